@@ -1,14 +1,19 @@
 import { isRecord, storedJson } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
-import type { Combo, MenuCategory, OptionGroup, Product } from "./menu";
+import { type Combo, flattenCategories, type MenuCategory, type OptionGroup, type Product } from "./menu";
 
 interface Cache {
   key: string;
   /** Where the record holds its list. */
-  list: "categories" | "combos";
+  list: "categories" | "combos" | "former";
 }
 
+/** A category that has left the menu, such as at the end of its hours: its dishes may still be on tables. */
+export type FormerCategory = Pick<MenuCategory, "id" | "parentId"> & { items: Pick<Product, "id" | "categoryId">[] };
+
 const MENU: Cache = { key: "caisse_menu_cache", list: "categories" };
+/** In the record of the menu. */
+const FORMER: Cache = { ...MENU, list: "former" };
 const COMBOS: Cache = { key: "caisse_combos_cache", list: "combos" };
 
 /** A category with its products in one form or another. */
@@ -65,7 +70,7 @@ function readRecord({ key, list }: Cache): unknown {
   if (last?.text === text) return last.record;
   const stored = storage.getJson(key);
   // Earlier versions stored each product with its groups.
-  const isPacked = list === "categories" && isRecord(stored) && Array.isArray(stored.groups);
+  const isPacked = list !== "combos" && isRecord(stored) && Array.isArray(stored.groups);
   const record = isPacked
     ? { ...stored, categories: unpackMenu(stored.categories as Shelf<PackedProduct>[], stored.groups as OptionGroup[]) }
     : stored;
@@ -89,18 +94,35 @@ function read(cache: Cache, restaurantId: string | undefined): unknown[] | undef
  * Gives back the stored content when it is the same: a large menu is fetched every minute, and writing it down
  * each time would hold up the till.
  */
-function write<T extends unknown[]>(cache: Cache, restaurantId: string, content: T, packed: string): T {
+function write<T extends unknown[]>(
+  cache: Cache,
+  restaurantId: string,
+  content: T,
+  packed: string,
+  rest?: { former: FormerCategory[] },
+): T {
   const { key, list } = cache;
   const start = `{"restaurantId":${storedJson(restaurantId)},${packed},`;
   if (storage.get(key)?.startsWith(start)) return (read(cache, restaurantId) as T | undefined) ?? content;
   const text = `${start}"cachedAt":"${new Date().toISOString()}"}`;
-  if (storage.set(key, text)) lastRead.set(key, { text, record: { restaurantId, [list]: content } });
+  if (storage.set(key, text)) lastRead.set(key, { text, record: { restaurantId, [list]: content, ...rest } });
   return content;
 }
 
 export const readMenuCache = (restaurantId?: string) => read(MENU, restaurantId) as MenuCategory[] | undefined;
 export const readCombosCache = (restaurantId?: string) => read(COMBOS, restaurantId) as Combo[] | undefined;
-export const writeMenuCache = (restaurantId: string, categories: MenuCategory[]): MenuCategory[] =>
-  write(MENU, restaurantId, categories, packMenu(categories));
+export const readFormerCategories = (restaurantId?: string) => (read(FORMER, restaurantId) ?? []) as FormerCategory[];
+
+export function writeMenuCache(restaurantId: string, categories: MenuCategory[]): MenuCategory[] {
+  const onSale = new Set(flattenCategories(categories).map(({ id }) => id));
+  const last = flattenCategories(readMenuCache(restaurantId) ?? []).map(({ id, parentId, items }) => ({
+    id,
+    parentId,
+    items: items.map((product) => ({ id: product.id, categoryId: product.categoryId })),
+  }));
+  const former = [...readFormerCategories(restaurantId), ...last].filter(({ id }) => !onSale.has(id));
+  return write(MENU, restaurantId, categories, `${packMenu(categories)},"former":${storedJson(former)}`, { former });
+}
+
 export const writeCombosCache = (restaurantId: string, combos: Combo[]): Combo[] =>
   write(COMBOS, restaurantId, combos, `"combos":${storedJson(combos)}`);

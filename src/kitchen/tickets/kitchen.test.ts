@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { changePaper } from "@/core/kitchen/changePaper";
-import type { Combo } from "@/core/menu/menu";
+import type { Combo, MenuCategory } from "@/core/menu/menu";
+import { writeMenuCache } from "@/core/menu/menuCaches";
 import { notifStore } from "@/core/notify/notifStore";
 import type { DesktopShell } from "@/core/platform/desktopShell";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
@@ -13,7 +14,7 @@ import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { printKitchenModification } from "@/kitchen/changes/printChanges";
 import { buildWaiterKitchenOrder, ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
 import { printKitchenTestTicket, printKitchenTickets } from "./kitchenJobs";
-import { createPrintedCopySet, printedCopyKeys, routeKitchenTickets } from "./kitchenPlanner";
+import { createPrintedCopySet, planKitchenTickets, printedCopyKeys, routeKitchenTickets } from "./kitchenPlanner";
 import { autoPrintKitchenTicket, printTableKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
 
 const category = (id: string, productIds: string[], children: unknown[] = []) => ({
@@ -336,6 +337,45 @@ describe("the plan of an order", () => {
         ["Froid@p-Froid [RETIRE: menu(tarte)]", "Cuisine@P [RETIRE: menu]"],
       ],
     ])("%s", (_case, had, has, main, wanted) => expect(changed(had, has, main)).toEqual(wanted));
+  });
+
+  it("brings a dish to its zone also when its category has left the menu since it was ordered", () => {
+    const shelf = (id: string, product: string, parentId: string | null = null, children: MenuCategory[] = []) =>
+      ({
+        ...category(id, [], children),
+        parentId,
+        items: [{ id: product, categoryId: id, optionGroups: [] }],
+      }) as never;
+    const [plats, pasta, desserts] = [
+      (...children: MenuCategory[]) => shelf("Plats", "steak", null, children),
+      shelf("Pâtes", "lasagnes", "Plats"),
+      (...children: MenuCategory[]) => shelf("Desserts", "tarte", null, children),
+    ];
+    const ices = shelf("Glaces", "sorbet", "Desserts");
+    const zones = {
+      printerKitchen: "P",
+      kitchenPrinterRoutes: [zone("Chaud", ["Plats"]), zone("Froid", ["Desserts"])],
+      splitFormulaPrinting: true,
+    };
+    const held = orderOf({ ...line("sorbet"), categoryId: "Glaces" }, line("tarte"), line("lasagnes"));
+    const papers = () =>
+      planKitchenTickets(held, zones).map(({ routeName, order }) => [
+        routeName,
+        ...order.items.map(({ name }) => name),
+      ]);
+
+    const menus = [[plats(pasta), desserts(ices)], [plats(pasta)], [plats()], [plats(), desserts()], [plats(pasta)]];
+
+    for (const menu of menus) {
+      writeMenuCache("bistro", menu);
+
+      expect(papers()).toEqual([
+        ["Chaud", "lasagnes"],
+        ["Froid", "sorbet", "tarte"],
+      ]);
+    }
+
+    localStorage.clear();
   });
 
   it("gives every copy a key of its own, the same at each attempt", () => {

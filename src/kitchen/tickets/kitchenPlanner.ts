@@ -1,6 +1,6 @@
 import type { Combo, MenuCategory } from "@/core/menu/menu";
 import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
-import { readCombosCache, readMenuCache } from "@/core/menu/menuCaches";
+import { type FormerCategory, readCombosCache, readFormerCategories, readMenuCache } from "@/core/menu/menuCaches";
 import type { OrderItem, OrderItemOption } from "@/core/orders/order";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { clampCopies, type KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
@@ -52,11 +52,17 @@ interface KitchenMenuIndex {
   products: CategoryChains;
 }
 
-export function buildKitchenMenuIndex(tree: readonly MenuCategory[]): KitchenMenuIndex {
+/** What the kitchen knows of a category. */
+type KitchenCategory = Pick<MenuCategory, "id"> &
+  Partial<Pick<FormerCategory, "items">> & {
+    children?: readonly KitchenCategory[];
+  };
+
+export function buildKitchenMenuIndex(tree: readonly KitchenCategory[]): KitchenMenuIndex {
   const categories = new Map<string, readonly string[]>();
   const products = new Map<string, readonly string[]>();
 
-  const walk = (category: MenuCategory, ancestors: readonly string[]) => {
+  const walk = (category: KitchenCategory, ancestors: readonly string[]) => {
     const chain = [category.id, ...ancestors];
     categories.set(category.id, chain);
 
@@ -177,7 +183,7 @@ const MAIN_NAME = "Cuisine";
 /** Splits an order into one ticket per preparation zone. */
 export function routeKitchenTickets(
   order: KitchenOrder,
-  menu: readonly MenuCategory[],
+  menu: readonly KitchenCategory[],
   mainPrinter: string | null | undefined,
   allRoutes: readonly KitchenPrinterRoute[],
   { splitFormulas = false, combos = [] }: { splitFormulas?: boolean; combos?: readonly Combo[] } = {},
@@ -212,8 +218,14 @@ export function routeKitchenTickets(
   return [...jobs, rest].filter((job) => job.order.items.length > 0);
 }
 
-/** The menu that the register keeps on the device. */
-export const readMenuCacheTree = (): MenuCategory[] => readMenuCache() ?? [];
+/**
+ * The menu that the register keeps on the device, after what has left it: a dessert that waits on a table is made where
+ * desserts are, also when their hours are over.
+ */
+const readKitchenMenu = (): KitchenCategory[] => [
+  ...readFormerCategories().map((former) => (former.parentId ? { id: former.parentId, children: [former] } : former)),
+  ...(readMenuCache() ?? []),
+];
 
 /** Who gets what in the kitchen. */
 export type KitchenZones = Pick<
@@ -230,7 +242,7 @@ export function zonesOfToday(): KitchenZones {
 export function planKitchenTickets(order: KitchenOrder, zones = zonesOfToday()): KitchenTicketJob[] {
   const { printerKitchen, kitchenPrinterRoutes, splitFormulaPrinting } = zones;
 
-  return routeKitchenTickets(order, readMenuCacheTree(), printerKitchen, kitchenPrinterRoutes, {
+  return routeKitchenTickets(order, readKitchenMenu(), printerKitchen, kitchenPrinterRoutes, {
     splitFormulas: splitFormulaPrinting,
     combos: readCombosCache() ?? [],
   });
