@@ -4,6 +4,7 @@ import { ApiError } from "../kernel/errors";
 import type { OrderRecord } from "../model";
 import type { DeviceRecord } from "../model/devices";
 import type { Desk } from "./desk";
+import { bookLeg, isUnpaid } from "./money/legs";
 import { phoneIn, withoutPhones, withPhone } from "./tablePhones";
 
 const id = z.string().min(1).max(200);
@@ -154,6 +155,12 @@ const grantsOfTable = z.object({
   discount: grant,
   items: z.array(z.object({ lineDiscount: grant }).catch({ lineDiscount: null })).catch([]),
 });
+
+const cashOfPart = z.object({
+  guestPart: z.object({ legs: z.array(z.object({ method: z.string(), amount: z.number() })) }).catch({ legs: [] }),
+  countedCash: z.number().catch(0),
+});
+const restWithCash = z.object({ cash: z.number().catch(0) });
 
 /** The members who are named as having taken something off this table's bill. */
 function namedIn(snapshot: TableSnapshot["session"]): string[] {
@@ -360,6 +367,24 @@ export class OpenTables {
     );
   }
 
+  /** Cash that a till took for a table with which another one goes on stays in its drawer. */
+  private countCash(deviceId: string, { taken }: Pick<OpenTableRecord, "taken">, cash: number): boolean {
+    const order = Object.keys(taken)
+      .map((orderId) => this.desk.kinds.orders.find(this.desk.restaurantId, orderId))
+      .find((known) => known && isUnpaid(known));
+
+    if (!order || cash <= 0) return false;
+    bookLeg(this.desk, order, { kind: "TABLE_PARTIAL", method: "CASH", amount: round2(cash), deviceId });
+    return true;
+  }
+
+  /** What a guest has given of a part that is not paid yet is in no book: the next till tells the rest of it only. */
+  private withCountedCash(from: OpenTableRecord, snapshot: TableSnapshot["session"]): TableSnapshot["session"] {
+    const { guestPart, countedCash } = cashOfPart.parse(snapshot);
+    const cash = guestPart.legs.reduce((sum, { method, amount: given }) => sum + (method === "CASH" ? given : 0), 0);
+    return this.countCash(from.deviceId, from, cash - countedCash) ? { ...snapshot, countedCash: cash } : snapshot;
+  }
+
   private giveUp(deviceId: string, { id: restId, sessionId, tableName, rest }: ToldTables["givenUp"][number]): void {
     const { restaurantId } = this.desk;
     const own = this.records.find(restaurantId, recordId(deviceId, sessionId));
@@ -368,7 +393,9 @@ export class OpenTables {
     const holder = this.open().find((record) => record.sessionId === sessionId || record.joinedIds.includes(sessionId));
     // If no till has the table any more, this till settles it: the money is in its drawer.
     this.rests.put(restaurantId, { id: restId, sessionId, tableName, rest, deviceId: holder?.deviceId ?? deviceId });
-    if (holder) this.say(holder.deviceId);
+    if (!holder) return;
+    this.countCash(deviceId, holder, restWithCash.parse(rest).cash);
+    this.say(holder.deviceId);
   }
 
   /** Another till goes on with a table. Asked again after a lost answer, it gets the same table. */
@@ -406,7 +433,7 @@ export class OpenTables {
     const snapshot = this.snapshots.find(restaurantId, from.id) ?? { session: {} };
     this.records.put(restaurantId, { ...from, takenOverBy: deviceId });
     const own = { ...from, id: recordId(deviceId, from.sessionId), deviceId, revision: 0 };
-    this.giveTo(own, snapshot);
+    this.giveTo(own, { ...snapshot, session: this.withCountedCash(from, snapshot.session) });
 
     for (const rest of this.rests.list(restaurantId, { state: fromDeviceId })) {
       if (rest.sessionId === from.sessionId || from.joinedIds.includes(rest.sessionId))

@@ -162,6 +162,47 @@ it("counts a guest's cash in the drawer that has it, though its till was cut off
   expect([drawerOf(bar.deviceId), drawerOf(terrace.deviceId)]).toEqual([10, 20.8]);
 });
 
+it("counts the first half of a guest's share in the drawer that has it, when another till takes the second", async () => {
+  const bar = await at("bar");
+  await soupAndSalmon(bar);
+  const units = { [bar.lineOf("Soupe").id]: 1 };
+  bar.store().noteGuestPart(TABLE, { units, legs: [{ method: "CASH", amount: 5 }] });
+  await bar.tell();
+
+  const terrace = await at("terrace");
+  await terrace.take(bar.deviceId);
+  expect(drawerOf(bar.deviceId)).toBe(5);
+  const legs = [5, 3.9].map((amount) => ({ method: "CASH" as const, amount }));
+  expect(await terrace.pay(["Soupe"], "CASH", 8.9, undefined, legs)).toBe("part");
+  await vi.waitFor(() => expect([drawerOf(bar.deviceId), drawerOf(terrace.deviceId)]).toEqual([5, 3.9]));
+  await terrace.tell();
+
+  // It comes back with all that was paid, and the last guest pays there.
+  const back = await at("bar");
+  await back.take(terrace.deviceId);
+  await back.left();
+  expect(await back.payAmount(21.9, "CASH")).toBe("closed");
+  expect([drawerOf(bar.deviceId), drawerOf(terrace.deviceId), booked()]).toEqual([26.9, 3.9, 30.8]);
+});
+
+it("counts a guest's cash in the drawer that has it, though the table had gone on elsewhere by then", async () => {
+  const { deviceId } = await at("terrace");
+  const bar = await at("bar");
+  await soupAndSalmon(bar);
+  await bar.tell();
+  await demoClient(backEnd, "claire", deviceId)("POST", "/api/admin/table-holds/take", {
+    deviceId,
+    fromDeviceId: bar.deviceId,
+    tableId: TABLE,
+  });
+  expect(await bar.pay(["Soupe"], "CASH", 8.9)).toBe("part");
+
+  const terrace = await at("terrace");
+  await terrace.left();
+  expect(await terrace.payAmount(21.9, "CASH")).toBe("closed");
+  expect([drawerOf(bar.deviceId), drawerOf(deviceId)]).toEqual([8.9, 21.9]);
+});
+
 it("takes no money at a till that has lost the table, and shows what it took before it knew", async () => {
   const bar = await at("bar");
   await soupAndSalmon(bar);

@@ -2,6 +2,7 @@ import { vi } from "vitest";
 import type { BackEnd } from "@/core/testing/backEnd";
 import type { PayerLoyaltyChoice } from "@/tables/rules/paymentRecords";
 import { amountForSelection } from "@/tables/rules/totals";
+import type { PaymentLeg } from "@/tables/store/tableData";
 import { COUNTER, KITCHEN } from "@/printing/testing/shell";
 import { COMPTOIR } from "../../../server/demo/signIn";
 
@@ -89,12 +90,19 @@ export async function openTillPage(backEnd: BackEnd) {
       const open = session(id);
       return open ? pay.figuresOf(open).left : 0;
     },
-    pay: (names: string[], method: "CASH" | "COUNTER", shown: number, loyalty?: PayerLoyaltyChoice) =>
+    pay: (
+      names: string[],
+      method: "CASH" | "COUNTER",
+      shown: number,
+      loyalty?: PayerLoyaltyChoice,
+      legs?: readonly PaymentLeg[],
+    ) =>
       pay.payTableSelection(table(TABLE), {
         selection: names.map((name) => ({ itemId: lineOf(name).id, quantity: 1 })),
         method,
         shown,
         loyalty,
+        legs,
       }),
     /** What one guest pays who had these; all of it, when there is nobody else. */
     payUnits: async (id: string, isChosen: () => boolean, method: "CASH" | "COUNTER") => {

@@ -136,9 +136,9 @@ function giveUp(visit: string, tableName: string, rest: TableRest | null): boole
 
 /**
  * What a guest has given here of a part that is not paid yet counts at the other till, too: as a deposit, where that
- * one does not know of it. Gives how much it is.
+ * one does not know of it. Gives how much it is, and the cash that the server did not count when the table was taken.
  */
-function passOnPart({ tableId, guestPart }: TableSession, taken: TableSession): number {
+function passOnPart({ tableId, guestPart }: TableSession, taken: TableSession): [given: number, cash: number] {
   const legs = added(taken.guestPart?.legs, guestPart?.legs);
 
   if (legs.length > 0) {
@@ -147,7 +147,10 @@ function passOnPart({ tableId, guestPart }: TableSession, taken: TableSession): 
     logTablePayment(tableId, buildTablePaymentRecord({ legs, receipt: "off", by: currentStaff()?.name ?? null }));
   }
 
-  return guestPart ? recordLegsTotal({ legs: [...guestPart.legs] }) : 0;
+  return [
+    guestPart ? recordLegsTotal({ legs: [...guestPart.legs] }) : 0,
+    recordLegsTotal({ legs: legs.filter(({ method }) => method === "CASH") }),
+  ];
 }
 
 /** Another till has these tables: what only this one did there goes after them. Gives how many are gone from here. */
@@ -171,10 +174,11 @@ function leaveTables(lost: readonly LostTable[]): number {
     const tableName = tableNameOf(session.tableId) ?? "";
     const isWhole = own.some(({ visit }) => visit === visitOf(session));
     const before = together([first.session, ...own.slice(1).map((table) => table.session)]);
-    const given = isWhole ? passOnPart(session, before) : 0;
+    const [given, cash] = isWhole ? passOnPart(session, before) : [0, 0];
     const now = store().sessions[session.tableId] ?? session;
+    const rest = isWhole ? restOf(before, now) : null;
     const [isRestKept] = own.map(({ visit }, index) =>
-      giveUp(visit, tableName, isWhole && index === 0 ? restOf(before, now) : null),
+      giveUp(visit, tableName, rest && index === 0 ? { ...rest, ...(cash > 0 ? { cash } : {}) } : null),
     );
 
     // Otherwise the table stays: what was paid here would be known to nobody.

@@ -128,6 +128,7 @@ export function mergedSession(target: TableSession, source: TableSession): Table
     settledLegs: joined(target.settledLegs, source.settledLegs),
     ...(isFilled(paymentLog) ? { paymentLog } : {}),
     ...joinedPart(target.guestPart, source.guestPart),
+    countedCash: (target.countedCash ?? 0) + (source.countedCash ?? 0) || undefined,
     amountPaid: amountPaid || undefined,
     // A sum of which the till gave a part is no longer the waiter app's to set.
     ...(tip > 0 ? { tip, tipFromApp: sides.every((side) => !side.tip || side.tipFromApp) } : {}),

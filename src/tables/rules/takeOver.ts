@@ -14,6 +14,8 @@ export interface TableRest {
   /** Units of dishes that both have, paid here. */
   paid: PaymentSelectionEntry[];
   session: Partial<TableSession>;
+  /** Cash of a guest's part that lies in this till's drawer, and that the cash book does not have. */
+  cash?: number;
 }
 
 /** What the second list has more often than the first. */

@@ -62,7 +62,7 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
     },
 
     logTablePayment: (tableId, record) =>
-      changeSession(tableId, ({ guestPart: _paid, ...session }) => ({
+      changeSession(tableId, ({ guestPart: _paid, countedCash: _counted, ...session }) => ({
         ...session,
         paymentLog: [...(session.paymentLog ?? []), record],
       })),
@@ -110,7 +110,7 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
     },
 
     startBooking: (tableId, booking, payments, record) =>
-      changeSession(tableId, ({ guestPart: _paid, ...session }) => ({
+      changeSession(tableId, ({ guestPart: _paid, countedCash: _counted, ...session }) => ({
         ...session,
         booking,
         pendingPayments: [...(session.pendingPayments ?? []), ...payments],

@@ -208,6 +208,8 @@ export interface TableSession {
   pendingPayments?: PaymentLeg[];
   paymentLog?: TablePaymentRecord[];
   guestPart?: GuestPart;
+  /** Cash of that part which the till that had the table before took, and which the cash book has in that drawer. */
+  countedCash?: number;
   /** What was paid without choosing lines. */
   amountPaid?: number;
   tip?: number;

@@ -171,7 +171,7 @@ function takePart(
   logTablePayment(tableId, record);
   const isClosed = payItems(tableId, selection);
 
-  for (const leg of taken) pushPartialCash(leg, firstOrderId, tableName);
+  pushPartialCash(taken, session, firstOrderId, tableName);
   openDrawerFor(taken, tableId);
   const receiptTable: ReceiptTable = { session, tableName, vatRateOf: table.vatRateOf };
   const done = receiptDoneFor(tableId, record.id);
@@ -440,7 +440,7 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
 
     recordAmountPayment(tableId, leg);
     logTablePayment(tableId, record);
-    pushPartialCash(leg, unconfirmedOrderIds(session)[0], tableName);
+    pushPartialCash([leg], session, unconfirmedOrderIds(session)[0], tableName);
     openDrawerForTableCash(method, tableName, leg.amount);
     printPartialReceiptIfEnabled(
       { session, tableName, vatRateOf: table.vatRateOf },
