@@ -63,13 +63,19 @@ export function vatFigures(
 ): Pick<ReportSalesFigures, "totalHT" | "vat" | "totalTVA"> {
   const vat = new Map<number, { rate: number; ht: number; tva: number }>();
 
-  for (const sold of orders) {
+  const add = (sold: SoldOrder<TaxedOrder>, sign: 1 | -1) => {
     for (const { rate, ht, tva } of vatShares(taxedAs(sold), round2(sold.paid))) {
       const known = vat.get(rate) ?? { rate, ht: 0, tva: 0 };
-      known.ht += ht;
-      known.tva += tva;
+      known.ht += sign * ht;
+      known.tva += sign * tva;
       vat.set(rate, known);
     }
+  };
+
+  for (const sold of orders) {
+    const { paid, keptBefore = 0 } = sold;
+    add({ ...sold, paid: paid + keptBefore }, 1);
+    if (keptBefore !== 0) add({ ...sold, paid: keptBefore }, -1);
   }
 
   const rates = [...vat.values()]

@@ -3,6 +3,7 @@ import { COMPTOIR } from "../demo/signIn";
 import { kinds } from "../model";
 import { type DemoClient, demoClient } from "../testing/demoClient";
 import { startTestServer, type TestServer } from "../testing/testServer";
+import { vatShares } from "@/pricing/vat";
 import { vatFigures } from "./figures";
 import { receiptsOf } from "./receipts";
 
@@ -142,8 +143,49 @@ it("reads money that an earlier version booked as its closings have it", async (
   await addSalmon();
   await removeSalad();
   const { payments, orders } = kinds(server.context.store);
-  const legs = payments.list(restaurantId, { state: id }).map(({ refundedItemIds: _new, ...leg }) => leg);
+  const legs = payments
+    .list(restaurantId, { state: id })
+    .map(({ refundedItemIds: _new, keptBefore: _newer, ...leg }) => leg);
+
   expect(vatFigures(receiptsOf(legs, () => orders.get(restaurantId, id)).flatMap(({ sold }) => sold)).totalTVA).toBe(
     3.32,
   );
+});
+
+it("books the VAT of each changed order as its new receipt has it, and none once it was given back", async () => {
+  owner = demoClient(server, "claire", "till-of-changes");
+  const { payments, orders } = kinds(server.context.store);
+  const line = (productId: string) => ({ productId, quantity: 1 });
+  const added = ["kir", "fondant", "spritz", "frites", "mojito", "limonade", "curry", "tarte-citron"];
+
+  for (const first of ["nicoise", "saumon", "terrine"]) {
+    const { id, items } = (await call("POST", "/api/orders", { restaurantId, items: [first, "kir"].map(line) })).order;
+    await call("POST", "/api/payments/counter", { orderId: id });
+    await call("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod: "CARD" });
+
+    const booked = () => {
+      const legs = payments.list(restaurantId, { state: id });
+      const { vat } = vatFigures(receiptsOf(legs, () => orders.get(restaurantId, id)).flatMap(({ sold }) => sold));
+      return Object.fromEntries(vat.map(({ rate, ht, tva }) => [rate, { ht, tva }]));
+    };
+
+    const onReceipt = () => {
+      const { items: lines, total } = orders.get(restaurantId, id);
+      const shares = vatShares(
+        lines.map((sold) => ({ ...sold, totalPrice: sold.subtotal })),
+        total,
+      );
+
+      return Object.fromEntries(shares.map(({ rate, ht, tva }) => [rate, { ht, tva }]));
+    };
+
+    for (const body of [...added.map((productId) => ({ add: [line(productId)] })), { remove: [items[0].id] }]) {
+      const { delta } = await call("PATCH", `/api/orders/${id}/adjust`, body);
+      if (delta > 0) await call("POST", `/api/orders/${id}/adjust/collect`, { method: "CASH", amount: delta });
+      expect(booked()).toEqual(onReceipt());
+    }
+
+    await call("POST", `/api/admin/orders/${id}/refund`, {});
+    expect(Object.values(booked()).filter(({ ht, tva }) => ht !== 0 || tva !== 0)).toEqual([]);
+  }
 });

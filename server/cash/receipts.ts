@@ -34,6 +34,7 @@ export interface SoldOrder<O extends TaxedOrder = OrderRecord> {
   refundedItemIds?: readonly string[] | undefined;
   /** See `PaymentRecord`. */
   spreadsFee?: true | undefined;
+  keptBefore?: number | undefined;
 }
 
 /** A paid order as it was when this money was taken for it: what changed since has money of its own. */
@@ -102,6 +103,7 @@ export function receiptsOf<O extends TaxedOrder>(
     const changes = own.flatMap((leg) => (leg.exchanged ? (exchangedWith(order, leg) ?? []) : []));
     const money = own.filter((leg) => leg.exchanged === undefined);
     const paid = round2(money.reduce((sum, leg) => sum + withoutTip(leg), 0));
+    const keptBefore = money[0]?.keptBefore;
 
     return {
       kind,
@@ -110,7 +112,9 @@ export function receiptsOf<O extends TaxedOrder>(
       legs: own,
       sold: [
         ...changes.flatMap(({ before, after }) => [before, after]),
-        ...(money.length > 0 ? [{ order: orderAsOf(order, version), paid, itemIds, refundedItemIds, spreadsFee }] : []),
+        ...(money.length > 0
+          ? [{ order: orderAsOf(order, version), paid, itemIds, refundedItemIds, spreadsFee, keptBefore }]
+          : []),
       ],
     };
   });

@@ -315,6 +315,8 @@ it("names in the sales file who took the money and who gave it back, not who too
   await call("POST", "/api/payments/counter", { orderId: order.id });
   await call("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH", deviceId: "till" });
   owner = ana;
+  // What is booked in the same millisecond stands in any order.
+  clock = new Date("2026-03-19T12:05:00Z");
   await call("POST", `/api/admin/orders/${order.id}/refund`, {});
   const rows = [...salesRows(server.context.store, R, { from: "2026-03-19", to: "2026-03-19" })];
   expect(rows.slice(1).map((row) => [row[3], row.at(-1)])).toEqual([

@@ -264,6 +264,11 @@ export interface PaymentRecord {
    * to its new ones.
    */
   exchanged?: number;
+  /**
+   * On the balance of a changed order: what had been kept for it before. Its VAT is what this money adds to that of the
+   * order, so that all of it together agrees with the receipt to the cent. Legs of earlier versions lack it.
+   */
+  keptBefore?: number;
   creditNoteCode?: string;
   transactionId?: string;
   cardBrand?: string;

@@ -30,7 +30,9 @@ export const partialOf = takenAs("TABLE_PARTIAL");
 export type NewLeg = Pick<PaymentRecord, "kind" | "method" | "amount"> & Partial<PaymentRecord>;
 
 export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber">, leg: NewLeg): PaymentRecord {
-  const isFirst = leg.kind === "SALE" && !legsOf(desk, order).some(({ kind }) => kind === "SALE");
+  const known = legsOf(desk, order);
+  const isFirst = leg.kind === "SALE" && !known.some(({ kind }) => kind === "SALE");
+  const isBalance = leg.kind === "ADJUSTMENT" && leg.exchanged === undefined;
   const current = desk.order(order.id);
   const booked = desk.kinds.payments.put(desk.restaurantId, {
     tip: 0,
@@ -45,6 +47,7 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
     ...(current.soldBefore ? { version: current.soldBefore.length } : {}),
     ...(current.refundedItemIds?.length ? { refundedItemIds: current.refundedItemIds } : {}),
     ...(current.deliveryFee > 0 ? { spreadsFee: true } : {}),
+    ...(isBalance ? { keptBefore: keptFor(known) } : {}),
   });
 
   sealPayment(desk.store, desk.restaurantId, booked);
