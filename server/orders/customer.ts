@@ -14,7 +14,8 @@ export function nameCustomer(desk: Desk, orderId: string | undefined, customerId
   });
   const former = desk.order(orderId);
   const isOther = former.customerId !== customer.id;
-  if (isOther && isPaid(former)) takeBackEarned(desk, former, 1);
+  // What the guests of a shared table earned stays theirs.
+  if (isOther && isPaid(former) && !former.hasLoyaltyShares) takeBackEarned(desk, former, 1);
   const trace = () => ({ action: "CUSTOMER_CHANGED", detail: { customerId: customer.id } });
   const changed = changeOrder(
     desk,

@@ -24,6 +24,7 @@ import { businessSettings } from "../../settings/business";
 import type { Desk } from "../desk";
 import type { NewOrderRequest } from "../requests";
 import { asCartLine, groupIndex, loyaltyBase } from "../totals";
+import { idsOf, settledSharesOf } from "./shareRecords";
 
 export const refuse = (code: LoyaltyErrorCode): never => {
   throw new ApiError(400, code, LOYALTY_ERROR_MESSAGES[code]);
@@ -253,31 +254,71 @@ export function releaseUnusedPoints(desk: Desk, before: OrderRecord, after: Orde
   return { ...after, loyaltyRedeem: { ...used, points: kept }, loyaltyPointsRedeemed: kept };
 }
 
+/** What of some points belongs to one of several things: by their weight, and never more or less than all together. */
+function partOf(points: number, weights: ReadonlyMap<string, number>, id: string): number {
+  const entries = [...weights];
+  const all = entries.reduce((sum, [, weight]) => sum + weight, 0);
+  if (all <= 0) return 0;
+  const at = entries.findIndex(([other]) => other === id);
+  const upTo = (end: number) => entries.slice(0, end).reduce((sum, [, weight]) => sum + weight, 0);
+  return Math.round((points * upTo(at + 1)) / all) - Math.round((points * upTo(at)) / all);
+}
+
+/** What the guests of a shared table used on this order. */
+function returnSharedPoints(desk: Desk, order: OrderRecord): void {
+  const { balancesSince = "" } = loyaltyProgram(desk);
+
+  for (const { phone, pointsRedeemed, allocations, createdAt } of settledSharesOf(desk, order)) {
+    const account = createdAt > balancesSince ? accountOf(desk, phone) : undefined;
+    const points = partOf(pointsRedeemed, new Map(Object.entries(allocations)), order.id);
+    if (account && points > 0) moveLoyaltyPoints(desk, account, "REDEEM_REFUND", points, { orderId: order.id });
+  }
+}
+
 /** A cancelled or wholly refunded order gives back what it used and takes back what it earned. */
 export function undoLoyalty(desk: Desk, order: OrderRecord): void {
   returnPoints(desk, order);
+  if (order.hasLoyaltyShares) returnSharedPoints(desk, order);
   takeBackEarned(desk, order, 1);
 }
 
-/** Takes back a share of the points that the customer still has of an order. */
+/** What each order cost for which points were earned together: guests who share a table earn for all of its orders. */
+function earnedTogether(desk: Desk, order: OrderRecord): Map<string, number> {
+  if (!order.hasLoyaltyShares) return new Map([[order.id, 1]]);
+  const ids = new Set(settledSharesOf(desk, order).flatMap(idsOf));
+  const orders = [...ids].flatMap((id) => desk.kinds.orders.find(desk.restaurantId, id) ?? []);
+
+  return new Map(
+    orders
+      .filter(({ hasLoyaltyShares }) => hasLoyaltyShares)
+      .map(({ id, total, soldBefore }) => [id, soldBefore?.[0]?.total ?? total]),
+  );
+}
+
+/** Takes back a share of the points that the customers still have of an order. */
 export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): void {
   if (!order.paidAt) return;
-  const moves = countingMoves(desk, order.id);
-  // Those who shared a table earned for all of its orders together.
-  const isEarning = ({ type, createdAt }: LoyaltyTransactionRecord) =>
-    type === "EARN" && (!order.hasLoyaltyShares || createdAt === order.paidAt);
-  const sum = (accountId: string, type: LoyaltyTransactionRecord["type"]) =>
-    moves
-      .filter((entry) => entry.accountId === accountId && entry.type === type)
-      .reduce((total, entry) => total + entry.points, 0);
-  const leftOf = (accountId: string) => sum(accountId, "EARN") + sum(accountId, "EARN_REVERSAL");
-  // The order may have been another customer's before, who has given theirs back.
-  const first = moves.find((move) => isEarning(move) && leftOf(move.accountId) > 0);
-  const account = first && desk.kinds.loyaltyAccounts.find(desk.restaurantId, first.accountId);
-  if (!account) return;
-  const left = leftOf(account.id);
-  const back = Math.min(left, Math.round(left * share), Math.max(0, account.points));
-  if (back > 0) moveLoyaltyPoints(desk, account, "EARN_REVERSAL", -back, { orderId: order.id });
+  const orders = earnedTogether(desk, order);
+  const moves = [...orders.keys()].flatMap((id) => countingMoves(desk, id));
+  const sum = (entries: readonly LoyaltyTransactionRecord[]) =>
+    entries.reduce((total, { points }) => total + points, 0);
+
+  const leftOf = (accountId: string) => {
+    const own = moves.filter((move) => move.accountId === accountId);
+    const back = own.filter(({ type, orderId }) => type === "EARN_REVERSAL" && orderId === order.id);
+    return partOf(sum(own.filter(({ type }) => type === "EARN")), orders, order.id) + sum(back);
+  };
+
+  const owing = [...new Set(moves.map(({ accountId }) => accountId))].filter((accountId) => leftOf(accountId) > 0);
+
+  // An order of one customer may have been another's before, who has given theirs back.
+  for (const accountId of order.hasLoyaltyShares ? owing : owing.slice(0, 1)) {
+    const account = desk.kinds.loyaltyAccounts.find(desk.restaurantId, accountId);
+    if (!account) continue;
+    const left = leftOf(accountId);
+    const back = Math.min(left, Math.round(left * share), Math.max(0, account.points));
+    if (back > 0) moveLoyaltyPoints(desk, account, "EARN_REVERSAL", -back, { orderId: order.id });
+  }
 }
 
 /**

@@ -163,3 +163,72 @@ it("taxes each dish of a combo at its own rate, on receipts, in reports and in t
   await refund(sold, [sold.items[0]!.name]);
   expect(await ofBeer()).toEqual([0, undefined]);
 });
+
+it("takes back from each guest of a shared table what they earned on the refunded order, and gives back what they used", async () => {
+  const [ana, ben] = ["0611111111", "0622222222"] as const;
+  const balances = () =>
+    Promise.all(
+      [ana, ben].map(
+        async (phone) => (await owner("GET", `/api/loyalty/lookup?phone=${phone}`)).body.data?.points ?? 0,
+      ),
+    );
+  const take = async (items: object[]): Promise<string> =>
+    (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items })).body.order.id;
+
+  const pay = async (
+    orderIds: string[],
+    guests: ReadonlyArray<readonly [phone: string, amountPaid: number, points?: number]>,
+  ) => {
+    for (const [phone, amountPaid, points] of guests) {
+      const redeem = points ? { redeem: { points, maxValue: 20 } } : {};
+      const shareKey = `${orderIds[0]}-${phone}`;
+      const made = await owner("POST", "/api/admin/table-loyalty-shares", {
+        shareKey,
+        orderIds,
+        phone,
+        amountPaid,
+        ...redeem,
+      });
+
+      expect(made.status, JSON.stringify(made.body)).toBeLessThan(300);
+    }
+
+    await owner("POST", "/api/admin/table-loyalty-shares/allocate", { orderIds });
+
+    for (const orderId of orderIds) {
+      await owner("POST", "/api/payments/counter", { orderId });
+      expect((await owner("POST", "/api/payments/counter/confirm", { orderId, paymentMethod: "CASH" })).status).toBe(
+        200,
+      );
+    }
+  };
+
+  const giveBack = (orderId: string) => owner("POST", `/api/admin/orders/${orderId}/refund`, {});
+
+  // Two meals for 33.80 €, and a coffee for 2.20 € that came later.
+  const [meals, coffee] = [
+    await take([{ productId: "linguine", quantity: 2 }]),
+    await take([{ productId: "expresso", quantity: 1 }]),
+  ];
+
+  await pay(
+    [meals, coffee],
+    [
+      [ana, 16.9],
+      [ben, 19.1],
+    ],
+  );
+  expect(await balances()).toEqual([16, 19]);
+  await owner("PATCH", `/api/admin/orders/${coffee}/customer`, { customerId: "ines-ferreira" });
+  expect(await balances()).toEqual([16, 19]);
+  await giveBack(coffee);
+  expect(await balances()).toEqual([15, 18]);
+
+  const later = await take([{ productId: "linguine", quantity: 1 }]);
+  await pay([later], [[ana, 16.2, 14]]);
+  expect(await balances()).toEqual([17, 18]);
+  await giveBack(later);
+  expect(await balances()).toEqual([15, 18]);
+  await giveBack(meals);
+  expect(await balances()).toEqual([0, 0]);
+});

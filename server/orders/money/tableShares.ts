@@ -9,30 +9,7 @@ import type { Desk } from "../desk";
 import { loyaltyBase, totalOrder } from "../totals";
 import { isPaid, isUnpaid } from "./legs";
 import { accountOf, earnForVisit, loyaltyProgram, moveLoyaltyPoints, refuse } from "./loyalty";
-
-/**
- * Several people pay for one table, each with a loyalty account of their own. What somebody uses is taken from the
- * balance at once and off the table's orders when they are priced; what somebody earns comes once all of them are paid.
- */
-export interface LoyaltyShareRecord {
-  id: string;
-  shareKey: string;
-  /** The orders of the table, as far as they are known. */
-  orderIds: string[];
-  phone: string;
-  customerName: string | null;
-  amountPaid: number;
-  pointsRedeemed: number;
-  redeemValue: number;
-  rewardName: string | null;
-  /** What of the value is taken off which order. */
-  allocations: Record<string, number>;
-  state: "OPEN" | "SETTLED";
-  /** Where the customer stood afterwards. */
-  loyalty: unknown;
-  createdAt: string;
-  settledAt?: string;
-}
+import { idsOf, type LoyaltyShareRecord, sharesIn } from "./shareRecords";
 
 const id = z.string().min(1).max(200);
 const orderIds = z.array(id).max(500);
@@ -52,14 +29,6 @@ export type NewShareRequest = z.infer<typeof newShare>;
 /** `shareKeys` names the table's shares, by key or id, whatever has become of its orders since. */
 export const sharesOfTable = z.object({ orderIds, shareKeys: z.array(z.string().max(100)).max(200).nullish() });
 export type TableSharesRequest = z.infer<typeof sharesOfTable>;
-
-const sharesIn = (desk: Pick<Desk, "store">) =>
-  desk.store.kind<LoyaltyShareRecord>("table-loyalty-share", {
-    ref: (share) => share.shareKey,
-    state: (share) => share.state,
-    at: (share) => share.settledAt ?? share.createdAt,
-    label: "Part fidélité",
-  });
 
 /** Without a number: those of people who were forgotten. */
 export const sharesPaidBy = (desk: Pick<Desk, "store" | "restaurantId">, digits: string | null): LoyaltyShareRecord[] =>
@@ -269,10 +238,6 @@ const isPaidOrder = (desk: Desk, orderId: string): boolean => {
   const order = desk.kinds.orders.find(desk.restaurantId, orderId);
   return order !== undefined && isPaid(order);
 };
-
-/** What a share was paid for: the orders that it was spread over, or those that the table had then. */
-const idsOf = ({ allocations, orderIds: ids }: LoyaltyShareRecord): string[] =>
-  Object.keys(allocations).length > 0 ? Object.keys(allocations) : ids;
 
 /** The parts of a bill may come to a few cents more than the whole. */
 const ROUNDING = 0.05;
