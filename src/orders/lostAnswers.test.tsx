@@ -328,7 +328,7 @@ describe.each([
     await signIn(COMPTOIR.members[0]?.email, demoPassword());
     await catalogStore.getState().loadMenu();
     // Without a printer, the till would also say that the kitchen got no paper.
-    deviceSettingsStore.setState({ autoPrintKitchen: false });
+    deviceSettingsStore.getState().setAutoPrintKitchen(false);
   });
   afterAll(async () => {
     expect(backEnd.missed).toEqual([]);
