@@ -264,8 +264,10 @@ function partOf(points: number, weights: ReadonlyMap<string, number>, id: string
   return Math.round((points * upTo(at + 1)) / all) - Math.round((points * upTo(at)) / all);
 }
 
-/** What the guests of a shared table used on this order. */
-function returnSharedPoints(desk: Desk, order: OrderRecord): void {
+/** Gives back all that was used on an order, also by the guests of a shared table. Done again, it gives nothing. */
+export function returnAllPoints(desk: Desk, order: OrderRecord): void {
+  returnPoints(desk, order);
+  if (!order.hasLoyaltyShares || countingMoves(desk, order.id).some(({ type }) => type === "REDEEM_REFUND")) return;
   const { balancesSince = "" } = loyaltyProgram(desk);
 
   for (const { phone, pointsRedeemed, allocations, createdAt } of settledSharesOf(desk, order)) {
@@ -277,8 +279,7 @@ function returnSharedPoints(desk: Desk, order: OrderRecord): void {
 
 /** A cancelled or wholly refunded order gives back what it used and takes back what it earned. */
 export function undoLoyalty(desk: Desk, order: OrderRecord): void {
-  returnPoints(desk, order);
-  if (order.hasLoyaltyShares) returnSharedPoints(desk, order);
+  returnAllPoints(desk, order);
   takeBackEarned(desk, order, 1);
 }
 

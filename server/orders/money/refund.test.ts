@@ -224,11 +224,17 @@ it("takes back from each guest of a shared table what they earned on the refunde
   await giveBack(coffee);
   expect(await balances()).toEqual([15, 18]);
 
-  const later = await take([{ productId: "linguine", quantity: 1 }]);
-  await pay([later], [[ana, 16.2, 14]]);
-  expect(await balances()).toEqual([17, 18]);
-  await giveBack(later);
-  expect(await balances()).toEqual([15, 18]);
+  const giveCredit = (orderId: string) =>
+    owner("POST", "/api/admin/credit-notes", { orderId, amount: 16.2, reason: "R", itemIds: [] });
+
+  for (const door of [giveBack, giveCredit]) {
+    const later = await take([{ productId: "linguine", quantity: 1 }]);
+    await pay([later], [[ana, 16.2, 14]]);
+    expect(await balances()).toEqual([17, 18]);
+    expect((await door(later)).status).toBeLessThan(300);
+    expect(await balances()).toEqual([15, 18]);
+  }
+
   await giveBack(meals);
   expect(await balances()).toEqual([0, 0]);
 });
