@@ -166,6 +166,19 @@ it("keeps what is noted for the kitchen with the dishes that are still to be sen
   );
 });
 
+it("tells what is noted for the kitchen with a dish that goes to another table before it is sent", async () => {
+  const noteOf = (tableId: string) => store().sessions[tableId]?.kitchenNote;
+  store().setKitchenNote(T1, "ALLERGIE noix");
+  store().moveItemToTable(T1, lines()[0]?.id ?? "", 1, "default-t2");
+  expect([noteOf(T1), noteOf("default-t2")]).toEqual(["ALLERGIE noix", "ALLERGIE noix"]);
+
+  // What the kitchen has was told already.
+  store().addItem(T1, frites);
+  await send();
+  store().moveItemToTable(T1, lines()[0]?.id ?? "", 1, "default-t3", { orderId: "moved" });
+  expect(noteOf("default-t3")).toBeUndefined();
+});
+
 it("leaves lines to be sent again when the server refuses them", async () => {
   store().addItem(T1, { menuItemId: "unknown", name: "?", price: 1 });
   expect(await send()).toBeNull();

@@ -241,6 +241,8 @@ export function movedLine(
     ...(line.pendingCancel && quantity < line.quantity ? { pendingCancel: null } : {}),
     ...(move ? { sent: true, backendOrderId: move.orderId, ...newLineId } : {}),
   };
+  // An allergy that was noted for the whole order is told with the dish, whichever table sends it.
+  const kitchenNote = joinOrderNotes([target.kitchenNote, line.sent ? null : source.kitchenNote]);
   // The waiters' bill of that table may have brought the same units there before the answer came.
   const isAdopted = (other: TableLine) =>
     move?.backendLineId !== undefined &&
@@ -258,6 +260,7 @@ export function movedLine(
     {
       ...target,
       items: [...target.items.filter((other) => !isAdopted(other)), moved],
+      ...(kitchenNote ? { kitchenNote } : {}),
       ...(move ? { backendOrderIds: union(target.backendOrderIds, [move.orderId]) } : {}),
     },
   ];
