@@ -226,6 +226,7 @@ export function collectAdjustment(desk: Desk, orderId: string | undefined, payme
   if (due <= 0) throw new ApiError(400, "NOTHING_DUE", "Il ne reste rien à encaisser sur cette commande.");
   if (Math.abs(due - payment.amount) > 0.01)
     throw new ApiError(400, "PAYMENT_MISMATCH", "Le montant ne correspond pas au solde de la commande.");
+  const isOtherWay = order.paymentMethod !== payment.method && keptFor(legsOf(desk, order)) > 0;
   bookLeg(desk, order, {
     kind: "ADJUSTMENT",
     method: payment.method,
@@ -242,7 +243,10 @@ export function collectAdjustment(desk: Desk, orderId: string | undefined, payme
   });
 
   return {
-    order: changeOrder(desk, order.id, { act: "payBalance", trace }, ({ charging: _charging, ...now }) => now),
+    order: changeOrder(desk, order.id, { act: "payBalance", trace }, ({ charging: _charging, ...now }) => ({
+      ...now,
+      paymentMethod: isOtherWay ? "MIXED" : payment.method,
+    })),
     collected: due,
   };
 }

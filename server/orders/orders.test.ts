@@ -350,7 +350,8 @@ it("collects the balance of a paid order that became dearer, exactly once", asyn
     owner("POST", `/api/orders/${paid.id}/adjust/collect`, { method: "CASH", amount });
 
   expect((await collect(5)).status).toBe(400);
-  expect((await collect(8.5)).status).toBe(200);
+  // Neither its receipt nor the list may say that the card paid for all of it.
+  expect(await collect(8.5)).toMatchObject({ status: 200, body: { order: { paymentMethod: "MIXED" } } });
   expect((await collect(8.5)).body.code).toBe("NOTHING_DUE");
   expect(kept(paid.id)).toBe(10.7);
 });

@@ -67,9 +67,10 @@ async function addDessert() {
 async function save(): Promise<string> {
   notifStore.setState({ notifs: [] });
   await press(/^Enregistrer/);
+  // What a former case gave back may only now turn out to have no kitchen printer.
+  const told = () => toasts().find((message) => !message.startsWith("Bon cuisine"));
   const shown = await until(
-    () =>
-      screen.queryByRole("dialog", { name: "Regler l'ajustement" })?.textContent ?? toasts()[0] ?? expect.unreachable(),
+    () => screen.queryByRole("dialog", { name: "Regler l'ajustement" })?.textContent ?? told() ?? expect.unreachable(),
   );
 
   if (!shown.includes("Commande modifiee")) throw new Error(shown);

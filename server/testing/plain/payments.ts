@@ -1,4 +1,5 @@
 import { ApiError } from "../../kernel/errors";
+import { sealOrder } from "../../fiscal/journal";
 import { kinds } from "../../model";
 import { isPaid } from "../../orders/money/legs";
 import type { Differences, PlainCall } from "./difference";
@@ -19,7 +20,25 @@ export const PAYMENTS: Differences = [
     },
   },
   { at: "POST /api/payments/counter/confirm", ignores: [...TERMS, "sessionOpenedAt"] },
-  { at: "POST /api/orders/:id/adjust/collect", ignores: ["deviceId"], lacks: ["order", "collected"] },
+  {
+    at: "POST /api/orders/:id/adjust/collect",
+    ignores: ["deviceId"],
+    lacks: ["order", "collected"],
+    // Its order names the first payment alone.
+    after: (answer, call) => {
+      const restaurantId = restaurantOf(call);
+      const { orders, payments } = kinds(call.context.store);
+      const order = orders.get(restaurantId, (call.request.params as { id: string }).id);
+      const methods = new Set(
+        payments.list(restaurantId, { state: order.id }).flatMap(({ kind, method }) => (kind === "SALE" ? method : [])),
+      );
+      const [first = "CASH"] = methods;
+      const named = { ...order, paymentMethod: methods.size > 1 ? ("MIXED" as const) : first };
+      orders.put(restaurantId, named);
+      sealOrder(call.context.store, restaurantId, named);
+      return answer;
+    },
+  },
   {
     at: "POST /api/admin/tpe/payment",
     ignores: ["requestId"],
