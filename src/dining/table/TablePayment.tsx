@@ -52,6 +52,12 @@ export function TablePayment({ session, tableName, kitchenNote, view, onClose }:
     return outcome;
   };
 
+  const leave = () => {
+    onClose();
+    // A guest's money waits to be booked: nothing else is done at the table before.
+    if (tableStore.getState().sessions[tableId]?.guestPart) void navigate("/tables");
+  };
+
   const closeShares = () => {
     setSharesShown(false);
     if (view === "shares") onClose();
@@ -93,7 +99,7 @@ export function TablePayment({ session, tableName, kitchenNote, view, onClose }:
                 }
               : null
           }
-          onClose={onClose}
+          onClose={leave}
         />
       )}
       {areSharesShown && (

@@ -169,8 +169,11 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   }
 
   const isFreeByLoyalty = guest.canPay && personPays <= 0.005 && legs.length === 0;
+  // The guest has given all of it, and it is written down. With the server out of reach that may last: other customers
+  // wait.
+  const isHandedOver = personLeft <= 0.005 && session.guestPart !== undefined && !isPaying;
   // A part of this guest's money is in hand: whoever leaves now would forget it. "Annuler cette part" gives it back.
-  const isHalfPaid = legs.length > 0 && !isNothingDue;
+  const isHalfPaid = legs.length > 0 && !isNothingDue && !isHandedOver;
   const leftAfter = round2(leftToPay - guest.personAmount);
   const summary = (
     <SelectionSummary
