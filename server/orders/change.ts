@@ -36,7 +36,8 @@ function requireStage(act: OrderAct, order: OrderRecord): void {
     throw new ApiError(400, "ORDER_CANCELLED", "Cette commande est annulée.");
   if (stage !== "paid")
     throw new ApiError(400, "ORDER_NOT_PAID", "Cette commande n'est pas payée ou est déjà remboursée.");
-  if (act === "pay") throw new ApiError(400, "ORDER_ALREADY_CONFIRMED", "Cette commande est déjà encaissée.");
+  if (act === "pay" || act === "book")
+    throw new ApiError(400, "ORDER_ALREADY_CONFIRMED", "Cette commande est déjà encaissée.");
   if (act === "cancel")
     throw new ApiError(400, "ORDER_PAID", "Cette commande est déjà payée : remboursez-la pour l'annuler.");
   throw new ApiError(

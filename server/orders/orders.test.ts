@@ -214,32 +214,40 @@ describe("what an order costs", () => {
   });
 });
 
-it("makes one order, one stock movement and one fiscal number of a sale that is sent again and again", async () => {
-  const before = stockOf("cola") as number;
-  const body = request([{ productId: "cola", quantity: 2 }], { idempotencyKey: randomUUID() });
-  const answers = await Promise.all(Array.from({ length: 5 }, () => owner("POST", "/api/orders", body)));
-  const ids = new Set(answers.map((answer) => answer.body.order.id));
-  expect(ids.size).toBe(1);
-  const [orderId] = ids;
-  expect(stockOf("cola")).toBe(before - 2);
+it.each([
+  ["a sale", {}],
+  ["an offline sale", { offlineCreatedAt: new Date(START - 60_000).toISOString() }],
+])(
+  "makes one order, one stock movement and one fiscal number of %s that is sent again and again",
+  async (_what, made) => {
+    const before = stockOf("cola") as number;
+    const body = request([{ productId: "cola", quantity: 2 }], { idempotencyKey: randomUUID(), ...made });
+    const answers = await Promise.all(Array.from({ length: 5 }, () => owner("POST", "/api/orders", body)));
+    const ids = new Set(answers.map((answer) => answer.body.order.id));
+    expect(ids.size).toBe(1);
+    const [orderId] = ids;
+    expect(stockOf("cola")).toBe(before - 2);
 
-  await owner("POST", "/api/payments/counter", { orderId });
-  const confirmations = await Promise.all(
-    Array.from({ length: 5 }, () => owner("POST", "/api/payments/counter/confirm", { orderId, paymentMethod: "CARD" })),
-  );
+    await owner("POST", "/api/payments/counter", { orderId });
+    const confirmations = await Promise.all(
+      Array.from({ length: 5 }, () =>
+        owner("POST", "/api/payments/counter/confirm", { orderId, paymentMethod: "CARD" }),
+      ),
+    );
 
-  expect(confirmations.filter(({ status }) => status === 200)).toHaveLength(1);
-  for (const { status, body: refusal } of confirmations)
-    if (status !== 200) expect([status, refusal.code]).toEqual([400, "ORDER_ALREADY_CONFIRMED"]);
-  expect(kept(orderId)).toBe(8.4);
-  expect((await owner("POST", "/api/orders", body)).body.order).toMatchObject({
-    id: orderId,
-    paymentStatus: "SUCCEEDED",
-  });
-  expect(
-    (await owner("POST", "/api/orders", { ...body, items: [{ productId: "cola", quantity: 20 }] })).body.code,
-  ).toBe("KEY_ALREADY_USED");
-});
+    expect(confirmations.filter(({ status }) => status === 200)).toHaveLength(1);
+    for (const { status, body: refusal } of confirmations)
+      if (status !== 200) expect([status, refusal.code]).toEqual([400, "ORDER_ALREADY_CONFIRMED"]);
+    expect(kept(orderId)).toBe(8.4);
+    expect((await owner("POST", "/api/orders", body)).body.order).toMatchObject({
+      id: orderId,
+      paymentStatus: "SUCCEEDED",
+    });
+    expect(
+      (await owner("POST", "/api/orders", { ...body, items: [{ productId: "cola", quantity: 20 }] })).body.code,
+    ).toBe("KEY_ALREADY_USED");
+  },
+);
 
 it("numbers paid orders without a gap, whatever happens between them", async () => {
   const first = (await pay((await order([{ productId: "the" }])).id)).body.order.fiscalNumber;
