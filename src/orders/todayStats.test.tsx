@@ -1,9 +1,13 @@
 import { act, renderHook, waitFor } from "@testing-library/react";
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { computeTodayStats } from "@/core/orders/classifyOrders";
+import type { Order } from "@/core/orders/order";
 import { createOrder } from "@/core/orders/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { compareClocks } from "@/core/time/clock";
 import { kinds } from "../../server/model";
+import { todayFigures } from "./history/today";
 import { ordersStore } from "./ordersStore";
 import { useTodayStats } from "./useTodayStats";
 
@@ -31,4 +35,15 @@ it("counts an order once from the counter to the history", async () => {
   act(() => ordersStore.getState().onOrderUpdated({ ...order, status: "COMPLETED" }));
   await waitFor(() => expect(ordersStore.getState().orders).toEqual([]));
   await waitFor(() => expect(result.current).toEqual({ orders: 1, revenue: 12 }));
+});
+
+it("counts the evening's orders on a device whose clock is past midnight already", () => {
+  const here = Date.now();
+  const evening = new Date(here - 86_400_000);
+  const order = { createdAt: evening.toISOString(), status: "PAID", totalAmount: 12 } as Order;
+  const isCounted = () => [computeTodayStats([order]).orders, todayFigures([order]).count];
+  expect(isCounted()).toEqual([0, 0]);
+  compareClocks(evening.toUTCString(), here);
+  expect(isCounted()).toEqual([1, 1]);
+  compareClocks(new Date().toUTCString(), Date.now());
 });

@@ -4,6 +4,7 @@ import { toast } from "@/core/notify/notifStore";
 import { computeTodayStats } from "@/core/orders/classifyOrders";
 import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
 import { fetchOrder, fetchOrders } from "@/core/orders/orderService";
+import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { ordersStore } from "./ordersStore";
 
@@ -13,7 +14,7 @@ const QUIET_MS = 400;
 /** So many orders are read again one by one; after more of them, the whole day is. */
 const MAX_SINGLE = 5;
 
-const midnight = () => new Date(new Date().setHours(0, 0, 0, 0));
+const midnight = () => new Date(currentTime().setHours(0, 0, 0, 0));
 
 /** Every order of today that the server knows, or this till while the server is away. The newest come first. */
 async function fetchTodayOrders(signal: AbortSignal): Promise<Order[]> {

@@ -1,6 +1,7 @@
 import type { Order } from "./order";
 import { isMoneyTaken } from "./orderActs";
 import type { OrderStatus } from "@/core/business/orderStatus";
+import { currentTime } from "@/core/time/clock";
 
 /** The live orders by stage. An order with held items may stand in two of them. */
 export interface OrderColumns {
@@ -32,7 +33,7 @@ export const UNCOUNTED_ORDER_STATUSES: readonly OrderStatus[] = ["AWAITING_PAYME
 const REVENUE_STATUSES: readonly OrderStatus[] = ["PAID", "PREPARING", "READY", "COMPLETED"];
 
 /** How many orders were taken since midnight, and what they brought in. */
-export function computeTodayStats(orders: readonly Order[], now = new Date()): { orders: number; revenue: number } {
+export function computeTodayStats(orders: readonly Order[], now = currentTime()): { orders: number; revenue: number } {
   const midnight = new Date(now).setHours(0, 0, 0, 0);
   const counted = orders.filter(
     (order) => Date.parse(order.createdAt) >= midnight && !UNCOUNTED_ORDER_STATUSES.includes(order.status),

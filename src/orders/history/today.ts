@@ -1,9 +1,10 @@
 import type { Order } from "@/core/orders/order";
 import { round2 } from "@/core/lib/money";
 import { isMoneyTaken } from "@/core/orders/orderActs";
+import { currentTime } from "@/core/time/clock";
 
-/** Since midnight on this till's clock. */
-export const isToday = (moment: string): boolean => new Date(moment).getTime() >= new Date().setHours(0, 0, 0, 0);
+/** Since midnight. */
+export const isToday = (moment: string): boolean => new Date(moment).getTime() >= currentTime().setHours(0, 0, 0, 0);
 
 /**
  * The kitchen moves an order on after its payment, and hands over orders that are paid later: the status alone says
