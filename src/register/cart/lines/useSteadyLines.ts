@@ -33,6 +33,16 @@ function keepPlaces(steady: SteadyLines, items: readonly CartLine[]): SteadyLine
 }
 
 /**
+ * Somebody writes a note or gives a discount. A line that comes into a frame, or out of it, is built anew: the dialog
+ * would be gone, and the next key would write over the whole note.
+ */
+function isInUse(lines: HTMLElement | null): boolean {
+  const { activeElement } = document;
+  if (document.querySelector("[data-dialog-layer], [data-keyboard-editor]")) return true;
+  return activeElement instanceof HTMLInputElement && lines?.contains(activeElement) === true;
+}
+
+/**
  * The arrangement of the cart. While units are counted up or down it stays as it was: a deal that is complete meanwhile
  * would move the line into its frame, and the button away from the finger. Where a line was taken out, the next one
  * would come under the finger, and the one after it where the next one was.
@@ -50,12 +60,13 @@ export function useSteadyLines(
 
   useEffect(() => {
     if (steady === cart) return undefined;
-    const timer = setTimeout(() => {
+    const timer = setInterval(() => {
+      if (isInUse(lines.current)) return;
       keepAim(lines.current?.closest("section"));
       setSteady(cart);
     }, COUNTED_MS);
 
-    return () => clearTimeout(timer);
+    return () => clearInterval(timer);
   }, [cart, steady, lines]);
 
   const now = keepPlaces(steady, items) ?? cart;
