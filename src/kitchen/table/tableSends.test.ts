@@ -148,35 +148,53 @@ it("tells an allergy of the whole order with the dishes of it that come later, w
 });
 
 it("keeps what is noted for the kitchen with the dishes that are still to be sent", () => {
-  const noteOf = (tableId: string) => store().sessions[tableId]?.kitchenNote;
+  const noteOf = () => store().sessions[T1]?.kitchenNote;
   store().setKitchenNote(T1, "ALLERGIE noix");
   store().endKitchenNote(T1);
-  expect(noteOf(T1)).toBe("ALLERGIE noix");
-  // Its guests join others, whose dishes wait too.
-  store().openSession("default-t2", 2);
-  store().addItem("default-t2", frites);
-  store().setKitchenNote("default-t2", "sans sel");
-  store().mergeSessions(T1, "default-t2");
-  expect(noteOf("default-t2")).toBe("sans sel · ALLERGIE noix");
-  for (const { id } of store().sessions["default-t2"]?.items ?? []) store().setItemHold("default-t2", id, true);
-  store().endKitchenNote("default-t2");
-  expect(noteOf("default-t2")).toBeUndefined();
-  expect(new Set(store().sessions["default-t2"]?.items.map(({ orderNote }) => orderNote))).toEqual(
-    new Set(["sans sel · ALLERGIE noix"]),
-  );
+  expect(noteOf()).toBe("ALLERGIE noix");
+  store().setItemHold(T1, lines()[0]?.id ?? "", true);
+  store().endKitchenNote(T1);
+  expect([noteOf(), lines()[0]?.orderNote]).toEqual([undefined, "ALLERGIE noix"]);
 });
 
-it("tells what is noted for the kitchen with a dish that goes to another table before it is sent", async () => {
-  const noteOf = (tableId: string) => store().sessions[tableId]?.kitchenNote;
-  store().setKitchenNote(T1, "ALLERGIE noix");
-  store().moveItemToTable(T1, lines()[0]?.id ?? "", 1, "default-t2");
-  expect([noteOf(T1), noteOf("default-t2")]).toEqual(["ALLERGIE noix", "ALLERGIE noix"]);
+it("tells what is noted for the kitchen with a dish that goes to another table before it is sent, and with no other one", async () => {
+  const T2 = "default-t2";
+  const curry = { menuItemId: "curry", name: "Curry", price: 15.9 };
 
-  // What the kitchen has was told already.
+  const sendNext = async (menuItemId: string) => {
+    const { items = [], kitchenNote } = store().sessions[T2] ?? {};
+    const order = await sendTableItemsToKitchen({
+      tableId: T2,
+      tableName: "T2",
+      restaurantId: COMPTOIR.id,
+      items: items.filter((line) => !line.sent && line.menuItemId === menuItemId),
+      kitchenNote,
+    });
+
+    return order?.kitchenNote;
+  };
+
+  store().openSession(T2, 2);
+  store().addItem(T2, curry);
+  store().setItemHold(T2, store().sessions[T2]?.items[0]?.id ?? "", true);
+  store().setKitchenNote(T1, "ALLERGIE noix");
+  store().moveItemToTable(T1, lines()[0]?.id ?? "", 1, T2);
+  expect(await sendNext("frites")).toBe("ALLERGIE noix");
+  expect(await sendNext("curry")).toBeNull();
+
+  // All guests join: of what the kitchen has, it was told.
   store().addItem(T1, frites);
   await send();
-  store().moveItemToTable(T1, lines()[0]?.id ?? "", 1, "default-t3", { orderId: "moved" });
-  expect(noteOf("default-t3")).toBeUndefined();
+  store().addItem(T2, curry);
+  store().mergeSessions(T1, T2);
+  expect(await sendNext("curry")).toBeNull();
+
+  // The same dish is one line by then.
+  store().openSession(T1, 2);
+  for (const tableId of [T1, T2]) store().addItem(tableId, frites);
+  store().setKitchenNote(T1, "sans sel");
+  store().mergeSessions(T1, T2);
+  expect(await sendNext("frites")).toBe("sans sel");
 });
 
 it("leaves lines to be sent again when the server refuses them", async () => {

@@ -70,9 +70,11 @@ export function mergeLineLists(first: readonly TableLine[], second: readonly Tab
       const index = lines.findIndex((known) => isMergeableLine(known, line));
       const known = lines[index];
       if (!known) return [...lines, line];
+      const orderNote = joinOrderNotes([known.orderNote, line.orderNote]);
 
       return replaceAt(lines, index, {
         ...known,
+        ...(orderNote ? { orderNote } : {}),
         quantity: known.quantity + line.quantity,
         paidQuantity: known.paidQuantity + line.paidQuantity,
       });

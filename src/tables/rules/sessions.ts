@@ -64,6 +64,10 @@ export const closedSessionEntry = (
 const withTicketTable = (line: TableLine, { tableId }: TableSession): TableLine =>
   line.sent ? { ...line, ticketTableId: line.ticketTableId ?? tableId } : line;
 
+/** What is noted for the kitchen goes with the dishes that are still to be sent: it is not for the other table's. */
+const withKitchenNote = (line: TableLine, { kitchenNote }: TableSession): TableLine =>
+  line.sent || !kitchenNote?.trim() ? line : { ...line, orderNote: joinOrderNotes([line.orderNote, kitchenNote]) };
+
 export function transferred(sessions: Sessions, fromId: string, toId: string): Record<string, TableSession> | null {
   const session = sessions[fromId];
   if (!session || sessions[toId] || fromId === toId) return null;
@@ -152,7 +156,9 @@ export function merged(sessions: Sessions, fromId: string, toId: string): Record
   if (!source || !target || fromId === toId || hasConflictingCreditNotes(target, source)) return null;
   // One that is paid, and of which the server has not heard, is about to be free.
   if (source.booking || target.booking) return null;
-  return { ...withoutSession(sessions, fromId), [toId]: mergedSession(target, source) };
+  const { kitchenNote: _withDishes, ...joining } = source;
+  const items = source.items.map((line) => withKitchenNote(line, source));
+  return { ...withoutSession(sessions, fromId), [toId]: mergedSession(target, { ...joining, items }) };
 }
 
 /**
@@ -232,7 +238,7 @@ export function movedLine(
   const { backendLineId: _left, ...copy } = withTicketTable(line, source);
   const newLineId = move?.backendLineId ? { backendLineId: move.backendLineId } : {};
   const moved: TableLine = {
-    ...(move ? copy : line),
+    ...(move ? copy : withKitchenNote(line, source)),
     id: newId,
     quantity,
     paidQuantity: 0,
@@ -241,8 +247,6 @@ export function movedLine(
     ...(line.pendingCancel && quantity < line.quantity ? { pendingCancel: null } : {}),
     ...(move ? { sent: true, backendOrderId: move.orderId, ...newLineId } : {}),
   };
-  // An allergy that was noted for the whole order is told with the dish, whichever table sends it.
-  const kitchenNote = joinOrderNotes([target.kitchenNote, line.sent ? null : source.kitchenNote]);
   // The waiters' bill of that table may have brought the same units there before the answer came.
   const isAdopted = (other: TableLine) =>
     move?.backendLineId !== undefined &&
@@ -260,7 +264,6 @@ export function movedLine(
     {
       ...target,
       items: [...target.items.filter((other) => !isAdopted(other)), moved],
-      ...(kitchenNote ? { kitchenNote } : {}),
       ...(move ? { backendOrderIds: union(target.backendOrderIds, [move.orderId]) } : {}),
     },
   ];

@@ -20,7 +20,7 @@ export interface TableLine {
   orderedAt?: string;
   isHeld?: boolean;
   note?: string;
-  /** What was said of the whole order while this dish had to wait. */
+  /** What was said of the whole order while this dish had to wait, or before it went to another table. */
   orderNote?: string;
   selectedOptions?: SelectedOption[];
   backendOrderId?: string;
