@@ -55,9 +55,14 @@ export function CashOpeningDialog({ text, setText, error, setError }: ReturnType
   const amount = Number(text) || 0;
   // A quick Enter is there before the digits are drawn.
   const latest = useRef(text);
+  const hasChanged = useRef(false);
 
   const change = (next: (current: string) => string) => {
-    latest.current = next(latest.current);
+    const edited = next(latest.current);
+    // What is typed after the question has come back is a new count, not the end of the one that stands there.
+    const isAnew = !hasChanged.current && edited.startsWith(latest.current);
+    latest.current = isAnew ? next("0") : edited;
+    hasChanged.current = true;
     setText(latest.current);
   };
 
@@ -78,10 +83,9 @@ export function CashOpeningDialog({ text, setText, error, setError }: ReturnType
 
   const hasTyped = useRef(false);
   const type = useHandTyping((key) => {
-    const next = amountAfterKey(latest.current, key);
-    if (next !== undefined) {
+    if (amountAfterKey(latest.current, key) !== undefined) {
       hasTyped.current = true;
-      change(() => next);
+      change((current) => amountAfterKey(current, key) ?? current);
     } else if (key.key === "Enter" && hasTyped.current) void open();
   });
 

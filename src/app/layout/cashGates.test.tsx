@@ -61,7 +61,25 @@ it("keeps what was counted when the server fails while it opens the drawer", asy
   backEnd.faults.dropAnswer = () => false;
   act(() => ConnectionStore.getState().markServerReachable());
   expect(screen.getByRole("alert").textContent).toMatch(/^Serveur inaccessible/);
-  expect(screen.getByRole("button", { name: /^Ouvrir la caisse/ }).textContent).toMatch(/137,00/);
+  const amount = () => screen.getByRole("button", { name: /^Ouvrir la caisse/ }).textContent;
+  expect(amount()).toMatch(/ 137,00/);
+
+  // Whoever types it again by heart does not add to it.
+  const awayAndBack = () => {
+    act(() => ConnectionStore.getState().markServerUnreachable());
+    act(() => ConnectionStore.getState().markServerReachable());
+  };
+
+  awayAndBack();
+  for (const key of ["1", "4", "2"]) press(key);
+  expect(amount()).toMatch(/ 142,00/);
+  awayAndBack();
+  for (const key of ["Effacer", "1"]) press(key);
+  expect(amount()).toMatch(/ 141,00/);
+  awayAndBack();
+  for (const key of "137") fireEvent.keyDown(screen.getByRole("dialog"), { key });
+  await waitFor(() => expect(amount()).toMatch(/ 137,00/));
+  awayAndBack();
   press(/^Ouvrir la caisse/);
   await waitFor(() => expect(cashSessionStore.getState().session?.isOpen).toBe(true));
 
