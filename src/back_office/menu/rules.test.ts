@@ -479,6 +479,8 @@ describe("a menu out of a spreadsheet", () => {
     // What the restaurant pays, or the price before VAT, is not what guests pay.
     ["Nom;Prix d'achat;Prix\nPain;0,40;1,20", [["Sans categorie", "Pain", 1.2, 10]], 0],
     ["Nom;Prix HT;Prix TTC\nPain;1;1,10", [["Sans categorie", "Pain", 1.1, 10]], 0],
+    ["nom;prix_ht;prix_ttc\nPain;1;1,10", [["Sans categorie", "Pain", 1.1, 10]], 0],
+    ["Nom;Prix H.T.;Prix hors taxes;Prix\nPain;1;1;1,10", [["Sans categorie", "Pain", 1.1, 10]], 0],
     ["Nom;Prix HT\nPain;1", [["Sans categorie", "Pain", 1, 10]], 0],
     ["Designation;Prix\nPain;1", [], 0],
     ["nom;prix", [], 0],
