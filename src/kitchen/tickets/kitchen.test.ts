@@ -378,6 +378,28 @@ describe("the plan of an order", () => {
     localStorage.clear();
   });
 
+  it("brings a dish that lunch and dinner both sell to whoever makes it now", () => {
+    const shelf = (id: string) =>
+      ({ ...category(id, []), items: [{ id: "tarte", categoryId: "Midi", optionGroups: [] }] }) as never;
+    const zones = {
+      printerKitchen: "P",
+      kitchenPrinterRoutes: [zone("Comptoir", ["Midi"]), zone("Froid", ["Soir"])],
+      splitFormulaPrinting: false,
+    };
+    const sold = orderOf({ ...line("tarte"), categoryId: "Midi" });
+
+    for (const [menu, cook] of [
+      ["Soir", "Froid"],
+      ["Midi", "Comptoir"],
+      ["Soir", "Froid"],
+    ] as const) {
+      writeMenuCache("bistro", [shelf(menu)]);
+      expect(planKitchenTickets(sold, zones).map(({ routeName }) => routeName)).toEqual([cook]);
+    }
+
+    localStorage.clear();
+  });
+
   it("gives every copy a key of its own, the same at each attempt", () => {
     const twice = () => printedCopyKeys(routeKitchenTickets(order, MENU, null, [{ ...BAR, copies: 2 }, GRILL])).flat();
     expect(twice()).toEqual(["Bar|p-Bar|0", "Bar|p-Bar|1", "Grill|p-Grill|0", "Bar|p-Bar|0|2"]);

@@ -50,6 +50,8 @@ interface KitchenMenuIndex {
   /** Each category's id, then those of its ancestors. */
   categories: CategoryChains;
   products: CategoryChains;
+  /** Of what has left the menu: for a dish that nobody finds on it any more. */
+  former?: KitchenMenuIndex;
 }
 
 /** What the kitchen knows of a category. */
@@ -80,11 +82,12 @@ export function buildKitchenMenuIndex(tree: readonly KitchenCategory[]): Kitchen
 
 type RoutedLine = Pick<OrderItem, "menuItemId" | "categoryId">;
 
-function itemCategoryChain(
-  { menuItemId, categoryId }: RoutedLine,
-  { categories, products }: KitchenMenuIndex,
-): readonly string[] {
-  return (categoryId && categories.get(categoryId)) || products.get(menuItemId) || (categoryId ? [categoryId] : []);
+function itemCategoryChain(line: RoutedLine, { categories, products, former }: KitchenMenuIndex): readonly string[] {
+  const { menuItemId, categoryId } = line;
+  const chain = (categoryId && categories.get(categoryId)) || products.get(menuItemId);
+  if (chain) return chain;
+  if (former) return itemCategoryChain(line, former);
+  return categoryId ? [categoryId] : [];
 }
 
 const routeTakesItem = (route: KitchenPrinterRoute, line: RoutedLine, index: KitchenMenuIndex) =>
@@ -186,13 +189,18 @@ export function routeKitchenTickets(
   menu: readonly KitchenCategory[],
   mainPrinter: string | null | undefined,
   allRoutes: readonly KitchenPrinterRoute[],
-  { splitFormulas = false, combos = [] }: { splitFormulas?: boolean; combos?: readonly Combo[] } = {},
+  {
+    splitFormulas = false,
+    combos = [],
+    former = [],
+  }: { splitFormulas?: boolean; combos?: readonly Combo[]; former?: readonly KitchenCategory[] } = {},
 ): KitchenTicketJob[] {
   const zones = activeRoutes(allRoutes, order);
   const [firstZone] = zones;
   if (!firstZone) return mainPrinter ? [{ routeName: MAIN_NAME, printerPath: mainPrinter, order, copies: 1 }] : [];
 
-  const kitchen = { zones, hasMain: Boolean(mainPrinter), splitFormulas, index: buildKitchenMenuIndex(menu), combos };
+  const index = { ...buildKitchenMenuIndex(menu), former: buildKitchenMenuIndex(former) };
+  const kitchen = { zones, hasMain: Boolean(mainPrinter), splitFormulas, index, combos };
   const lines = order.items.map((line) => shareLine(line, kitchen));
   const orderFor = (cook: Cook) => ({
     ...order,
@@ -219,13 +227,11 @@ export function routeKitchenTickets(
 }
 
 /**
- * The menu that the register keeps on the device, after what has left it: a dessert that waits on a table is made where
- * desserts are, also when their hours are over.
+ * What has left the menu that the register keeps on the device: a dessert that waits on a table is made where desserts
+ * are, also when their hours are over. One that another category goes on selling is made where that one is.
  */
-const readKitchenMenu = (): KitchenCategory[] => [
-  ...readFormerCategories().map((former) => (former.parentId ? { id: former.parentId, children: [former] } : former)),
-  ...(readMenuCache() ?? []),
-];
+const readFormerMenu = (): KitchenCategory[] =>
+  readFormerCategories().map((former) => (former.parentId ? { id: former.parentId, children: [former] } : former));
 
 /** Who gets what in the kitchen. */
 export type KitchenZones = Pick<
@@ -242,9 +248,10 @@ export function zonesOfToday(): KitchenZones {
 export function planKitchenTickets(order: KitchenOrder, zones = zonesOfToday()): KitchenTicketJob[] {
   const { printerKitchen, kitchenPrinterRoutes, splitFormulaPrinting } = zones;
 
-  return routeKitchenTickets(order, readKitchenMenu(), printerKitchen, kitchenPrinterRoutes, {
+  return routeKitchenTickets(order, readMenuCache() ?? [], printerKitchen, kitchenPrinterRoutes, {
     splitFormulas: splitFormulaPrinting,
     combos: readCombosCache() ?? [],
+    former: readFormerMenu(),
   });
 }
 
