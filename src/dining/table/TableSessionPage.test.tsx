@@ -7,6 +7,7 @@ import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
+import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -65,9 +66,12 @@ it("lets other customers be served while a table's cash waits for the server, an
 
   // Whoever comes back to the table finds what was given, and is not asked for it again.
   backEnd.faults.dropAnswer = () => false;
+  // The drawer is not closed without a word that it is missing.
+  expect(await sendUnsentMoney()).toBe(1);
   open();
   await press("Valider sa part");
   await screen.findByText("the floor plan");
+  expect(await sendUnsentMoney()).toBe(0);
   const { payments } = kinds(backEnd.context.store);
   expect(payments.list(COMPTOIR.id).map(({ method, amount }) => [method, amount])).toEqual([["CASH", 16]]);
 });

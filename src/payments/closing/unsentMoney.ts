@@ -20,7 +20,10 @@ async function countUnsent(): Promise<number> {
   const sales = [...offlineQueue, ...rejectedOfflineOrders].filter(({ payload }) =>
     isSameRestaurant(payload.restaurantId, restaurantId),
   );
-  const tables = Object.values(tableStore.getState().sessions).filter(({ booking }) => booking);
+  // What a guest has given of a share lies in the drawer, too. It is booked by whoever comes back to that table.
+  const tables = Object.values(tableStore.getState().sessions).filter(
+    ({ booking, guestPart }) => booking ?? (guestPart && guestPart.legs.length > 0),
+  );
   const edits = hasAdminOfflineDb() ? await listAdminMutations().catch(() => []) : [];
   const movements = edits.filter(
     (edit) => edit.entityKind === "cashMovement" && (edit.restaurantId ?? restaurantId) === restaurantId,
