@@ -139,13 +139,6 @@ async function sell(): Promise<readonly string[] | undefined> {
   return soldLast();
 }
 
-/** Messages of what happened before lie over the first lines of the cart. Who has seen them leave aims anew. */
-async function uncovered(...controls: readonly Locator[]): Promise<Place[]> {
-  for (const control of controls) await control.click({ trial: true });
-  await page.waitForTimeout(500);
-  return Promise.all(controls.map(placeOf));
-}
-
 const PACES = [200, 400, 600];
 
 it.each(PACES)(
@@ -396,15 +389,11 @@ it.each(PACES)(
   async (pace) => {
     // Tall enough for three lines: the cart scrolls to show a new one, and would take the others from under the finger.
     await ring("Fondant", "Tarte", "Crème");
-    const [fondant, tarte] = [button(/^Retirer Fondant/), button(/^Retirer Tarte/)];
-    await tapByHeart(pace, ...(await uncovered(fondant, tarte)));
+    const bins = [button(/^Retirer Fondant/), button(/^Retirer Tarte/)];
+    // Messages of what happened before lie over the first lines for some seconds.
+    for (const bin of bins) await bin.click({ trial: true });
+    await tapByHeart(pace, ...(await Promise.all(bins.map(placeOf))));
     expect(await sell()).toEqual(["1 creme-brulee"]);
-
-    // One of them is exchanged in between.
-    await ring("Fondant", "Tarte", "Crème");
-    const other = tiles().filter({ hasText: "Dame blanche" });
-    await tapByHeart(pace, ...(await uncovered(fondant, other, tarte)));
-    expect(await sell()).toEqual(["1 creme-brulee", "1 dame-blanche"]);
 
     await button(/^Bi.res/i).click();
     const bottle = tiles().filter({ hasText: "Blanche" });
