@@ -1,25 +1,15 @@
-import { useRef } from "react";
 import { tr } from "@/i18n";
-import { cn, ds, POSButton, useHandAtRest } from "@/ui/kit";
+import { cn, ds, LateBar, POSButton } from "@/ui/kit";
 import type { TicketDraft } from "./useTicketDraft";
 
 /** Stays in sight while the ticket is being edited. */
-export function TicketDraftBar({ draft }: { draft: TicketDraft }) {
-  return draft.isDirty ? <DraftBar draft={draft} /> : null;
-}
-
-function DraftBar({ draft: { save, discard } }: { draft: TicketDraft }) {
-  const bar = useRef<HTMLElement>(null);
-  const isAtRest = useHandAtRest(bar);
+export function TicketDraftBar({ draft: { isDirty, save, discard } }: { draft: TicketDraft }) {
+  if (!isDirty) return null;
 
   return (
-    <section
-      ref={bar}
-      aria-label={tr("Personnalisation du ticket")}
-      className={cn(
-        "sticky top-2 z-20 flex flex-wrap items-center gap-3 rounded-lg border border-border bg-surface/95 p-3 shadow-float backdrop-blur-md",
-        !isAtRest && "invisible",
-      )}
+    <LateBar
+      label={tr("Personnalisation du ticket")}
+      className="sticky top-2 z-20 flex flex-wrap items-center gap-3 rounded-lg border border-border bg-surface/95 p-3 shadow-float backdrop-blur-md"
     >
       <div className="min-w-48 flex-1 px-1">
         <p className="flex flex-wrap items-center gap-2 font-semibold text-main">
@@ -34,6 +24,6 @@ function DraftBar({ draft: { save, discard } }: { draft: TicketDraft }) {
       <POSButton variant="action" onClick={save}>
         {tr("Enregistrer")}
       </POSButton>
-    </section>
+    </LateBar>
   );
 }
