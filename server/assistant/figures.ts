@@ -93,7 +93,11 @@ function sales(asked: AskedOfPeriod): Answer {
 function products(asked: AskedOfPeriod): Answer {
   const { currency } = businessSettings(asked.store, asked.restaurantId);
   const { asked: period, name } = periodOf(asked);
-  const sold = new SalesStatistics(asked.store, asked.restaurantId).topProducts(period, 1000);
+  // What was only given back then is not sold the least.
+  const sold = new SalesStatistics(asked.store, asked.restaurantId)
+    .topProducts(period, 1000)
+    .filter(({ quantity, revenue }) => quantity > 0 || revenue > 0);
+
   if (sold.length === 0) return only(`${name}, aucun produit n'a été vendu.`);
   const isLeast = /moins/.test(asked.words);
   const shown = (isLeast ? sold.toReversed() : sold).slice(0, 5);

@@ -63,8 +63,8 @@ export function vatFigures(
 ): Pick<ReportSalesFigures, "totalHT" | "vat" | "totalTVA"> {
   const vat = new Map<number, { rate: number; ht: number; tva: number }>();
 
-  const add = (sold: SoldOrder<TaxedOrder>, sign: 1 | -1) => {
-    for (const { rate, ht, tva } of vatShares(taxedAs(sold), round2(sold.paid))) {
+  const add = (shares: NonNullable<SoldOrder["vatLeft"]>, sign: 1 | -1) => {
+    for (const { rate, ht, tva } of shares) {
       const known = vat.get(rate) ?? { rate, ht: 0, tva: 0 };
       known.ht += sign * ht;
       known.tva += sign * tva;
@@ -73,9 +73,16 @@ export function vatFigures(
   };
 
   for (const sold of orders) {
-    const { paid, keptBefore = 0 } = sold;
-    add({ ...sold, paid: paid + keptBefore }, 1);
-    if (keptBefore !== 0) add({ ...sold, paid: keptBefore }, -1);
+    const { paid, keptBefore = 0, vatLeft } = sold;
+
+    if (vatLeft) {
+      add(vatLeft, -1);
+      continue;
+    }
+
+    const sharesOf = (money: number) => vatShares(taxedAs({ ...sold, paid: money }), round2(money));
+    add(sharesOf(paid + keptBefore), 1);
+    if (keptBefore !== 0) add(sharesOf(keptBefore), -1);
   }
 
   const rates = [...vat.values()]

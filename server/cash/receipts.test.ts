@@ -25,8 +25,14 @@ async function call(method: string, path: string, body?: object) {
   return answer.body;
 }
 
-/** On a day of its own: a salad at 10 % and two mojitos at 20 % are paid, and the mojitos given back. */
-async function refundedOrder(more: object = {}) {
+const gesture = (orderId: string) =>
+  call("POST", "/api/admin/credit-notes", { orderId, amount: 10, reason: "Longue attente" });
+
+/**
+ * On a day of its own: a salad at 10 % and two mojitos at 20 % are paid, and the mojitos given back. `isSorry`: after a
+ * credit note for the long wait.
+ */
+async function refundedOrder(more: object = {}, isSorry = false) {
   clock += 86_400_000;
   owner = demoClient(server, "claire", "till");
   const day = new Date(clock).toISOString().slice(0, 10);
@@ -46,6 +52,7 @@ async function refundedOrder(more: object = {}) {
 
   await call("POST", "/api/payments/counter", { orderId: id });
   await call("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod: "CASH", deviceId });
+  if (isSorry) await gesture(id);
   await call("POST", `/api/admin/orders/${id}/refund`, { itemIds: [items[1].id], deviceId });
 
   const change = async (body: object) => {
@@ -132,10 +139,37 @@ it("leaves no VAT of a delivery that was given back in two parts", async () => {
 
   // Earlier versions gave back the whole fee at the rate of the last dishes, and closed their days so.
   const { payments, orders } = kinds(server.context.store);
-  const legs = payments.list(restaurantId, { state: id }).map(({ spreadsFee: _new, ...leg }) => leg);
+  const legs = payments.list(restaurantId, { state: id }).map(({ spreadsFee: _new, vatLeft: _newer, ...leg }) => leg);
   expect(vatFigures(receiptsOf(legs, () => orders.get(restaurantId, id)).flatMap(({ sold }) => sold)).totalTVA).toBe(
     0.14,
   );
+});
+
+it("has nothing left of an order that was given back after a gesture for all of it", async () => {
+  const giveBack = async ({ id, books }: Awaited<ReturnType<typeof refundedOrder>>) => {
+    await call("POST", `/api/admin/orders/${id}/refund`, {});
+    expect(await books()).toMatchObject({ vat: { 10: 0, 20: 0 }, sold: {} });
+  };
+
+  const order = await refundedOrder();
+  await gesture(order.id);
+  // The guest has eaten the salad.
+  expect(await order.books()).toEqual({ vat: { 10: 0.5, 20: 0 }, sold: { nicoise: [1, 5.5] }, deliveryFees: 0 });
+  await giveBack(order);
+  await giveBack(await refundedOrder({}, true));
+  await giveBack(await refundedOrder(DELIVERY, true));
+});
+
+it("takes a dish off the day on which it is given back, in the list of dishes as in that of categories", async () => {
+  const { id } = await refundedOrder();
+  clock += 86_400_000;
+  owner = demoClient(server, "claire", "till");
+  await call("POST", `/api/admin/orders/${id}/refund`, {});
+  const day = new Date(clock).toISOString().slice(0, 10);
+  for (const list of ["top-products", "category-sales"])
+    expect((await call("GET", `/api/admin/stats/${list}?from=${day}&to=${day}`)).data).toMatchObject([
+      { quantity: -1, revenue: -15.5 },
+    ]);
 });
 
 it("reads money that an earlier version booked as its closings have it", async () => {

@@ -35,6 +35,7 @@ export interface SoldOrder<O extends TaxedOrder = OrderRecord> {
   /** See `PaymentRecord`. */
   spreadsFee?: true | undefined;
   keptBefore?: number | undefined;
+  vatLeft?: PaymentRecord["vatLeft"] | undefined;
 }
 
 /** A paid order as it was when this money was taken for it: what changed since has money of its own. */
@@ -102,8 +103,14 @@ export function receiptsOf<O extends TaxedOrder>(
     const { kind, version, itemIds, refundedItemIds, spreadsFee } = first;
     const changes = own.flatMap((leg) => (leg.exchanged ? (exchangedWith(order, leg) ?? []) : []));
     const money = own.filter((leg) => leg.exchanged === undefined);
-    const paid = round2(money.reduce((sum, leg) => sum + withoutTip(leg), 0));
-    const keptBefore = money[0]?.keptBefore;
+
+    const paidBy = (part: readonly PaymentRecord[]): Array<SoldOrder<O>> => {
+      const [one] = part;
+      if (!one) return [];
+      const { keptBefore, vatLeft } = one;
+      const paid = round2(part.reduce((sum, leg) => sum + withoutTip(leg), 0));
+      return [{ order: orderAsOf(order, version), paid, itemIds, refundedItemIds, spreadsFee, keptBefore, vatLeft }];
+    };
 
     return {
       kind,
@@ -112,9 +119,8 @@ export function receiptsOf<O extends TaxedOrder>(
       legs: own,
       sold: [
         ...changes.flatMap(({ before, after }) => [before, after]),
-        ...(money.length > 0
-          ? [{ order: orderAsOf(order, version), paid, itemIds, refundedItemIds, spreadsFee, keptBefore }]
-          : []),
+        ...paidBy(money.filter((leg) => !leg.vatLeft)),
+        ...paidBy(money.filter((leg) => leg.vatLeft)),
       ],
     };
   });

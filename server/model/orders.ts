@@ -269,6 +269,11 @@ export interface PaymentRecord {
    * order, so that all of it together agrees with the receipt to the cent. Legs of earlier versions lack it.
    */
   keptBefore?: number;
+  /**
+   * On the money with which the last of an order is given back: the VAT that the books still had of it. Parts that went
+   * back before, each with its own rates and cents, would leave some. Legs of earlier versions lack this too.
+   */
+  vatLeft?: ReadonlyArray<{ rate: number; ht: number; tva: number }>;
   creditNoteCode?: string;
   transactionId?: string;
   cardBrand?: string;

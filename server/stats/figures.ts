@@ -87,7 +87,7 @@ export class SalesStatistics {
       .flatMap((row) => {
         const quantity = Math.round(Number(row.quantity));
         const revenue = round2(Number(row.cents) / 100);
-        if (quantity <= 0 && revenue <= 0) return [];
+        if (quantity === 0 && revenue === 0) return [];
         const { name = String(row.name), costPrice: cost = null } = products.get(String(row.product_id)) ?? {};
 
         return [

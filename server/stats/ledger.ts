@@ -174,6 +174,7 @@ function portionsFor(
   paid: number,
   opensOrder: boolean,
 ): Portion[] {
+  if (leg.vatLeft) return portionsLeft(store, restaurantId, leg, order);
   const exchange = exchangedWith(order, leg);
   if (exchange) return [...portionsOf(exchange.before, -1), ...portionsOf(exchange.after, 1)];
   const sold = orderAsOf(order, leg.version);
@@ -182,6 +183,29 @@ function portionsFor(
     { order: sold, paid, itemIds: leg.itemIds, refundedItemIds: leg.refundedItemIds },
     eatenWith(store, restaurantId, leg, sold, paid, opensOrder),
   );
+}
+
+/**
+ * With the last of its money, all goes back that the books still have of an order, however the parts before were
+ * spread.
+ */
+function portionsLeft(store: Store, restaurantId: string, last: PaymentRecord, order: OrderRecord): Portion[] {
+  const legs = kinds(store)
+    .payments.list(restaurantId, { state: order.id })
+    .filter((leg) => !isAdvance(leg) && (leg.at < last.at || (leg.at === last.at && !leg.vatLeft)));
+  const first = legs.find(({ kind }) => kind === "SALE");
+  const booked = legs.flatMap((leg) =>
+    portionsFor(store, restaurantId, leg, order, round2(withoutTip(leg)), leg === first),
+  );
+  const left = new Map<string, Portion>();
+
+  for (const { line, quantity, cents } of booked) {
+    const known = left.get(line.id);
+    left.set(line.id, { line, quantity: (known?.quantity ?? 0) - quantity, cents: (known?.cents ?? 0) - cents });
+  }
+
+  // Sums of fractions are seldom exactly zero.
+  return [...left.values()].filter(({ quantity, cents }) => Math.abs(quantity) > 0.0001 || Math.abs(cents) > 0.0001);
 }
 
 /** Writes down what a movement of money sold. `opensOrder`: the first of its order, which counts the order. */

@@ -116,17 +116,11 @@ export function creditOrder(
   if (amount > round2(kept + 0.01))
     throw new ApiError(400, "AMOUNT_TOO_HIGH", "L'avoir dépasse ce que le client a payé.");
   const note = issueCreditNote(desk, order, { amount: Math.min(amount, kept), reason, itemIds: [...itemIds] });
-  // Refunded dishes are settled: a credit note for the whole order is for the others.
-  const isPartly = itemIds.length === 0 && (order.refundedItemIds?.length ?? 0) > 0;
-  const givenFor = isPartly
-    ? order.items.flatMap(({ id }) => (order.refundedItemIds?.includes(id) ? [] : id))
-    : itemIds;
-
   bookLeg(desk, order, {
     kind: "REFUND",
     method: "CREDIT_NOTE",
     amount: -note.amount,
-    ...(givenFor.length > 0 ? { itemIds: givenFor } : {}),
+    ...(itemIds.length > 0 ? { itemIds } : {}),
   });
   const refundedItemIds = [...new Set([...(order.refundedItemIds ?? []), ...itemIds])];
   const used = usedLoyalty(desk, order);

@@ -18,7 +18,11 @@ interface TopProductsCardProps {
 
 export function TopProductsCard({ products, limit = 20, withToggle = true }: TopProductsCardProps) {
   const [metric, setMetric] = useState<"revenue" | "quantity">("revenue");
-  const best = [...products].sort((a, b) => b[metric] - a[metric]).slice(0, limit);
+  const best = products
+    // The list has also what was only given back in this period.
+    .filter(({ quantity, revenue }) => quantity > 0 || revenue > 0)
+    .sort((a, b) => b[metric] - a[metric])
+    .slice(0, limit);
   const highest = best[0]?.[metric] ?? 0;
 
   return (
