@@ -63,7 +63,7 @@ export function vatFigures(
 ): Pick<ReportSalesFigures, "totalHT" | "vat" | "totalTVA"> {
   const vat = new Map<number, { rate: number; ht: number; tva: number }>();
 
-  const add = (shares: NonNullable<SoldOrder["vatLeft"]>, sign: 1 | -1) => {
+  const add = (shares: ReportSalesFigures["vat"], sign: 1 | -1) => {
     for (const { rate, ht, tva } of shares) {
       const known = vat.get(rate) ?? { rate, ht: 0, tva: 0 };
       known.ht += sign * ht;
@@ -73,10 +73,10 @@ export function vatFigures(
   };
 
   for (const sold of orders) {
-    const { paid, keptBefore = 0, vatLeft } = sold;
+    const { paid, keptBefore = 0, salesLeft } = sold;
 
-    if (vatLeft) {
-      add(vatLeft, -1);
+    if (salesLeft) {
+      add(salesLeft.vat, -1);
       continue;
     }
 
@@ -99,7 +99,15 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
   let total = 0;
 
   for (const sold of orders) {
-    const { order, paid } = sold;
+    const { order, paid, salesLeft } = sold;
+    total += paid;
+
+    if (salesLeft) {
+      for (const kind of DISCOUNTS) discounts[kind] -= salesLeft.discounts[kind];
+      deliveryFees -= salesLeft.deliveryFees;
+      continue;
+    }
+
     const { lines, share, weight, deliveryFee } = soldPart(sold);
     const rewards = order.items.reduce((sum, { rewardAmount = 0 }) => sum + rewardAmount, 0);
 
@@ -115,7 +123,6 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
     discounts.promo += share * weight * order.promoDiscountAmount;
     discounts.loyalty += share * weight * (order.loyaltyDiscountAmount - rewards);
     deliveryFees += deliveryFee;
-    total += paid;
   }
 
   for (const kind of DISCOUNTS) discounts[kind] = round2(discounts[kind]);

@@ -139,7 +139,7 @@ it("leaves no VAT of a delivery that was given back in two parts", async () => {
 
   // Earlier versions gave back the whole fee at the rate of the last dishes, and closed their days so.
   const { payments, orders } = kinds(server.context.store);
-  const legs = payments.list(restaurantId, { state: id }).map(({ spreadsFee: _new, vatLeft: _newer, ...leg }) => leg);
+  const legs = payments.list(restaurantId, { state: id }).map(({ spreadsFee: _new, salesLeft: _newer, ...leg }) => leg);
   expect(vatFigures(receiptsOf(legs, () => orders.get(restaurantId, id)).flatMap(({ sold }) => sold)).totalTVA).toBe(
     0.14,
   );
@@ -148,7 +148,7 @@ it("leaves no VAT of a delivery that was given back in two parts", async () => {
 it("has nothing left of an order that was given back after a gesture for all of it", async () => {
   const giveBack = async ({ id, books }: Awaited<ReturnType<typeof refundedOrder>>) => {
     await call("POST", `/api/admin/orders/${id}/refund`, {});
-    expect(await books()).toMatchObject({ vat: { 10: 0, 20: 0 }, sold: {} });
+    expect(await books()).toEqual({ vat: { 10: 0, 20: 0 }, sold: {}, deliveryFees: 0 });
   };
 
   const order = await refundedOrder();

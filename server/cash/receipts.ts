@@ -35,7 +35,7 @@ export interface SoldOrder<O extends TaxedOrder = OrderRecord> {
   /** See `PaymentRecord`. */
   spreadsFee?: true | undefined;
   keptBefore?: number | undefined;
-  vatLeft?: PaymentRecord["vatLeft"] | undefined;
+  salesLeft?: PaymentRecord["salesLeft"] | undefined;
 }
 
 /** A paid order as it was when this money was taken for it: what changed since has money of its own. */
@@ -107,9 +107,9 @@ export function receiptsOf<O extends TaxedOrder>(
     const paidBy = (part: readonly PaymentRecord[]): Array<SoldOrder<O>> => {
       const [one] = part;
       if (!one) return [];
-      const { keptBefore, vatLeft } = one;
+      const { keptBefore, salesLeft } = one;
       const paid = round2(part.reduce((sum, leg) => sum + withoutTip(leg), 0));
-      return [{ order: orderAsOf(order, version), paid, itemIds, refundedItemIds, spreadsFee, keptBefore, vatLeft }];
+      return [{ order: orderAsOf(order, version), paid, itemIds, refundedItemIds, spreadsFee, keptBefore, salesLeft }];
     };
 
     return {
@@ -119,8 +119,8 @@ export function receiptsOf<O extends TaxedOrder>(
       legs: own,
       sold: [
         ...changes.flatMap(({ before, after }) => [before, after]),
-        ...paidBy(money.filter((leg) => !leg.vatLeft)),
-        ...paidBy(money.filter((leg) => leg.vatLeft)),
+        ...paidBy(money.filter((leg) => !leg.salesLeft)),
+        ...paidBy(money.filter((leg) => leg.salesLeft)),
       ],
     };
   });

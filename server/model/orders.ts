@@ -1,3 +1,4 @@
+import type { ReportSalesFigures } from "@/core/cash/reports";
 import type { SelectedOption } from "@/core/orders/order";
 import type { OrderCharge } from "@/core/orders/orderActs";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
@@ -270,10 +271,10 @@ export interface PaymentRecord {
    */
   keptBefore?: number;
   /**
-   * On the money with which the last of an order is given back: the VAT that the books still had of it. Parts that went
-   * back before, each with its own rates and cents, would leave some. Legs of earlier versions lack this too.
+   * On the money with which the last of an order is given back: what the books still had of it. Parts that went back
+   * before, each with its own rates and cents, would leave some. Legs of earlier versions lack this too.
    */
-  vatLeft?: ReadonlyArray<{ rate: number; ht: number; tva: number }>;
+  salesLeft?: ReportSalesFigures;
   creditNoteCode?: string;
   transactionId?: string;
   cardBrand?: string;

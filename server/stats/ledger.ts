@@ -174,7 +174,7 @@ function portionsFor(
   paid: number,
   opensOrder: boolean,
 ): Portion[] {
-  if (leg.vatLeft) return portionsLeft(store, restaurantId, leg, order);
+  if (leg.salesLeft) return portionsLeft(store, restaurantId, leg, order);
   const exchange = exchangedWith(order, leg);
   if (exchange) return [...portionsOf(exchange.before, -1), ...portionsOf(exchange.after, 1)];
   const sold = orderAsOf(order, leg.version);
@@ -192,7 +192,7 @@ function portionsFor(
 function portionsLeft(store: Store, restaurantId: string, last: PaymentRecord, order: OrderRecord): Portion[] {
   const legs = kinds(store)
     .payments.list(restaurantId, { state: order.id })
-    .filter((leg) => !isAdvance(leg) && (leg.at < last.at || (leg.at === last.at && !leg.vatLeft)));
+    .filter((leg) => !isAdvance(leg) && (leg.at < last.at || (leg.at === last.at && !leg.salesLeft)));
   const first = legs.find(({ kind }) => kind === "SALE");
   const booked = legs.flatMap((leg) =>
     portionsFor(store, restaurantId, leg, order, round2(withoutTip(leg)), leg === first),

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
 import { joinSession } from "../../cash/belonging";
-import { vatFigures } from "../../cash/figures";
+import { salesFigures } from "../../cash/figures";
 import { receiptsOf, withoutTip } from "../../cash/receipts";
 import { sealPayment } from "../../fiscal/journal";
 import type { OrderRecord, PaymentRecord } from "../../model";
@@ -50,7 +50,7 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
     ...(current.refundedItemIds?.length ? { refundedItemIds: current.refundedItemIds } : {}),
     ...(current.deliveryFee > 0 ? { spreadsFee: true } : {}),
     ...(isBalance ? { keptBefore: keptFor(known) } : {}),
-    ...(isLast ? { vatLeft: vatFigures(receiptsOf(known, () => current).flatMap(({ sold }) => sold)).vat } : {}),
+    ...(isLast ? { salesLeft: salesFigures(receiptsOf(known, () => current).flatMap(({ sold }) => sold)) } : {}),
   });
 
   sealPayment(desk.store, desk.restaurantId, booked);
