@@ -275,15 +275,25 @@ export function recordSale(
   });
 }
 
-/** What was taken off an order and its dishes by hand. A dish on the house stands apart, as in the controls. */
-const reductionsOf = ({ items, discountAmount }: Pick<OrderRecord, "items" | "discountAmount">): number =>
-  items.reduce(
-    (sum, line) =>
-      line.lineDiscount && !isOffered(line) ? sum + (line.grossUnitPrice - line.unitPrice) * line.quantity : sum,
-    discountAmount,
-  );
+/**
+ * What was taken off an order and its dishes by hand, and by whom: often not by who took the order. A dish on the house
+ * stands apart. All as in the controls.
+ */
+const reductionsOf = ({
+  userId,
+  items,
+  discountAmount,
+  discountGrantedBy = userId,
+}: OrderRecord): Array<[memberId: string, amount: number]> => [
+  [discountGrantedBy, discountAmount],
+  ...items.flatMap((line): Array<[string, number]> => {
+    const { lineDiscount, grossUnitPrice, unitPrice, quantity } = line;
+    if (!lineDiscount || isOffered(line)) return [];
+    return [[lineDiscount.grantedBy ?? userId, (grossUnitPrice - unitPrice) * quantity]];
+  }),
+];
 
-/** The tip of whoever served, and the reductions that the seller gave. */
+/** The tip of whoever served, and the reductions of whoever gave them. */
 function recordPerson(
   store: Store,
   restaurantId: string,
@@ -298,8 +308,12 @@ function recordPerson(
   );
 
   if (tip !== 0) add.run(restaurantId, tipUserId ?? userId, "TIP", at, id, Math.round(tip * 100));
-  const reduced = opensOrder ? Math.round(reductionsOf(order) * 100) : 0;
-  if (reduced > 0) add.run(restaurantId, userId, "DISCOUNT", at, id, reduced);
+  if (!opensOrder) return;
+
+  for (const [memberId, amount] of reductionsOf(order)) {
+    const reduced = Math.round(amount * 100);
+    if (reduced > 0) add.run(restaurantId, memberId, "DISCOUNT", at, id, reduced);
+  }
 }
 
 interface Given {

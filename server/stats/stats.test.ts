@@ -322,6 +322,23 @@ it("adds up a member's own page from the same money as the reports, with the tab
   expect(own.tips).toBe(3);
   // The coffee on the house is no discount, there as in the controls.
   expect(cents([own.discountAmount, -before])).toBe(170);
+
+  // A discount is on the page of who gave it, whoever took the order.
+  const givenBy = async () => [
+    (await activityOf("lea")).stats.discountAmount,
+    (await activityOf("karim")).stats.discountAmount,
+  ];
+  const [byLea, byKarim] = await givenBy();
+  const items = [{ productId: "curry", quantity: 1 }];
+  const taken = (await demoClient(server, "lea")("POST", "/api/orders", { restaurantId: COMPTOIR.id, items })).body;
+  const path = `/api/orders/${taken.order.id}`;
+  const discount = { type: "amount", value: 2 };
+  const karim = demoClient(server, "karim");
+  await karim("PATCH", `${path}/items/${taken.order.items[0].id}/discount`, { discount });
+  await karim("PATCH", `${path}/discount`, { discount });
+  await call("POST", "/api/payments/counter", { orderId: taken.order.id });
+  await call("POST", "/api/payments/counter/confirm", { orderId: taken.order.id, paymentMethod: "CASH" });
+  expect(await givenBy()).toEqual([byLea, byKarim + 4]);
 });
 
 it("puts a period together from whole days and the hours around them", async () => {
