@@ -17,6 +17,8 @@ export interface TableSendRequest {
   orderId?: string;
   /** The device had lost it, and its copy may be a moment old: its ticket may be out. */
   isDoubted?: boolean;
+  /** It waits for an earlier one, and was never posted: the server cannot have it. */
+  isUntried?: boolean;
 }
 
 interface OpenSend extends TableSendRequest {
@@ -42,6 +44,13 @@ export const hasOpenTableSends = (): boolean => openSends.read().length > 0;
 /** Whether this send still waits for its answer, or its kitchen to begin. */
 export const isTableSendOpen = (request: TableSendRequest): boolean =>
   openSends.read().some((send) => keyOf(send) === keyOf(request));
+
+/** How many units of a line are in sends that still wait for their answer. */
+export const openUnits = (lineId: string): number =>
+  openSends
+    .read()
+    .flatMap(({ items }) => items)
+    .reduce((sum, { id, quantity }) => (id === lineId ? sum + quantity : sum), 0);
 
 // Whether the kitchen has these dishes is known once the send has ended: another till would order them anew.
 keepTableWhile((tableId) =>
@@ -76,6 +85,11 @@ export function abandonedTableSends(
   now = Date.now(),
 ): { free: TableSendRequest[]; isSomeBusy: boolean } {
   const sends = openSends.read().filter((send) => send.restaurantId === restaurantId && !own.has(keyOf(send)));
-  const free = sends.filter(({ startedAt }) => now - startedAt > LONGEST_SEND_MS);
+  const isFree = ({ startedAt }: OpenSend) => now - startedAt > LONGEST_SEND_MS;
+  // What waits for another one comes after it.
+  const free = [false, true].flatMap((waits) =>
+    sends.filter((send) => isFree(send) && Boolean(send.isUntried) === waits),
+  );
+
   return { free: free.map(({ startedAt: _startedAt, ...request }) => request), isSomeBusy: free.length < sends.length };
 }

@@ -14,6 +14,7 @@ import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { formulasStore } from "@/pricing/formulasStore";
 import { finishOpenMoves } from "@/tables/server/lineActions";
+import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import {
   abandonedTableSends,
@@ -22,6 +23,7 @@ import {
   keepTableSend,
   leaveTableSend,
   LONGEST_SEND_MS,
+  openUnits,
   type TableSendRequest,
 } from "./openTableSends";
 import { printTableKitchenTicket } from "./tableKitchenPrints";
@@ -98,10 +100,31 @@ async function sendLines(request: TableSendRequest, isQuiet = false): Promise<Or
   return order;
 }
 
-/** Ends a send that no page waits for any more. It goes out whole, under its old key: the server may have it. */
+const linesOf = (tableId: string): readonly TableLine[] => tableStore.getState().sessions[tableId]?.items ?? [];
+
+/** Of the lines that were to be sent, what the table still wants now. */
+const stillWanted = (tableId: string, wanted: readonly TableLine[]): TableLine[] =>
+  linesOf(tableId).flatMap((line) => {
+    const asked = wanted.find(({ id }) => id === line.id);
+    if (!asked || line.sent || (line.isHeld && !asked.isHeld)) return [];
+    return [{ ...line, quantity: Math.min(line.quantity, asked.quantity) }];
+  });
+
+/**
+ * Ends a send that no page waits for any more. It goes out whole, under its old key, when the server may have it; else
+ * as the table is now.
+ */
 async function finishSend(request: TableSendRequest, isQuiet = false): Promise<Order | null> {
   if (!isTableSendOpen(request)) return null;
-  const { orderId, items } = request;
+  const { orderId, items, isUntried, ...rest } = request;
+
+  if (isUntried) {
+    const tableId = tableOf(request);
+    if (opensOf(tableId).free.some((send) => !send.isUntried && !send.orderId)) return null;
+    endTableSend(request);
+    const wanted = stillWanted(tableId, items);
+    return wanted.length > 0 ? sendLines({ ...rest, items: wanted }, isQuiet) : null;
+  }
 
   if (orderId) {
     await startInKitchen({ ...request, orderId });
@@ -146,6 +169,25 @@ async function finishSendsOf(tableId: string): Promise<Order[] | null> {
 export const settleTableSends = (tableId: string): Promise<boolean> =>
   inTurn(tableId, async () => (await finishSendsOf(tableId)) !== null && (await finishOpenMoves(tableId)));
 
+/** What was added while an earlier send waits goes out after it: the waiter has pressed, and is elsewhere by then. */
+function sendAfterwards(request: TableSendRequest): void {
+  const { tableId } = request;
+
+  const items = stillWanted(tableId, request.items).flatMap((line) => {
+    const open = openUnits(line.id);
+    if (open === 0) return [line];
+    if (line.quantity <= open) return [];
+    const before = new Set(linesOf(tableId).map(({ id }) => id));
+    // The same discount again: only the units that were added become a line of their own.
+    tableStore.getState().setItemLineDiscount(tableId, line.id, line.lineDiscount ?? null, line.quantity - open);
+    return linesOf(tableId).filter(({ id }) => !before.has(id));
+  });
+
+  if (items.length === 0) return;
+  leaveTableSend({ ...request, items, isUntried: true });
+  resumeTableSendsLater();
+}
+
 const LOOK_MS = 200;
 
 /**
@@ -170,13 +212,17 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
   // It ends when the waiter leaves the table, and an allergy is for the dishes that come later too.
   if (kitchenNote?.trim()) tableStore.getState().noteHeldItems(tableId, kitchenNote);
   if (request.items.length === 0 || trainingGuard()) return null;
-  const linesNow = () => tableStore.getState().sessions[tableId]?.items ?? [];
 
   const sendNow = async () => {
-    const before = new Set(linesNow().map(({ id }) => id));
+    const before = new Set(linesOf(tableId).map(({ id }) => id));
     const finished = await finishSendsOf(tableId);
-    if (!finished) return null;
-    const items = linesNow().flatMap((line) => {
+
+    if (!finished) {
+      sendAfterwards(request);
+      return null;
+    }
+
+    const items = linesOf(tableId).flatMap((line) => {
       if (line.sent) return [];
       const wanted = request.items.find(({ id }) => id === line.id);
       if (wanted) return [{ ...line, quantity: Math.min(line.quantity, wanted.quantity) }];

@@ -6,7 +6,7 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
-import { sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
+import { resumeTableSends, sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
@@ -101,6 +101,30 @@ it("sends by itself what waited, although the channel to the server never closed
   });
   expect(dishes()).toBe(1);
   hurried.mockRestore();
+});
+
+it("sends by itself what was added and sent while it waited, as the table wants it by then", async () => {
+  loseAnswers();
+  await send();
+  store().addItem(T1, frites);
+  store().addItem(T1, { menuItemId: "curry", name: "Curry", price: 15.9 });
+  store().addItem(T1, { menuItemId: "limonade", name: "Limonade maison", price: 4.5 });
+  await send();
+  await send();
+  store().removeItem(T1, lines().find(({ menuItemId }) => menuItemId === "limonade")?.id ?? "");
+  // Nobody has sent this one.
+  store().addItem(T1, frites);
+  answer();
+  await resumeTableSends();
+  expect(
+    lines().map(({ menuItemId, quantity, sent, pendingCancel }) => [menuItemId, quantity, sent, pendingCancel]),
+  ).toEqual([
+    ["frites", 1, true, undefined],
+    ["frites", 1, false, undefined],
+    ["frites", 1, true, undefined],
+    ["curry", 1, true, undefined],
+  ]);
+  expect(dishes()).toBe(3);
 });
 
 it("puts on the table that moved what was on its way", async () => {
