@@ -479,6 +479,28 @@ describe("on the printers", () => {
     },
   );
 
+  it("has no other cook wait for a printer that hangs, from the next order on", async () => {
+    await printKitchenTickets(order);
+    const { printer } = shell.shell;
+    let repair = () => {};
+    const repaired = new Promise<void>((resolve) => (repair = resolve));
+    globalThis.varnoShell = {
+      ...shell.shell,
+      printer: {
+        ...(printer as NonNullable<DesktopShell["printer"]>),
+        print: async (ticket) => {
+          if ((ticket as PrintPayload).printerPath === COUNTER) await repaired;
+          return printer?.print(ticket) ?? { success: false };
+        },
+      },
+    };
+    const printing = [printKitchenTickets(order), printKitchenTickets(order)];
+    await vi.waitFor(() => expect(dishes(KITCHEN, "burger")).toEqual([2]));
+    repair();
+    await Promise.all(printing);
+    expect([dishes(COUNTER, "cola"), dishes(KITCHEN, "burger")]).toEqual([[6], [3]]);
+  });
+
   it("prints the second ticket of a zone that also gets what nobody takes", async () => {
     deviceSettingsStore.getState().setPrinters(null, null);
     deviceSettingsStore.getState().setKitchenPrinterRoutes([

@@ -54,6 +54,9 @@ type CopyOutcome = "printed" | "fallback" | "unconfirmed";
 
 type Note = (paper: HandedCopy) => void;
 
+/** The printers that have not printed yet what they were given last. */
+const silentPrinters = new Set<string>();
+
 async function printCopyOn(
   order: KitchenOrder,
   printerPath: string,
@@ -62,9 +65,11 @@ async function printCopyOn(
 ): Promise<"printed" | "unconfirmed"> {
   const { number, handedOverAt } = known ?? { number: uuid(), handedOverAt: Date.now() };
   note({ printerPath, number, handedOverAt });
+  silentPrinters.add(printerPath);
 
   try {
     await printKitchenTicket(order, printerPath, { number, ...(known ? { handedOverAt } : {}) });
+    silentPrinters.delete(printerPath);
     return "printed";
   } catch (error) {
     if (isPrintMaybeSent(error)) return "unconfirmed";
@@ -100,6 +105,15 @@ interface Run {
   failed: KitchenTicketJob[];
 }
 
+/**
+ * Behind a bar printer that hangs, the steaks of every order would wait for its drinks: what is for a silent printer
+ * comes last.
+ */
+const inTurn = (jobs: readonly KitchenTicketJob[]): Array<[index: number, job: KitchenTicketJob]> =>
+  [...jobs.entries()].sort(
+    ([, one], [, other]) => Number(silentPrinters.has(one.printerPath)) - Number(silentPrinters.has(other.printerPath)),
+  );
+
 /** Prints every copy that the set does not hold yet, and adds to it what is out, or may be. */
 async function printJobs(
   jobs: readonly KitchenTicketJob[],
@@ -112,7 +126,7 @@ async function printJobs(
   const onFallback = new Set<string>();
   const failures = new Map<KitchenTicketJob, string[]>();
 
-  for (const [index, job] of jobs.entries()) {
+  for (const [index, job] of inTurn(jobs)) {
     for (const key of keys[index] ?? []) {
       if (printed.has(key)) continue;
       const note: Note = (paper) => onSend?.(key, paper);
