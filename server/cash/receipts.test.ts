@@ -160,6 +160,20 @@ it("has nothing left of an order that was given back after a gesture for all of 
   await giveBack(await refundedOrder(DELIVERY, true));
 });
 
+it("counts a gift once, also when something is bought with it afterwards", async () => {
+  const deviceId = "till-of-gifts";
+  owner = demoClient(server, "claire", deviceId);
+  const { openedAt } = await call("POST", "/api/admin/cash/open", { openingFloat: 0, deviceId });
+  const gift = { productId: "kir", quantity: 1, lineDiscount: { type: "free", value: 0 } };
+  const { id } = (await call("POST", "/api/orders", { restaurantId, items: [gift] })).order;
+  await call("POST", "/api/payments/counter", { orderId: id });
+  await call("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod: "CASH" });
+  await call("PATCH", `/api/orders/${id}/adjust`, { add: [{ productId: "curry", quantity: 1 }] });
+  await call("POST", `/api/orders/${id}/adjust/collect`, { method: "CASH", amount: 15.9 });
+  const { sales } = (await call("GET", `/api/admin/cash/x-report?openedAt=${openedAt}`)).xReport;
+  expect(sales).toMatchObject({ grossSales: 21.4, discounts: { free: 5.5, total: 5.5 }, netSales: 15.9 });
+});
+
 it("takes a dish off the day on which it is given back, in the list of dishes as in that of categories", async () => {
   const { id } = await refundedOrder();
   clock += 86_400_000;

@@ -36,6 +36,8 @@ export interface SoldOrder<O extends TaxedOrder = OrderRecord> {
   spreadsFee?: true | undefined;
   keptBefore?: number | undefined;
   salesLeft?: PaymentRecord["salesLeft"] | undefined;
+  /** An order of gifts costs nothing: its money does not say whether it was sold or taken back. */
+  isTakenBack?: true;
 }
 
 /** A paid order as it was when this money was taken for it: what changed since has money of its own. */
@@ -54,7 +56,7 @@ export function exchangedWith<O extends TaxedOrder>(
   const after = orderAsOf(order, version);
   if (refundedItemIds)
     return {
-      before: { order: before, paid: -exchanged, refundedItemIds, spreadsFee },
+      before: { order: before, paid: -exchanged, refundedItemIds, spreadsFee, isTakenBack: true },
       after: { order: after, paid: exchanged, refundedItemIds, spreadsFee },
     };
   // As earlier versions booked it.
@@ -63,7 +65,7 @@ export function exchangedWith<O extends TaxedOrder>(
     refunded.length > 0 ? { itemIds: items.flatMap(({ id }) => (refunded.includes(id) ? [] : id)) } : {};
 
   return {
-    before: { order: before, paid: -exchanged, ...rest(before) },
+    before: { order: before, paid: -exchanged, ...rest(before), isTakenBack: true },
     after: { order: after, paid: exchanged, ...rest(after) },
   };
 }
@@ -101,7 +103,7 @@ export function receiptsOf<O extends TaxedOrder>(
     const order = first && orderOf(first.orderId);
     if (!order) return [];
     const { kind, version, itemIds, refundedItemIds, spreadsFee } = first;
-    const changes = own.flatMap((leg) => (leg.exchanged ? (exchangedWith(order, leg) ?? []) : []));
+    const changes = own.flatMap((leg) => exchangedWith(order, leg) ?? []);
     const money = own.filter((leg) => leg.exchanged === undefined);
 
     const paidBy = (part: readonly PaymentRecord[]): Array<SoldOrder<O>> => {

@@ -23,6 +23,7 @@ export function soldPart<O extends TaxedOrder>({
   paid,
   itemIds = [],
   refundedItemIds = [],
+  isTakenBack,
 }: SoldOrder<O>): SoldPart<O["items"][number]> {
   const all = worthOfLines(order.items);
   const ofLines = order.total - order.deliveryFee;
@@ -41,7 +42,8 @@ export function soldPart<O extends TaxedOrder>({
       return { lines: open, share: paid / order.deliveryFee, weight: 0, deliveryFee: paid };
     const rest = worthOfRest > 0 ? { lines: open, weight: worthOfRest / all } : { lines: order.items, weight: 1 };
     const total = order.total - (1 - rest.weight) * ofLines;
-    const share = total > 0 ? paid / total : 1;
+    const ofGifts = isTakenBack ? -1 : 1;
+    const share = total > 0 ? paid / total : ofGifts;
     return { ...rest, share, deliveryFee: share * order.deliveryFee };
   }
 
