@@ -174,6 +174,22 @@ it("makes one menu, however often its creation is tried, and takes out only what
   expect(after.overrides.find(({ productId }) => productId === second?.productId)?.priceOverride).toBe(5);
 });
 
+it("goes on with the search when it brings back an article whose price was typed", async () => {
+  open("/menu?section=overview");
+  await press("Deplier la categorie Salades");
+  await press(/^Prix de Salade César/);
+  const price = () => screen.queryByLabelText("Prix de Salade César");
+  expect(document.activeElement).toBe(price());
+  type("Prix de Salade César", "11");
+  const search = screen.getByPlaceholderText("Rechercher...");
+  search.focus();
+  fireEvent.change(search, { target: { value: "niçoise" } });
+  await waitFor(() => expect(price()).toBeNull());
+  fireEvent.change(search, { target: { value: "salade" } });
+  await waitFor(() => expect(price()).toHaveProperty("value", "11"));
+  expect(document.activeElement).toBe(search);
+});
+
 it("saves a price in the menu in which it was begun", async () => {
   menuAdminUiStore.getState().setFilterMenuId("carte-du-midi");
   open("/menu?section=overview");

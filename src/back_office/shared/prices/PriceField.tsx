@@ -1,3 +1,4 @@
+import { useState } from "react";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { FloatingBar } from "@/back_office/shared/selection/FloatingBar";
 import { plainPrice } from "@/back_office/shared/catalogue/prices";
@@ -16,12 +17,14 @@ interface PriceFieldProps {
 
 /** A price that becomes a field when it is pressed. */
 export function PriceField({ product, text, drafts }: PriceFieldProps) {
+  // A row comes back with its field when somebody scrolls or searches, and must not take what is typed elsewhere.
+  const [isPressed, setPressed] = useState(false);
   const label = tr("Prix de {{p0}}", { p0: product.name });
 
   if (text !== undefined) {
     return (
       <input
-        autoFocus
+        autoFocus={isPressed}
         inputMode="decimal"
         aria-label={label}
         value={text}
@@ -40,7 +43,10 @@ export function PriceField({ product, text, drafts }: PriceFieldProps) {
     <button
       type="button"
       aria-label={`${label} : ${written(promo ?? product.price)}`}
-      onClick={() => drafts.start(product)}
+      onClick={() => {
+        setPressed(true);
+        drafts.start(product);
+      }}
       className="focus-halo flex h-11 min-w-20 shrink-0 flex-col items-end justify-center rounded-sm px-2 text-sm font-semibold tabular-nums can-hover:bg-surface-2"
     >
       {written(promo ?? product.price)}

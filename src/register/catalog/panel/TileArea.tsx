@@ -49,7 +49,8 @@ export const TileArea = memo(function TileArea({
   const scroller = useRef<HTMLDivElement | null>(null);
   const [scrolled, setScrolled] = useState({ place, scrollTop: 0 });
   // A new place is drawn from its top at once; the scroller itself follows before the paint.
-  const part = drawnPart(scrolled.place === place ? scrolled.scrollTop : 0, height, isSearch);
+  if (scrolled.place !== place) setScrolled({ place, scrollTop: 0 });
+  const part = drawnPart(scrolled.scrollTop, height, isSearch);
   const position = useRef(0);
   useLayoutEffect(() => {
     // Asking for the top of what is there already would make the browser lay everything out an extra time.
@@ -60,8 +61,7 @@ export const TileArea = memo(function TileArea({
   const onScroll = ({ currentTarget }: UIEvent<HTMLDivElement>) => {
     const { scrollTop } = currentTarget;
     position.current = scrollTop;
-    if (scrolled.place !== place || drawnPart(scrollTop, height, isSearch).bottom !== part.bottom)
-      setScrolled({ place, scrollTop });
+    if (drawnPart(scrollTop, height, isSearch).bottom !== part.bottom) setScrolled({ place, scrollTop });
   };
 
   const setScroller = useCallback(
@@ -79,7 +79,7 @@ export const TileArea = memo(function TileArea({
     <div className="relative min-h-0 min-w-0 flex-1 contain-strict">
       <div
         ref={setScroller}
-        onScroll={scrolls ? onScroll : undefined}
+        onScroll={onScroll}
         className={cn(
           "absolute inset-0",
           scrolls ? "scrollbar-none overflow-y-auto overscroll-contain" : "overflow-hidden",

@@ -5,6 +5,7 @@ import type { MenuCategory, Product } from "@/core/menu/menu";
 import { testProduct } from "@/core/testing/testProduct";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { CatalogPanel, type CatalogPanelProps } from "./CatalogPanel";
+import { TileArea } from "./TileArea";
 
 afterEach(cleanup);
 
@@ -94,6 +95,28 @@ it("does not draw its tiles again when only the screen around it changes", () =>
   // As after a tap: every callback is a new one.
   view.rerender(<CatalogPanel {...props} onAddItem={vi.fn()} onShowItemInfo={vi.fn()} />);
   expect(read).toHaveBeenCalledTimes(draws);
+});
+
+it("shows a category from its top, also one that was left scrolled down", () => {
+  const area = (place: string, items: Product[]) => (
+    <TileArea
+      {...{ place, items, width: 900, height: 350, isSearch: false, extraTiles: null, extraTileCount: 0, sections: [] }}
+      onAdd={vi.fn()}
+    />
+  );
+  const wines = area(
+    "Vins",
+    Array.from({ length: 200 }, (_, index) => product(`Vin ${index}.`)),
+  );
+  const first = () => screen.queryByRole("button", { name: /^Vin 0/ });
+  const view = render(wines);
+  const scroller = first()!.closest(".overflow-y-auto")!;
+  scroller.scrollTop = 1500;
+  fireEvent.scroll(scroller);
+  expect(first()).toBeNull();
+  view.rerender(area("Thés", [product("Assam")]));
+  view.rerender(wines);
+  expect(first()).not.toBeNull();
 });
 
 it("says why there is nothing to sell, and offers to try again", async () => {
