@@ -1,10 +1,15 @@
 import { reportError } from "@/core/errors/reportError";
-import { failedAnswer } from "@/core/http/failures";
-import { isNetworkError } from "@/core/http/failures";
+import { failedAnswer, isNetworkError } from "@/core/http/failures";
 import { notifStore } from "@/core/notify/notifStore";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
-import { checkPinOffline, digestPin, keepPinCheck, membersWithPinHere } from "@/core/staff/offlinePin";
+import {
+  checkPinOffline,
+  digestPin,
+  forgetRefusedPin,
+  keepPinCheck,
+  membersWithPinHere,
+} from "@/core/staff/offlinePin";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import {
   pinLogin,
@@ -18,6 +23,8 @@ import type { Approval } from "./lockViews";
 
 /** What the PIN pad shows, or nothing when all went well. */
 export type PinProblem = string | undefined;
+
+const SESSION_OVER = /^(?:SESSION|TOKEN|ACCOUNT)_/;
 
 const open = (name: string) => {
   staffLockStore.getState().unlock();
@@ -62,6 +69,15 @@ export async function signInWithPin(member: StaffMember, pin: string): Promise<P
     return undefined;
   } catch (error) {
     if (isNetworkError(error)) return continueOffline(member, pin);
+    const { status, body } = failedAnswer(error);
+    const { user } = authStore.getState();
+
+    // Too many tries, or the end of the till's own session, say nothing about the PIN.
+    if (status === 401 && !SESSION_OVER.test(String(body.code)) && user)
+      forgetRefusedPin(user.restaurantId, member.id, pin).catch((failure: unknown) =>
+        reportError("staffLock:forget", failure),
+      );
+
     return staffApiErrorText(error, tr("Code PIN incorrect"));
   }
 }

@@ -168,8 +168,11 @@ it("changes the person at the till without the server, each into a session of th
   expect([await open(/Léo/, "2222"), person()]).toEqual([token, "Léo"]);
 });
 
-it("forgets who was kept to other tills, and a PIN that was changed, before the server is gone", async () => {
-  server.knowAdditions();
+/** Whose PIN opens this till without the server. */
+const known = () =>
+  Object.keys(JSON.parse(localStorage.getItem("caisse_staff_pin_checks") ?? "{}")[restaurantId] ?? {});
+
+async function useTheirPins() {
   add("Ana", "ADMIN", "1111");
   add("Léo", "CASHIER", "2222");
   signIn("Ana");
@@ -184,19 +187,62 @@ it("forgets who was kept to other tills, and a PIN that was changed, before the 
     await waitFor(() => expect(isLocked()).toBe(false));
   }
 
-  const known = () =>
-    Object.keys(JSON.parse(localStorage.getItem("caisse_staff_pin_checks") ?? "{}")[restaurantId] ?? {});
-
   await waitFor(() => expect(known()).toHaveLength(2));
+}
+
+const changePin = (name: string, pin: string) =>
+  server.context.sessions.accounts.patch(restaurantId, people.get(name) ?? "", { pinDigest: digestSecret(pin) });
+
+it("forgets who was kept to other tills, and a PIN that was changed, before the server is gone", async () => {
+  server.knowAdditions();
+  await useTheirPins();
   const { accounts } = server.context.sessions;
   const leo = accounts.list(restaurantId).find(({ name }) => name === "Léo");
   accounts.patch(restaurantId, leo?.id ?? "", { allowedDeviceIds: ["another-till"] });
   lock();
   await waitFor(() => expect(known()).toHaveLength(1));
-  accounts.patch(restaurantId, people.get("Ana") ?? "", { pinDigest: digestSecret("1112") });
+  changePin("Ana", "1112");
   cleanup();
   lock();
   await waitFor(() => expect(known()).toHaveLength(0));
+});
+
+it("hears of a changed PIN while it stands locked", async () => {
+  server.knowAdditions();
+  await useTheirPins();
+  let answers = 0;
+
+  server.faults.dropAnswer = ({ url }) => {
+    answers += Number(url.includes("/auth/staff"));
+    return false;
+  };
+
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  lock();
+  await vi.waitFor(() => expect(answers).toBe(1));
+  changePin("Ana", "1112");
+  vi.advanceTimersByTime(60_000);
+  await vi.waitFor(() => expect(known()).toEqual([people.get("Léo")]));
+  vi.useRealTimers();
+});
+
+it("does not open without the server for a PIN that the server has refused", async () => {
+  await useTheirPins();
+  changePin("Ana", "1112");
+  lock();
+  await press(/Ana/);
+  // A slip of the finger says nothing about the PIN that is known here.
+  await type("1110");
+  await screen.findByText("Code PIN incorrect");
+  await wait(500);
+  expect(known()).toHaveLength(2);
+  await type("1111");
+  await waitFor(() => expect(known()).toEqual([people.get("Léo")]));
+
+  server.faults.dropAnswer = () => true;
+  await type("1111");
+  await screen.findByText(/^Serveur injoignable. Réessayez/);
+  expect(isLocked()).toBe(true);
 });
 
 it("does not take an ended session for a dead server", async () => {

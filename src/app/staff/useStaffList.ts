@@ -10,6 +10,8 @@ import { fetchStaff, type StaffMember } from "@/core/staff/staffService";
 import { tr } from "@/i18n";
 
 const RETRY_MS = 5000;
+/** A till stands locked for hours, and may be stolen meanwhile: it has to hear whose PIN was changed. */
+const TEAM_CHECK_MS = 60_000;
 /** A dead network takes ten seconds to be called dead: whoever has a PIN here can go on before that. */
 const PATIENCE_MS = 2000;
 
@@ -26,6 +28,17 @@ export interface StaffList {
 let lastSeen: { restaurantId: string | undefined; staff: readonly StaffMember[] } | undefined;
 
 const restaurantOf = () => authStore.getState().user?.restaurantId;
+
+/** Without the server the till opens for nobody else. */
+const keepPinsOf = (staff: readonly StaffMember[]) =>
+  keepPinChecksOf(
+    restaurantOf(),
+    new Map(
+      staff
+        .filter(({ pinSet, isAllowedHere }) => pinSet && isAllowedHere !== false)
+        .map(({ id, pinMark }) => [id, pinMark]),
+    ),
+  );
 
 /**
  * The team. Where nobody has a PIN, the lock opens by itself, or asks for a sign-in when the session may be another's.
@@ -59,14 +72,7 @@ export function useStaffList(): StaffList {
           return;
         }
 
-        keepPinChecksOf(
-          restaurantOf(),
-          new Map(
-            staff
-              .filter(({ pinSet, isAllowedHere }) => pinSet && isAllowedHere !== false)
-              .map(({ id, pinMark }) => [id, pinMark]),
-          ),
-        );
+        keepPinsOf(staff);
         lastSeen = { restaurantId: restaurantOf(), staff };
         setList({ staff, isOffline: false });
       } catch (error) {
@@ -86,9 +92,17 @@ export function useStaffList(): StaffList {
     };
 
     void load();
+    // The screen stays as it is: nothing moves under a finger, and no odd answer opens the till.
+    const check = setInterval(() => {
+      fetchStaff().then(
+        (staff) => !isOver && staff.some(({ pinSet }) => pinSet) && keepPinsOf(staff),
+        () => undefined,
+      );
+    }, TEAM_CHECK_MS);
 
     return () => {
       isOver = true;
+      clearInterval(check);
       clearTimeout(retry);
     };
   }, []);

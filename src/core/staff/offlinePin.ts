@@ -112,6 +112,19 @@ export function keepPinChecksOf(
   if (kept.length < checks.length) keepChecks(restaurantId, Object.fromEntries(kept));
 }
 
+/**
+ * The server has refused this PIN. If it is the one that is known here, it was changed since: it would open the till
+ * again as soon as the server cannot be asked.
+ */
+export async function forgetRefusedPin(restaurantId: string, memberId: string, pin: string): Promise<void> {
+  const check = checksOf(restaurantId)[memberId];
+  if (!check) return;
+  const { known } = await inBackground(() => derive(pin, check.salt, check.cost));
+  // As it is by now: the member may have typed the new PIN meanwhile.
+  const { [memberId]: latest, ...others } = checksOf(restaurantId);
+  if (latest?.digest === known) keepChecks(restaurantId, others);
+}
+
 /** False only where no PIN was ever used for the restaurant on this device. */
 export const wasPinUsed = (restaurantId: string | undefined): boolean =>
   restaurantId !== undefined &&
