@@ -160,6 +160,25 @@ it("has nothing left of an order that was given back after a gesture for all of 
   await giveBack(await refundedOrder(DELIVERY, true));
 });
 
+it("has a coffee for points as sold when only the other dishes were given back", async () => {
+  const phone = "06 39 98 05 64";
+  owner = demoClient(server, "claire", "till-of-points");
+  const rewards = [{ productId: "expresso", pointsCost: 20 }];
+  await call("PUT", "/api/admin/settings/loyalty", { mode: "REWARDS", rewards });
+  const account = async () => (await call("GET", `/api/loyalty/lookup?phone=${encodeURIComponent(phone)}`)).data;
+  await call("POST", `/api/admin/loyalty/accounts/${(await account()).id}/adjust`, { points: 20, reason: "Essai" });
+  const [{ id: rewardId }] = (await account()).rewards;
+  const items = ["the", "expresso"].map((productId) => ({ productId, quantity: 1 }));
+  const loyaltyRedeem = { phone, points: 20, rewardId };
+  const { order } = await call("POST", "/api/orders", { restaurantId, items, loyaltyRedeem });
+  await call("POST", "/api/payments/counter", { orderId: order.id });
+  await call("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH" });
+  await call("POST", `/api/admin/orders/${order.id}/refund`, { itemIds: [order.items[0].id] });
+  const day = new Date(clock).toISOString().slice(0, 10);
+  const { data } = await call("GET", `/api/admin/stats/top-products?from=${day}&to=${day}`);
+  expect(data).toContainEqual(expect.objectContaining({ productId: "expresso", quantity: 1, revenue: 0 }));
+});
+
 it("counts a gift once, also when something is bought with it afterwards", async () => {
   const deviceId = "till-of-gifts";
   owner = demoClient(server, "claire", deviceId);

@@ -1,8 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
 import { joinSession } from "../../cash/belonging";
-import { salesFigures } from "../../cash/figures";
-import { receiptsOf, withoutTip } from "../../cash/receipts";
+import { withoutTip } from "../../cash/receipts";
 import { sealPayment } from "../../fiscal/journal";
 import type { OrderRecord, PaymentRecord } from "../../model";
 import { recordSale } from "../../stats/ledger";
@@ -34,7 +33,6 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
   const known = legsOf(desk, order);
   const isFirst = leg.kind === "SALE" && !known.some(({ kind }) => kind === "SALE");
   const isBalance = leg.kind === "ADJUSTMENT" && leg.exchanged === undefined;
-  const isLast = leg.kind === "REFUND" && round2(keptFor(known) + leg.amount) === 0;
   const current = desk.order(order.id);
   const booked = desk.kinds.payments.put(desk.restaurantId, {
     tip: 0,
@@ -50,7 +48,6 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
     ...(current.refundedItemIds?.length ? { refundedItemIds: current.refundedItemIds } : {}),
     ...(current.deliveryFee > 0 ? { spreadsFee: true } : {}),
     ...(isBalance ? { keptBefore: keptFor(known) } : {}),
-    ...(isLast ? { salesLeft: salesFigures(receiptsOf(known, () => current).flatMap(({ sold }) => sold)) } : {}),
   });
 
   sealPayment(desk.store, desk.restaurantId, booked);

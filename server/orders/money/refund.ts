@@ -1,6 +1,8 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
 import { moneyOfLines, pointsOfLines, type RefundableOrder } from "@/pricing/refundShare";
+import { salesFigures } from "../../cash/figures";
+import { receiptsOf } from "../../cash/receipts";
 import { ApiError } from "../../kernel/errors";
 import type { CreditNoteRecord, OrderLine, OrderRecord, PaymentRecord } from "../../model";
 import { issueCreditNote, restoreCreditNote } from "./creditNotes";
@@ -32,6 +34,11 @@ const givenUp = ({ items }: OrderRecord, refundedIds: readonly string[]): OrderL
     return plain;
   });
 
+/** Goes with the money with which all of an order is given back. */
+const takingAll = (desk: Desk, order: OrderRecord): Pick<PaymentRecord, "salesLeft"> => ({
+  salesLeft: salesFigures(receiptsOf(legsOf(desk, order), () => order).flatMap(({ sold }) => sold)),
+});
+
 /** Gives money back the way it came. A line is refunded once, and never more than what was kept. */
 export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, deviceId }: z.infer<typeof refundRequest>) {
   const order = orderFor(desk, orderId, { act: "refund" });
@@ -55,6 +62,8 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
   // What is left of an order of which some lines are settled already is the others.
   const rest = refunded.size > 0 ? order.items.filter(({ id }) => !refunded.has(id)).map(({ id }) => id) : [];
   const givenBack = isWhole ? rest : chosen;
+  // A dish that points paid may be all that is left of it.
+  const isOver = isWhole || (round2(kept - refundAmount) <= 0 && points === usedPoints);
   let left = refundAmount;
   const returned: Array<{ method: PaymentRecord["method"]; amount: number }> = [];
   const sources = legs
@@ -75,13 +84,12 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
       deviceId: deviceId ?? null,
       ...(givenBack.length > 0 ? { itemIds: givenBack } : {}),
       ...(leg.creditNoteCode ? { creditNoteCode: leg.creditNoteCode } : {}),
+      ...(isOver && left === 0 ? takingAll(desk, order) : {}),
     });
     if (leg.method === "CREDIT_NOTE") restoreCreditNote(desk, leg.creditNoteCode, amount);
   }
 
   const everyLine = [...refunded, ...(isWhole ? order.items.map(({ id }) => id) : chosen)];
-  // A dish that points paid may be all that is left of it.
-  const isOver = isWhole || (round2(kept - refundAmount) <= 0 && points === usedPoints);
   if (!isOver) returnPoints(desk, order, points);
   const trace = (after: OrderRecord) => ({
     action: "ORDER_REFUNDED",
@@ -116,15 +124,18 @@ export function creditOrder(
   if (amount > round2(kept + 0.01))
     throw new ApiError(400, "AMOUNT_TOO_HIGH", "L'avoir dépasse ce que le client a payé.");
   const note = issueCreditNote(desk, order, { amount: Math.min(amount, kept), reason, itemIds: [...itemIds] });
+  const used = usedLoyalty(desk, order);
+  const points = used && itemIds.length > 0 ? pointsOfLines(refundable(order), itemIds, used) : used?.points;
+  const isOver = note.amount === kept && points === used?.points;
   bookLeg(desk, order, {
     kind: "REFUND",
     method: "CREDIT_NOTE",
     amount: -note.amount,
     ...(itemIds.length > 0 ? { itemIds } : {}),
+    ...(isOver ? takingAll(desk, order) : {}),
   });
   const refundedItemIds = [...new Set([...(order.refundedItemIds ?? []), ...itemIds])];
-  const used = usedLoyalty(desk, order);
-  if (used && itemIds.length > 0) returnPoints(desk, order, pointsOfLines(refundable(order), itemIds, used));
+  if (used && itemIds.length > 0) returnPoints(desk, order, points);
   else if (note.amount === kept) returnAllPoints(desk, order);
   changeOrder(desk, orderId, { act: "credit", reason }, (now) => ({
     ...now,
