@@ -1,6 +1,5 @@
-import { defaultRangeExtractor, useVirtualizer } from "@tanstack/react-virtual";
+import { useVirtualizer } from "@tanstack/react-virtual";
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from "react";
-import { isEditableTarget } from "@/ui/keyboard";
 
 interface LongListProps<Item> {
   items: readonly Item[];
@@ -10,12 +9,11 @@ interface LongListProps<Item> {
   renderRow: (item: Item) => ReactNode;
 }
 
-/** Thousands of rows, of which only those in view exist, and the one in which somebody types. */
+/** Thousands of rows, of which only those in view exist. */
 export function LongList<Item extends { id: string }>({ items, scroller, heightOf, renderRow }: LongListProps<Item>) {
   const list = useRef<HTMLDivElement>(null);
   const [top, setTop] = useState(0);
   useLayoutEffect(() => setTop(list.current?.offsetTop ?? 0), [items]);
-  const [typedId, setTypedId] = useState<string>();
 
   const heightAt = (index: number) => {
     const item = items[index];
@@ -31,13 +29,6 @@ export function LongList<Item extends { id: string }>({ items, scroller, heightO
     scrollMargin: top,
     useFlushSync: false,
     getItemKey: (index) => items[index]?.id ?? index,
-    rangeExtractor: (range) => {
-      const shown = defaultRangeExtractor(range);
-      const typed = items.findIndex(({ id }) => id === typedId);
-      // A count is saved when its field is left: scrolled out of the list, the field would go without that. It keeps
-      // its place among the rows, since one that is moved loses the focus.
-      return typed < 0 || shown.includes(typed) ? shown : [...shown, typed].sort((a, b) => a - b);
-    },
   });
 
   return (
@@ -47,12 +38,7 @@ export function LongList<Item extends { id: string }>({ items, scroller, heightO
 
         return (
           item && (
-            <div
-              key={key}
-              className="absolute inset-x-0 top-0"
-              style={{ transform: `translateY(${start - top}px)` }}
-              onFocus={({ target }) => isEditableTarget(target) && setTypedId(item.id)}
-            >
+            <div key={key} className="absolute inset-x-0 top-0" style={{ transform: `translateY(${start - top}px)` }}>
               {renderRow(item)}
             </div>
           )

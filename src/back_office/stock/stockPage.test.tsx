@@ -144,6 +144,26 @@ it("opens the article whose barcode is scanned, though the search and the filter
   await waitFor(() => expect(toasts()).toContain("Stock mis a jour : 15"));
 });
 
+it("saves a count whose row leaves the list while it is typed, and none that was given up", async () => {
+  const bacon = () => records().optionCatalog.get(R, "bacon").stock;
+  records().optionCatalog.patch(R, "bacon", { stock: 40 });
+  open("/stock?sub=items");
+
+  const typeCount = async (count: string) => {
+    fireEvent.click((await screen.findAllByTitle("Cliquer pour editer"))[0]!);
+    fireEvent.change(screen.getByLabelText("Quantite Bacon"), { target: { value: count } });
+  };
+
+  await typeCount("7");
+  fireEvent.keyDown(screen.getByLabelText("Quantite Bacon"), { key: "Escape" });
+  expect(screen.queryByLabelText("Quantite Bacon")).toBeNull();
+  await typeCount("25");
+  // The search takes the row away as scrolling does.
+  fireEvent.change(screen.getByLabelText("Rechercher un produit ou un composant"), { target: { value: "cheddar" } });
+  await waitFor(() => expect(bacon()).toBe(25));
+  expect(toasts()).toEqual(["Stock mis a jour"]);
+});
+
 it.each([
   ["1 200", 1200],
   ["1\u202f200", 1200],

@@ -1,8 +1,9 @@
-import { type ComponentPropsWithRef, useState } from "react";
+import { type ComponentPropsWithRef, useEffect, useRef, useState } from "react";
 import { parseStockInteger } from "@/back_office/shared/stock/stockForm";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
+import { useLatestActions } from "@/ui/page/useLatestActions";
 
 interface CountFieldProps extends Omit<ComponentPropsWithRef<"input">, "value" | "onChange"> {
   value: number | null;
@@ -18,14 +19,17 @@ interface CountFieldProps extends Omit<ComponentPropsWithRef<"input">, "value" |
 export function CountField({ value, isOptional = false, onCommit, onEnd, className, ...input }: CountFieldProps) {
   const [draft, setDraft] = useState<string>();
   const [isSaving, setSaving] = useState(false);
+  const isTyped = useRef(false);
 
   const end = () => {
+    isTyped.current = false;
     setDraft(undefined);
     onEnd?.();
   };
 
   const commit = async () => {
     if (isSaving) return;
+    isTyped.current = false;
     const count = draft === undefined ? value : parseStockInteger(draft);
     const isInvalid = count === undefined || (count === null && !isOptional);
     if (isInvalid && draft !== undefined) toast(tr("Quantite invalide"), "error");
@@ -39,6 +43,10 @@ export function CountField({ value, isOptional = false, onCommit, onEnd, classNa
     end();
   };
 
+  // A row that is scrolled out of a long list goes without its field losing the focus first.
+  const { leave } = useLatestActions({ leave: () => void (isTyped.current && commit()) });
+  useEffect(() => leave, [leave]);
+
   return (
     <input
       {...input}
@@ -47,7 +55,10 @@ export function CountField({ value, isOptional = false, onCommit, onEnd, classNa
       autoComplete="off"
       value={draft ?? value ?? ""}
       readOnly={isSaving}
-      onChange={(event) => setDraft(event.target.value)}
+      onChange={(event) => {
+        isTyped.current = true;
+        setDraft(event.target.value);
+      }}
       onBlur={() => void commit()}
       onKeyDown={(event) => {
         if (event.key === "Enter") event.currentTarget.blur();
