@@ -11,6 +11,8 @@ export interface TableSendRequest {
   tableName: string;
   restaurantId: string;
   items: readonly TableLine[];
+  /** The same lines as they were when somebody last pressed for them: more may have been said of a dish. */
+  pressed?: readonly TableLine[];
   customer?: TableSession["customer"];
   kitchenNote?: string | null;
   /** The server's order, once there is one: what is left is to have the kitchen begin. */

@@ -13,6 +13,7 @@ import { authStore } from "@/core/session/authStore";
 import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { formulasStore } from "@/pricing/formulasStore";
+import { joinOrderNotes } from "@/tables/rules/lines";
 import { finishOpenMoves } from "@/tables/server/lineActions";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -27,7 +28,7 @@ import {
   type TableSendRequest,
 } from "./openTableSends";
 import { printTableKitchenTicket } from "./tableKitchenPrints";
-import { postTableOrder, sentQuantities, tableOf, tableOrderInput } from "./tableOrder";
+import { linesByNow, postTableOrder, sentQuantities, tableOf, tableOrderInput } from "./tableOrder";
 
 /** The deals of a table hold over everything that it ordered. */
 async function reapplyTableFormulas(tableId: string, orderId: string): Promise<void> {
@@ -65,14 +66,18 @@ async function startInKitchen(request: TableSendRequest & { orderId: string }): 
  * Sends these lines as one order, however often it is repeated. Null when it failed or got no answer. `isQuiet`: say
  * nothing, the waiter knows already.
  */
-async function sendLines(request: TableSendRequest, isQuiet = false): Promise<Order | null> {
-  const { tableName, items } = request;
+async function sendLines(asked: TableSendRequest, isQuiet = false): Promise<Order | null> {
+  const { tableName, items } = asked;
+  // By itself the till says nothing of a dish that may still be being typed.
+  const pressed = isQuiet ? (asked.pressed ?? items) : linesByNow(asked);
+  const request = { ...asked, pressed };
   const { addNotif } = notifStore.getState();
   let order: Order;
   keepTableSend(request);
+  const input = tableOrderInput({ ...request, items: pressed });
 
   try {
-    order = await postTableOrder(tableOrderInput(request));
+    order = await postTableOrder(input);
   } catch (error) {
     // An open send keeps its table from being paid.
     const isOpen = isAnswerAwaited(error);
@@ -93,9 +98,14 @@ async function sendLines(request: TableSendRequest, isQuiet = false): Promise<Or
   }
 
   const tableId = tableOf(request);
-  tableStore.getState().markSentToKitchen(tableId, order.id, sentQuantities(items, order));
+  tableStore.getState().markSentToKitchen(tableId, order.id, sentQuantities(pressed, order, items));
   const covers = tableStore.getState().sessions[tableId]?.couverts;
-  void printTableKitchenTicket({ ...order, covers }, tableName, request.isDoubted);
+  // The order of an earlier try does not have what was noted since: its ticket does.
+  const kitchenNote = order.kitchenNote?.includes(input.kitchenNote ?? "")
+    ? order.kitchenNote
+    : joinOrderNotes([order.kitchenNote, input.kitchenNote]);
+
+  void printTableKitchenTicket({ ...order, covers, kitchenNote }, tableName, request.isDoubted);
   await startInKitchen({ ...request, orderId: order.id });
   return order;
 }
@@ -131,9 +141,11 @@ async function finishSend(request: TableSendRequest, isQuiet = false): Promise<O
     return null;
   }
 
-  const { sessions } = tableStore.getState();
+  const session = tableStore.getState().sessions[tableOf(request)];
+  // An allergy is often heard of after the first try.
+  if (session)
+    return sendLines({ ...request, kitchenNote: joinOrderNotes([request.kitchenNote, session.kitchenNote]) }, isQuiet);
   // A table that was closed in between orders nothing any more.
-  if (sessions[tableOf(request)]) return sendLines({ ...request, items }, isQuiet);
   endTableSend(request);
   return null;
 }

@@ -1,13 +1,14 @@
 import { businessStore } from "@/core/business/businessStore";
 import { retry } from "@/core/lib/retry";
-import { CUSTOM_ITEM_PREFIX, type Order } from "@/core/orders/order";
+import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { createOrder } from "@/core/orders/orderService";
 import { getDeviceId } from "@/core/session/device";
 import { customerOrderFields } from "@/tables/rules/customer";
 import { joinOrderNotes } from "@/tables/rules/lines";
-import type { SentQuantity } from "@/tables/rules/sentLines";
-import type { TableSession } from "@/tables/store/tableData";
+import { isPreparedAlike } from "@/tables/rules/orderLines";
+import { isSameDish, type SentQuantity } from "@/tables/rules/sentLines";
+import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { buildKitchenIdempotencyKey, isNoResponseError, KITCHEN_SEND_MAX_ATTEMPTS } from "./kitchenSendKey";
 import type { TableSendRequest } from "./openTableSends";
@@ -64,8 +65,36 @@ export const postTableOrder = async (input: RegisterOrderInput): Promise<Order> 
     })
   ).order;
 
-/** What was sent, each line with its counterpart in the order: products first, as they were posted. */
-export function sentQuantities(items: TableSendRequest["items"], order: Order): SentQuantity[] {
+/**
+ * The lines of a send as the table has them by now, in the quantities that it began with: those make its key. What is
+ * said of a dish after a try without an answer is for the kitchen too.
+ */
+export function linesByNow({ tableId, items }: Pick<TableSendRequest, "tableId" | "items">): TableLine[] {
+  const lines = tableStore.getState().sessions[tableOf({ tableId, items })]?.items ?? [];
+
+  return items.map((line) => {
+    const now = lines.find(({ id, sent }) => id === line.id && !sent);
+    return now ? { ...now, quantity: line.quantity } : line;
+  });
+}
+
+/** A repeat may get the order of an earlier try for an answer, with the dish as it was then. */
+function dishOrdered(line: TableLine, first: TableLine | undefined, answered: OrderItem | undefined): TableLine {
+  if (!first || isSameDish(line, first)) return line;
+  const { type, value } = answered?.lineDiscount ?? {};
+  const isDiscountedAlike = type === line.lineDiscount?.type && value === line.lineDiscount?.value;
+  return answered && isDiscountedAlike && isPreparedAlike(line, answered) ? line : first;
+}
+
+/**
+ * What was sent, each line with its counterpart in the order: products first, as they were posted. `first`: the lines
+ * of the first try.
+ */
+export function sentQuantities(
+  items: readonly TableLine[],
+  order: Order,
+  first: readonly TableLine[] = items,
+): SentQuantity[] {
   const isCustom = ({ menuItemId }: { menuItemId: string }) => menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
   const posted = [...items.filter((line) => !isCustom(line)), ...items.filter(isCustom)];
   const isLineByLine =
@@ -82,13 +111,19 @@ export function sentQuantities(items: TableSendRequest["items"], order: Order): 
 
   return posted.map((line, index) => {
     const answered = isLineByLine ? order.items[index] : undefined;
-    if (!answered) return { id: line.id, quantity: line.quantity, ordered: line, orderedAt };
+    const ordered = dishOrdered(
+      line,
+      first.find(({ id }) => id === line.id),
+      answered,
+    );
+
+    if (!answered) return { id: line.id, quantity: line.quantity, ordered, orderedAt };
     const { id: backendLineId, unitPrice: price, lineDiscount } = answered;
 
     return {
       id: line.id,
       quantity: line.quantity,
-      ordered: line,
+      ordered,
       orderedAt,
       backendLineId,
       charged: { price, originalPrice: lineDiscount?.originalUnitPrice ?? price },

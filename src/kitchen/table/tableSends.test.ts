@@ -3,6 +3,8 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { KITCHEN, openInShell } from "@/printing/testing/shell";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -125,6 +127,42 @@ it("sends by itself what was added and sent while it waited, as the table wants 
     ["curry", 1, true, undefined],
   ]);
   expect(dishes()).toBe(3);
+});
+
+it("tells the kitchen what was heard of a dish or an allergy after a send that never reached the server", async () => {
+  const shell = openInShell();
+  deviceSettingsStore.setState({ autoPrintKitchen: true, printerKitchen: KITCHEN });
+  await backEnd.stop();
+  await send();
+  store().setItemNote(T1, lines()[0]?.id ?? "", "sans sel");
+  store().setKitchenNote(T1, "ALLERGIE noix");
+  await send();
+  await backEnd.restart();
+  await resumeTableSends();
+  expect(lines()).toMatchObject([{ note: "sans sel", sent: true }]);
+  await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(1));
+  expect(shell.tickets(KITCHEN)[0]).toMatch(
+    /1x\s+Frites\s+maison\s+NOTE ARTICLE: sans\s+sel[\s-]+NOTE:\s+ALLERGIE noix/,
+  );
+  shell.close();
+});
+
+it("prints an allergy that was heard of after a lost answer, and keeps a changed dish for the waiter to send", async () => {
+  const shell = openInShell();
+  deviceSettingsStore.setState({ autoPrintKitchen: true, printerKitchen: KITCHEN });
+  loseAnswers();
+  await send();
+  store().setItemNote(T1, lines()[0]?.id ?? "", "sans sel");
+  store().setKitchenNote(T1, "ALLERGIE noix");
+  answer();
+  await resumeTableSends();
+  expect(lines()).toMatchObject([
+    { sent: true, pendingCancel: { quantity: 1 } },
+    { sent: false, note: "sans sel" },
+  ]);
+  await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(1));
+  expect(shell.tickets(KITCHEN)[0]).toMatch(/1x\s+Frites\s+maison[\s-]+NOTE:\s+ALLERGIE noix/);
+  shell.close();
 });
 
 it("puts on the table that moved what was on its way", async () => {

@@ -23,7 +23,8 @@ export const sameOptionSet = (
   second: readonly SelectedOption[] | undefined,
 ): boolean => optionTexts(first).join("|") === optionTexts(second).join("|");
 
-const isSameDish = (line: TableLine, ordered: TableLine) =>
+/** Whether the kitchen makes the same of both. */
+export const isSameDish = (line: TableLine, ordered: TableLine): boolean =>
   sameOptionSet(line.selectedOptions, ordered.selectedOptions) &&
   (line.note ?? "").trim() === (ordered.note ?? "").trim() &&
   line.lineDiscount?.type === ordered.lineDiscount?.type &&
