@@ -8,6 +8,7 @@ import { onLogout } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { leftBookings, notePaidAgain, resumeBooking } from "@/payments/collect/openBookings";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
+import { leavePaidCart } from "@/register/editing/parkedSales";
 import { CartStore } from "../cart/CartStore";
 import { checkoutStore } from "./checkoutStore";
 
@@ -110,3 +111,9 @@ CartStore.subscribe(({ items }) => {
   forgetSaleKey();
 });
 onLogout(forgetSaleKey);
+
+// Closed for good, a window tells nobody of the money that guests have given there: the others offer its sale. Once it
+// was sent, they find it in the list of orders, and would send it as another one.
+globalThis.addEventListener?.("pagehide", () => {
+  if (current?.cartId !== CartStore.getState().id) leavePaidCart();
+});

@@ -4,11 +4,14 @@ import { storedRecords } from "@/core/lib/storedRecords";
 import type { ServiceMode } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
-import type { CartDraft } from "../cart/cartDraft";
+import { type CartDraft, draftOf } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { serviceModeStore } from "../serviceModeStore";
 
-/** A sale that was set aside for an order, when somebody else ended that order: it comes back when it is asked for. */
+/**
+ * A sale that comes back when it is asked for: somebody else ended the order for which it was set aside, or its window
+ * was closed after guests had paid a part of it.
+ */
 export interface ParkedSale {
   sale: CartDraft;
   mode: ServiceMode;
@@ -40,3 +43,18 @@ export function resumeParkedSale({ sale, mode }: ParkedSale): void {
 }
 
 onLogout(() => parked.write([]));
+
+/** For a window that is closing. An order that is being changed has no sale of its own. */
+export function leavePaidCart(): void {
+  const cart = CartStore.getState();
+  if (cart.split && !cart.editedOrder) parkSale({ sale: draftOf(cart), mode: serviceModeStore.getState().mode });
+}
+
+/** The window was only reloaded, or another one has opened with its cart. */
+const goOn = () => {
+  const { id } = CartStore.getState();
+  if (parked.read().some(({ sale }) => sale.id === id)) parked.drop(id);
+};
+
+globalThis.addEventListener?.("pageshow", goOn);
+goOn();

@@ -1,0 +1,66 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+
+let CartStore: (typeof import("../cart/CartStore"))["CartStore"];
+let parkedSales: typeof import("./parkedSales");
+let saleKey: typeof import("../checkout/saleKey");
+
+/** What this window does when it goes. Those before it are gone. */
+let farewells: Array<(event: Event) => void> = [];
+const hide = () => farewells.forEach((listener) => listener(new Event("pagehide")));
+
+async function openWindow() {
+  vi.resetModules();
+  farewells = [];
+  ({ CartStore } = await import("../cart/CartStore"));
+  parkedSales = await import("./parkedSales");
+  saleKey = await import("../checkout/saleKey");
+}
+
+/** The other one is there already, with a cart of its own. */
+async function goToOtherWindow() {
+  sessionStorage.clear();
+  localStorage.removeItem("caisse_cart_draft");
+  localStorage.removeItem("caisse_cart");
+  await openWindow();
+}
+
+const payPart = () =>
+  CartStore.getState().setSplit({ payments: [{ method: "CASH", amount: 2, group: 1 }], legs: [], selection: {} });
+const offered = () => parkedSales.parkedSalesStore.getState().sales;
+
+beforeEach(async () => {
+  vi.spyOn(globalThis, "addEventListener").mockImplementation((type: string, listener: unknown) => {
+    if (type === "pagehide") farewells.push(listener as () => void);
+  });
+  await openWindow();
+  CartStore.getState().addItem({ menuItemId: "cafe", name: "Café", price: 2 });
+  CartStore.getState().addItem({ menuItemId: "cafe", name: "Café", price: 2 });
+});
+
+afterEach(() => void vi.restoreAllMocks());
+
+it("offers the sale of a closed window, with the money that a guest has given there", async () => {
+  payPart();
+  hide();
+  await goToOtherWindow();
+  const [sale] = offered();
+  if (sale) parkedSales.resumeParkedSale(sale);
+  expect(CartStore.getState()).toMatchObject({ items: [{ quantity: 2 }], split: { payments: [{ amount: 2 }] } });
+  expect(offered()).toEqual([]);
+});
+
+it("offers no sale that goes on where it was, that nobody has paid for, or that the server may have", async () => {
+  hide();
+  expect(offered()).toEqual([]);
+
+  payPart();
+  hide();
+  expect(offered()).toHaveLength(1);
+  await openWindow();
+  expect([CartStore.getState().items.length, offered()]).toEqual([1, []]);
+
+  saleKey.idempotencyKeyFor({ restaurantId: "bistro", items: [], serviceMode: "DINE_IN" }, CartStore.getState().id);
+  hide();
+  await goToOtherWindow();
+  expect(offered()).toEqual([]);
+});
