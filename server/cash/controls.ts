@@ -68,7 +68,7 @@ function refundEntries(desk: Desk, from: string): CashControlEntry[] {
   const refunds = new Map<string, CashControlEntry>();
 
   for (const { leg, number, trace } of refundsSince(desk.store, desk.restaurantId, from)) {
-    if (leg.method === "CREDIT_NOTE") continue;
+    if (leg.method === "CREDIT_NOTE" || leg.amount === 0) continue;
     const id = `${leg.orderId}:${leg.at}`;
     const reason = trace?.detail?.reason;
     refunds.set(id, {

@@ -175,8 +175,15 @@ it("has a coffee for points as sold when only the other dishes were given back",
   await call("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH" });
   await call("POST", `/api/admin/orders/${order.id}/refund`, { itemIds: [order.items[0].id] });
   const day = new Date(clock).toISOString().slice(0, 10);
-  const { data } = await call("GET", `/api/admin/stats/top-products?from=${day}&to=${day}`);
-  expect(data).toContainEqual(expect.objectContaining({ productId: "expresso", quantity: 1, revenue: 0 }));
+  const coffee = async () =>
+    (await call("GET", `/api/admin/stats/top-products?from=${day}&to=${day}`)).data.find(
+      ({ productId }: { productId: string }) => productId === "expresso",
+    );
+
+  expect(await coffee()).toMatchObject({ quantity: 1, revenue: 0 });
+  // Then it comes back too, for points alone.
+  await call("POST", `/api/admin/orders/${order.id}/refund`, {});
+  expect(await coffee()).toBeUndefined();
 });
 
 it("counts a gift once, also when something is bought with it afterwards", async () => {

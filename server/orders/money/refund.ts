@@ -89,6 +89,12 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
     if (leg.method === "CREDIT_NOTE") restoreCreditNote(desk, leg.creditNoteCode, amount);
   }
 
+  // Gifts, and dishes for points, come back without money.
+  if (isOver && refundAmount === 0) {
+    const method = legs.find(({ kind }) => kind === "SALE")?.method ?? "CASH";
+    bookLeg(desk, order, { kind: "REFUND", method, amount: 0, deviceId: deviceId ?? null, ...takingAll(desk, order) });
+  }
+
   const everyLine = [...refunded, ...(isWhole ? order.items.map(({ id }) => id) : chosen)];
   if (!isOver) returnPoints(desk, order, points);
   const trace = (after: OrderRecord) => ({
