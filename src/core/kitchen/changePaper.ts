@@ -34,7 +34,7 @@ export interface PaperLine {
 export type CookedOrder = Pick<Order, "status" | "items" | "serviceMode" | "refundedItemIds">;
 
 const LATER = "Plus tard";
-const NOW = "MAINTENANT";
+export const NOW = "MAINTENANT";
 const SERVICE: Readonly<Record<ServiceMode, string>> = {
   DINE_IN: "SUR PLACE",
   TAKEAWAY: "A EMPORTER",

@@ -1,8 +1,9 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { knowsAdditions } from "@/core/http/additions";
 import { wasSilent } from "@/core/http/health";
-import { changePaper, type CookedOrder, onTicketOf, type PaperLine } from "@/core/kitchen/changePaper";
+import { changePaper, type CookedOrder, NOW, onTicketOf, type PaperLine } from "@/core/kitchen/changePaper";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
+import { ADDED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import { uuid } from "@/core/lib/ids";
 import { toast } from "@/core/notify/notifStore";
 import type { Order, OrderItem } from "@/core/orders/order";
@@ -12,6 +13,7 @@ import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrde
 import { ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
 import { readKitchenRetryQueue, removeKitchenRetry } from "@/kitchen/queue/kitchenRetryQueue";
 import { autoPrintKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
+import { formerCooksOf } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
@@ -54,14 +56,13 @@ function headOf({ after, said: { table } }: MadeChange): {
     : { head: { displayOrderNumber: number, kitchenNote }, label };
 }
 
-/**
- * One ticket for what was changed together. It stands in the queue as soon as this is called. Never fails: whoever is
- * there is told.
- */
-export async function printKitchenModification(changes: readonly MadeChange[]): Promise<void> {
+async function printPaper(
+  changes: readonly MadeChange[],
+  lines: PaperLine[],
+  cooks: KitchenOrder["cooks"],
+): Promise<void> {
   const [first] = changes;
-  const lines = changes.flatMap(paperOf);
-  if (!first || lines.length === 0) return;
+  if (!first) return;
   const { head, label } = headOf(first);
   const { source, serviceMode } = first.after;
   const id = `mod-${uuid()}`;
@@ -76,6 +77,7 @@ export async function printKitchenModification(changes: readonly MadeChange[]): 
     createdAt,
     kitchenModification: true,
     changedOrderIds: [...new Set(changes.map(({ after }) => after.id))],
+    ...(cooks ? { cooks } : {}),
     items: ticketItems(id, createdAt, lines),
     ...head,
   };
@@ -85,6 +87,30 @@ export async function printKitchenModification(changes: readonly MadeChange[]): 
     label,
     changes.some(({ isDoubted }) => isDoubted),
   );
+}
+
+/** What is still to be made: whoever makes such dishes today reads it. The rest is for whoever has the dish. */
+const isToMake = ({ name, options }: PaperLine) =>
+  name.startsWith(ADDED_LINE_PREFIX) || options.some((option) => option.name === NOW);
+
+/**
+ * One ticket for what was changed together, and one more for cooks whose dishes others make since. Each stands in the
+ * queue as soon as this is called. Never fails: whoever is there is told.
+ */
+export async function printKitchenModification(changes: readonly MadeChange[]): Promise<void> {
+  const papers = new Map<string, { lines: PaperLine[]; cooks: KitchenOrder["cooks"] }>();
+
+  for (const change of changes) {
+    const formerCooks = formerCooksOf(change.after.id);
+
+    for (const line of paperOf(change)) {
+      const cooks = isToMake(line) ? undefined : formerCooks;
+      const key = JSON.stringify(cooks) ?? "";
+      papers.set(key, { cooks, lines: [...(papers.get(key)?.lines ?? []), line] });
+    }
+  }
+
+  await Promise.all([...papers.values()].map(({ lines, cooks }) => printPaper(changes, lines, cooks)));
 }
 
 /** A ticket of which nothing has come out: nobody has to be told that its dishes go. */

@@ -549,6 +549,21 @@ describe("on the printers", () => {
     expect(shell.tickets(KITCHEN)[1]).toMatch(/2x {2}Burger\s+Classic[\s\S]*Cuisson separee/);
   });
 
+  it("tells the cook who has a dish that it is not wanted, though others make such dishes since", async () => {
+    const before = { ...orderOf(line("cola"), line("burger")), id: "o-moved" } as Order;
+    await printKitchenTickets(before);
+    [COUNTER, KITCHEN].forEach(shell.clear);
+    // The bar has given its drinks to the kitchen, and makes the burgers.
+    deviceSettingsStore
+      .getState()
+      .setKitchenPrinterRoutes([{ ...BAR, categoryIds: ["Burgers"], printerPath: COUNTER }]);
+    await printKitchenModification([
+      { before, after: { ...before, items: [line("burger"), line("tarte")] }, said: {} },
+    ]);
+    const read = (path: string) => shell.tickets(path).map((ticket) => /(?:RETIRE|AJOUT): +\S+/.exec(ticket)?.[0]);
+    expect([read(COUNTER), read(KITCHEN)]).toEqual([["RETIRE: cola"], ["AJOUT: tarte"]]);
+  });
+
   it("repeats an allergy to the cook who is called for a held dish, or gets another one", async () => {
     const held = { ...line("burger"), isHeld: true };
     const before = { ...orderOf(held), kitchenNote: "ALLERGIE noix" } as Order;

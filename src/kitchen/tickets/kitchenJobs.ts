@@ -5,6 +5,7 @@ import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getPrinterSettings, labelPerItemForPrinter } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
+import { noteCooks } from "./cooksOfOrder";
 import { buildKitchenPayload } from "./kitchenPayload";
 import {
   createPrintedCopySet,
@@ -13,6 +14,7 @@ import {
   planKitchenTickets,
   printedCopyKeys,
   withPrinterOfToday,
+  zonesOfToday,
 } from "./kitchenPlanner";
 import { sendPrintPayload } from "@/printing/service/printBridge";
 import type { LeftCopy } from "@/kitchen/queue/kitchenPrinter";
@@ -54,7 +56,7 @@ type CopyOutcome = "printed" | "fallback" | "unconfirmed";
 
 type Note = (paper: HandedCopy) => void;
 
-/** The printers that have not printed yet what they were given last. */
+/** The printers that have not said yet what became of the last ticket. */
 const silentPrinters = new Set<string>();
 
 async function printCopyOn(
@@ -73,6 +75,7 @@ async function printCopyOn(
     return "printed";
   } catch (error) {
     if (isPrintMaybeSent(error)) return "unconfirmed";
+    silentPrinters.delete(printerPath);
     throw error;
   }
 }
@@ -193,6 +196,7 @@ export async function printKitchenTickets(
   if (path) return printKitchenTicket(order, path);
   const jobs = planKitchenTickets(order, zones);
   if (jobs.length === 0) throw new Error(tr("Aucune imprimante cuisine configuree pour cette commande"));
+  noteCooks(order.id, zones ?? zonesOfToday());
   const keys = printedCopyKeys(jobs);
   const papers = zones ? jobs.map(withPrinterOfToday) : jobs;
   const { unconfirmed, problem } = await printJobs(papers, printed, onSend, left, keys);

@@ -246,7 +246,7 @@ export function zonesOfToday(): KitchenZones {
 
 /** Which tickets this till prints for an order. Empty when no kitchen printer takes any of it. */
 export function planKitchenTickets(order: KitchenOrder, zones = zonesOfToday()): KitchenTicketJob[] {
-  const { printerKitchen, kitchenPrinterRoutes, splitFormulaPrinting } = zones;
+  const { printerKitchen, kitchenPrinterRoutes, splitFormulaPrinting } = order.cooks ?? zones;
 
   return routeKitchenTickets(order, readMenuCache() ?? [], printerKitchen, kitchenPrinterRoutes, {
     splitFormulas: splitFormulaPrinting,

@@ -1,4 +1,5 @@
 import type { Order } from "@/core/orders/order";
+import type { DeviceSettings } from "@/settings/device/deviceSettings";
 
 /** An order as the kitchen printer takes it, with what only its ticket says. */
 export type KitchenOrder = Pick<Order, "id" | "orderNumber" | "status" | "totalAmount" | "createdAt" | "items"> &
@@ -12,6 +13,8 @@ export type KitchenOrder = Pick<Order, "id" | "orderNumber" | "status" | "totalA
     kitchenModification?: boolean;
     /** The orders that such a ticket changes. */
     changedOrderIds?: readonly string[];
+    /** The zones whose cooks have what it changes, where they are not those of today. */
+    cooks?: Pick<DeviceSettings, "printerKitchen" | "kitchenPrinterRoutes" | "splitFormulaPrinting">;
     /** An earlier paper of this ticket may have come out. */
     isReprint?: boolean;
   };

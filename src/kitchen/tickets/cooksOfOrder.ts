@@ -1,0 +1,27 @@
+import { type KitchenZones, zonesOfToday } from "./kitchenPlanner";
+
+/** The zones by which the last ticket of each order came out that this page has printed. */
+const zonesThen = new Map<string, KitchenZones>();
+
+export const noteCooks = (orderId: string, zones: KitchenZones): void => {
+  zonesThen.set(orderId, zones);
+};
+
+/**
+ * Who has the dishes of an order, when somebody has given dishes to other cooks since. A zone prints as it does today:
+ * its former printer may be broken.
+ */
+export function formerCooksOf(orderId: string): KitchenZones | undefined {
+  const then = zonesThen.get(orderId);
+  if (!then) return undefined;
+  const today = zonesOfToday();
+
+  const kitchenPrinterRoutes = then.kitchenPrinterRoutes.map((zone) => {
+    const { enabled, allMenu, categoryIds, productIds, excludedProductIds, serviceModes } = zone;
+    const now = today.kitchenPrinterRoutes.find(({ id }) => id === zone.id) ?? zone;
+    return { ...now, enabled, allMenu, categoryIds, productIds, excludedProductIds, serviceModes };
+  });
+
+  const isAsToday = JSON.stringify(kitchenPrinterRoutes) === JSON.stringify(today.kitchenPrinterRoutes);
+  return isAsToday ? undefined : { ...today, kitchenPrinterRoutes };
+}
