@@ -1,4 +1,5 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
 import { MenuPage } from "@/back_office/menu/MenuPage";
@@ -94,6 +95,22 @@ it("keeps the prices that are typed while another option is renamed, and saves t
     ["Bacon", 2.4],
     ["Œuf miroir", 1.5],
   ]);
+});
+
+it("takes one new option after the other from the keyboard alone", async () => {
+  open("customizations", "options");
+  await press(/^Sauces/);
+  await tab(/^Options/);
+  const name = screen.getByLabelText("Ou creer : nom de l'option");
+  const user = userEvent.setup();
+  await user.click(name);
+
+  for (const option of ["Miel", "Tapenade"]) {
+    await user.keyboard(`${option}{Tab}0,70{Enter}`);
+    await waitFor(() => expect(optionGroup("sauces").items.at(-1)).toMatchObject({ name: option, price: 0.7 }));
+    await waitFor(() => expect(name).toMatchObject({ value: "", readOnly: false }));
+    expect(document.activeElement).toBe(name);
+  }
 });
 
 it("does not take a group from the articles that have it through their category", async () => {

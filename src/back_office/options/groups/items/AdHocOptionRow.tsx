@@ -1,5 +1,5 @@
 import { Plus } from "lucide-react";
-import { type FormEvent, useState } from "react";
+import { type FormEvent, useRef, useState } from "react";
 import { parsePriceInput } from "@/back_office/shared/catalogue/prices";
 import { tr } from "@/i18n";
 import { ImageUpload } from "@/ui/image";
@@ -19,6 +19,7 @@ export function AdHocOptionRow({
   const [image, setImage] = useState<string | null>(null);
   const [isUploading, setUploading] = useState(false);
   const isBusy = isUploading || isAdding;
+  const nameField = useRef<HTMLInputElement>(null);
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
@@ -32,14 +33,18 @@ export function AdHocOptionRow({
     setName("");
     setPrice("0");
     setImage(null);
+    // Whoever types one option after the other goes on with the next name.
+    if (nameField.current?.form?.contains(document.activeElement)) nameField.current.focus();
   };
 
   return (
     <form onSubmit={(event) => void submit(event)} className="flex items-center gap-2">
       <ImageUpload compact value={image} onChange={setImage} onUploadingChange={setUploading} />
+      {/* Disabled, the fields would lose the focus: what is typed next would press what is first on the page. */}
       <input
+        ref={nameField}
         aria-label={tr("Ou creer : nom de l'option")}
-        disabled={isBusy}
+        readOnly={isBusy}
         value={name}
         onChange={(event) => setName(event.target.value)}
         placeholder={tr("Ou creer : nom de l'option")}
@@ -48,7 +53,7 @@ export function AdHocOptionRow({
       <input
         aria-label={tr("Prix")}
         inputMode="decimal"
-        disabled={isBusy}
+        readOnly={isBusy}
         value={price}
         onChange={(event) => setPrice(event.target.value)}
         className={cn(ds.form.input, "w-20 text-end tabular-nums")}
