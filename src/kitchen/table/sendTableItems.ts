@@ -17,6 +17,7 @@ import { joinOrderNotes } from "@/tables/rules/lines";
 import { finishOpenMoves } from "@/tables/server/lineActions";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableNameOf } from "@/tables/tableName";
 import {
   abandonedTableSends,
   endTableSend,
@@ -67,10 +68,12 @@ async function startInKitchen(request: TableSendRequest & { orderId: string }): 
  * nothing, the waiter knows already.
  */
 async function sendLines(asked: TableSendRequest, isQuiet = false): Promise<Order | null> {
-  const { tableName, items } = asked;
+  const { items } = asked;
+  // The guests may sit elsewhere since the first try.
+  const tableName = tableNameOf(tableOf(asked)) ?? asked.tableName;
   // By itself the till says nothing of a dish that may still be being typed.
   const pressed = isQuiet ? (asked.pressed ?? items) : linesByNow(asked);
-  const request = { ...asked, pressed };
+  const request = { ...asked, tableName, pressed };
   const { addNotif } = notifStore.getState();
   let order: Order;
   keepTableSend(request);

@@ -166,6 +166,8 @@ it("prints an allergy that was heard of after a lost answer, and keeps a changed
 });
 
 it("puts on the table that moved what was on its way", async () => {
+  const shell = openInShell();
+  deviceSettingsStore.setState({ autoPrintKitchen: true, printerKitchen: KITCHEN });
   loseAnswers();
   await send();
   store().transferSession(T1, "default-t2");
@@ -175,6 +177,8 @@ it("puts on the table that moved what was on its way", async () => {
     "default-t2": { items: [{ sent: true }], backendOrderIds: [expect.any(String)] },
   });
   expect(dishes()).toBe(1);
+  await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toEqual([expect.stringMatching(/TABLE T2 /)]));
+  shell.close();
 });
 
 it("tells an allergy of the whole order with the dishes of it that come later, whoever sends them", async () => {
