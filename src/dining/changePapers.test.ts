@@ -26,12 +26,12 @@ import { saveEditWithoutPayment } from "@/register/checkout/saveEdit";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { loadOrderIntoCart } from "@/register/page/editedOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { transferTableLine } from "@/tables/server/lineActions";
+import { transferTableLine, transferTableLines } from "@/tables/server/lineActions";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { demoClient } from "../../server/testing/demoClient";
 import { cancelTable } from "./table/actions/closeTable";
-import { mergeTables, transferTable } from "./table/actions/moveTable";
+import { mergeTables, transferTable, withSettledLines } from "./table/actions/moveTable";
 
 /** Every change gives its paper, once, whoever writes the ticket. */
 
@@ -227,6 +227,22 @@ describe.each([
       const [paper] = await papers();
       expect(paper).toMatch(/TABLE T1 .*RETIRE: Burger/);
       expect(paper).not.toContain("Bon:");
+    });
+
+    it("a dish that got no answer and belongs to another table is made once, for that table", async () => {
+      const [tea] = tableStore.getState().addLinesToTable(T1, [TEA]);
+      if (!tea) throw new Error("Nothing was ordered");
+      const move = () =>
+        withSettledLines(T1, [{ item: tea, quantity: 1 }], (lines) => transferTableLines(T1, lines, T2, "T2"));
+
+      loseAnswers((url) => url === "/api/orders");
+      await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items: [tea] });
+      expect(await move()).toBe(false);
+      loseAnswers();
+      expect(await move()).toBe(true);
+      expect(tableStore.getState().sessions[T2]?.items).toMatchObject([{ menuItemId: "the", sent: true }]);
+      expect(tableStore.getState().sessions[T1]?.items.map(({ menuItemId }) => menuItemId)).not.toContain("the");
+      expect(await papers()).toEqual([expect.stringMatching(/1x Thé ou infusion/)]);
     });
 
     it.each([false, true])("a cancelled table takes all its dishes back (answers lost: %s)", async (isLost) => {

@@ -10,6 +10,7 @@ import { unpaidQuantity } from "@/tables/rules/lines";
 import { discountTableLine, transferTableLine } from "@/tables/server/lineActions";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { withSettledLines } from "./actions/moveTable";
 import type { LineRequest } from "./cart/TableLineRow";
 import { type LineActionAnswer, LineActionDialog } from "./dialogs/LineActionDialog";
 import { tableProduct } from "./useTableProducts";
@@ -40,10 +41,18 @@ export function LineDialogs({ request, session, onClose }: LineDialogsProps) {
 
   const confirmAction = (answer: LineActionAnswer) => {
     const { quantity, reason, toTable } = answer;
+
     if (request.kind === "cancel") {
       stageLineCancel(tableId, line, quantity, reason);
       onClose();
-    } else if (toTable) void closeWhenDone(transferTableLine(tableId, line, quantity, toTable.id, toTable.name));
+    } else if (toTable) {
+      const { id: targetId, name } = toTable;
+      const moving = withSettledLines(tableId, [{ item: line, quantity }], async ([moved]) =>
+        moved ? transferTableLine(tableId, moved.item, moved.quantity, targetId, name) : false,
+      );
+
+      void closeWhenDone(moving);
+    }
   };
 
   switch (request.kind) {

@@ -16,7 +16,7 @@ import { finishBooking } from "../settlement/service/bookTable";
 import { oneAtATime } from "../settlement/service/oneAtATime";
 import { figuresOf } from "../settlement/service/payTable";
 import { cancelTable, deferTableAsUnpaid, summarizePendingLegs } from "./actions/closeTable";
-import { canMergeTables, mergeTables, transferTable } from "./actions/moveTable";
+import { canMergeTables, mergeTables, transferTable, withSettledLines } from "./actions/moveTable";
 import { tableNameOf } from "@/tables/tableName";
 import { TableActionBar } from "./cart/TableActionBar";
 import { CloseTableDialog } from "./dialogs/CloseTableDialog";
@@ -159,7 +159,9 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
           tables={tables.filter(({ id }) => id !== tableId)}
           busy={isBusy}
           onConfirm={(selection, table) =>
-            void whileBusy(() => transferTableLines(tableId, selection, table.id, table.name)).then((isMoved) => {
+            void whileBusy(() =>
+              withSettledLines(tableId, selection, (lines) => transferTableLines(tableId, lines, table.id, table.name)),
+            ).then((isMoved) => {
               if (isMoved) close();
             })
           }

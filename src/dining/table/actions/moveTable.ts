@@ -2,9 +2,11 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
+import { openUnits } from "@/kitchen/table/openTableSends";
 import { settleTableSends } from "@/kitchen/table/sendTableItems";
 import { hasConflictingCreditNotes } from "@/tables/rules/sessions";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
+import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { relocateTableBills } from "@/tables/sync/tableBills";
 import { finishBooking } from "../../settlement/service/bookTable";
@@ -34,6 +36,35 @@ export async function transferTable(tableId: string, targetId: string): Promise<
   const isMoved = tableStore.getState().transferSession(tableId, targetId);
   toast(isMoved ? tr("Table transferee") : tr("Transfert impossible"), isMoved ? "success" : "error");
   return isMoved;
+}
+
+type MovedLines = ReadonlyArray<{ item: TableLine; quantity: number }>;
+
+/**
+ * Has dishes leave the table, as they are by then. The kitchen may have those that were sent and got no answer: until
+ * that is known, both tables would order them.
+ */
+export async function withSettledLines(
+  tableId: string,
+  lines: MovedLines,
+  move: (lines: MovedLines) => Promise<boolean>,
+): Promise<boolean> {
+  if (!lines.some(({ item }) => !item.sent && openUnits(item.id) > 0)) return move(lines);
+
+  if (!(await settleTableSends(tableId))) {
+    toast(tr("Transfert impossible"), "error");
+    return false;
+  }
+
+  const items = sessionOf(tableId)?.items ?? [];
+
+  return move(
+    lines.flatMap(({ item, quantity }) =>
+      items
+        .filter(({ id }) => id === item.id)
+        .map((line) => ({ item: line, quantity: Math.min(quantity, line.quantity) })),
+    ),
+  );
 }
 
 /** Whether two tables can be one. */
