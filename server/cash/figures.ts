@@ -99,7 +99,7 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
   let total = 0;
 
   for (const sold of orders) {
-    const { order, paid, salesLeft } = sold;
+    const { order, paid, salesLeft, isGesture } = sold;
     total += paid;
 
     if (salesLeft) {
@@ -107,6 +107,9 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
       deliveryFees -= salesLeft.deliveryFees;
       continue;
     }
+
+    // It takes back no discount, no gift and no delivery.
+    if (isGesture) continue;
 
     const { lines, share, weight, deliveryFee } = soldPart(sold);
     const rewards = order.items.reduce((sum, { rewardAmount = 0 }) => sum + rewardAmount, 0);

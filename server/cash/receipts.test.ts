@@ -196,8 +196,11 @@ it("counts a gift once, also when something is bought with it afterwards", async
   await call("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod: "CASH" });
   await call("PATCH", `/api/orders/${id}/adjust`, { add: [{ productId: "curry", quantity: 1 }] });
   await call("POST", `/api/orders/${id}/adjust/collect`, { method: "CASH", amount: 15.9 });
-  const { sales } = (await call("GET", `/api/admin/cash/x-report?openedAt=${openedAt}`)).xReport;
-  expect(sales).toMatchObject({ grossSales: 21.4, discounts: { free: 5.5, total: 5.5 }, netSales: 15.9 });
+  const sales = async () => (await call("GET", `/api/admin/cash/x-report?openedAt=${openedAt}`)).xReport.sales;
+  expect(await sales()).toMatchObject({ grossSales: 21.4, discounts: { free: 5.5, total: 5.5 }, netSales: 15.9 });
+  // A credit note for the long wait takes no part of the gift back.
+  await gesture(id);
+  expect(await sales()).toMatchObject({ grossSales: 11.4, discounts: { free: 5.5, total: 5.5 }, netSales: 5.9 });
 });
 
 it("takes a dish off the day on which it is given back, in the list of dishes as in that of categories", async () => {

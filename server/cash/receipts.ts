@@ -10,6 +10,15 @@ export const withoutTip = ({ amount, tip }: Pick<PaymentRecord, "amount" | "tip"
 
 export type TaxedLine = Pick<OrderLine, "id" | "subtotal" | "taxRate" | "taxParts" | "rewardAmount">;
 
+/** A credit note for less than the order, and for none of its dishes: the customer has eaten them all. */
+export function isGesture(
+  { kind, method, creditNoteCode, itemIds, amount }: PaymentRecord,
+  { total }: Pick<OrderRecord, "total">,
+): boolean {
+  const isNewCreditNote = kind === "REFUND" && method === "CREDIT_NOTE" && creditNoteCode === undefined;
+  return isNewCreditNote && itemIds === undefined && -amount < total;
+}
+
 /** What was paid for some lines before the order's own discounts. A dish that a reward paid costs nothing. */
 export const worthOfLines = (lines: readonly Pick<TaxedLine, "subtotal" | "rewardAmount">[]): number =>
   lines.reduce((sum, line) => sum + worthOf({ ...line, totalPrice: line.subtotal }), 0);
@@ -38,6 +47,8 @@ export interface SoldOrder<O extends TaxedOrder = OrderRecord> {
   salesLeft?: PaymentRecord["salesLeft"] | undefined;
   /** An order of gifts costs nothing: its money does not say whether it was sold or taken back. */
   isTakenBack?: true;
+  /** See the function of this name. */
+  isGesture?: boolean;
 }
 
 /** A paid order as it was when this money was taken for it: what changed since has money of its own. */
@@ -111,7 +122,9 @@ export function receiptsOf<O extends TaxedOrder>(
       if (!one) return [];
       const { keptBefore, salesLeft } = one;
       const paid = round2(part.reduce((sum, leg) => sum + withoutTip(leg), 0));
-      return [{ order: orderAsOf(order, version), paid, itemIds, refundedItemIds, spreadsFee, keptBefore, salesLeft }];
+      const sold = orderAsOf(order, version);
+      const lines = { itemIds, refundedItemIds, spreadsFee };
+      return [{ order: sold, paid, ...lines, keptBefore, salesLeft, isGesture: isGesture(one, sold) }];
     };
 
     return {

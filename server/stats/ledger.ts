@@ -1,6 +1,14 @@
 import { round2 } from "@/core/lib/money";
 import { isOffered } from "../cash/figures";
-import { exchangedWith, isAdvance, orderAsOf, type SoldOrder, withoutTip, worthOfLines } from "../cash/receipts";
+import {
+  exchangedWith,
+  isAdvance,
+  isGesture,
+  orderAsOf,
+  type SoldOrder,
+  withoutTip,
+  worthOfLines,
+} from "../cash/receipts";
 import { soldPart } from "../cash/soldPart";
 import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
@@ -133,12 +141,6 @@ function portionsOf(sold: SoldOrder, eaten?: number): Portion[] {
     quantity: line.quantity * timesOf(line),
     cents: worthOfLines([line]) * rate * moved * 100,
   }));
-}
-
-/** A credit note for less than the order, and for none of its dishes: the customer has eaten them all. */
-function isGesture({ kind, method, creditNoteCode, itemIds, amount }: PaymentRecord, { total }: OrderRecord): boolean {
-  const isNewCreditNote = kind === "REFUND" && method === "CREDIT_NOTE" && creditNoteCode === undefined;
-  return isNewCreditNote && itemIds === undefined && -amount < total;
 }
 
 /** How much of each dish left the kitchen, or came back, with this money. Undefined: as much as it paid for. */
