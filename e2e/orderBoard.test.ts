@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { playCustomers } from "../server/demo/onlineOrders";
 import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
+import { demoClient } from "../server/testing/demoClient";
 import { SIMULATOR_SETTING } from "../server/tpe/simulator";
 import { knowAdditions, openTill, startTill, type Till } from "./harness";
 
@@ -78,4 +79,23 @@ it("a paid order that became dearer is charged once, though the network is cut b
       .payments.list(COMPTOIR.id)
       .filter(({ kind, amount }) => kind === "ADJUSTMENT" && amount !== 0),
   ).toMatchObject([{ method: "CARD", amount: 8.5 }]);
+});
+
+it("says on a tablet which dish is sent to the kitchen, also when all columns are there", async () => {
+  const call = demoClient(till.server);
+  const { order } = (
+    await call("POST", "/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: [{ productId: "creme-brulee", quantity: 1, isHeld: true }],
+    })
+  ).body;
+
+  await call("POST", "/api/payments/counter", { orderId: order.id });
+  await call("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH" });
+  await playCustomers(["counter", "limonade"], { url: till.server.url, say: () => undefined });
+  await second.setViewportSize({ width: 1024, height: 768 });
+  await cards(second, "Attente paiement").waitFor();
+  const dish = column(second, "À préparer").getByText("Crème brûlée");
+  await dish.waitFor();
+  expect(await dish.evaluate((name) => name.parentElement?.clientWidth)).toBeGreaterThan(90);
 });

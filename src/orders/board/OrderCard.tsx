@@ -82,8 +82,9 @@ function Items({ order, items, isHeldView }: { order: Order; items: readonly Ord
   return (
     <ul className="space-y-1 text-sm">
       {items.slice(0, SHOWN_ITEMS).map(({ id, quantity, name, isHeld }) => (
-        <li key={id} className="flex items-center gap-2">
-          <span className="min-w-0 flex-1 truncate">
+        // Beside two controls a narrow column has no room for a name: they go below it, or nobody knows what they send.
+        <li key={id} className="flex flex-wrap items-center justify-end gap-x-2">
+          <span className="min-w-0 flex-1 basis-24 truncate">
             <span className="text-muted">{quantity}×</span> <span className="font-medium uppercase">{name}</span>
           </span>
           {isHeld && !isHeldView && (
