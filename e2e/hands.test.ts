@@ -183,6 +183,25 @@ it.each(PACES)(
   },
 );
 
+it.each(PACES)("is paid by heart after a dish with options, one tap every %i ms", async (pace) => {
+  await page.setViewportSize(TABLET);
+  await ring("Dame blanche");
+  await button(/^Encaisser/).click();
+  const card = await placeOf(button(/^TPE externe/, dialog("Encaisser")));
+  await button("Annuler", dialog("Encaisser")).click();
+  await button(/^Vins/i).click();
+  const wine = await placeOf(button(/^Saint-v/));
+  await button(/^Saint-v/).click();
+  const add = await placeOf(button(/^Ajouter au panier/, dialog("Options du produit")));
+  await button("Retour", dialog("Options du produit")).click();
+
+  // The cart's button comes where the dialog's was. Without the payment the last tap would fall on the cart.
+  await tapByHeart(pace, wine, add, { ...add, x: add.x - 16 }, card);
+  await expect.poll(() => orders().length).toBe(before + 1);
+  expect(soldLast()).toEqual(["1 dame-blanche", "1 saint-veran"]);
+  await page.getByText("Panier vide").waitFor();
+});
+
 /** The key says itself when it was pressed. */
 async function enter(at: number): Promise<void> {
   const keyboard = await page.context().newCDPSession(page);
@@ -220,6 +239,8 @@ it.each([250, 600, 1000])("pays, cancels, refunds and sells nothing by a second 
     () => page.getByRole("dialog").waitFor({ state: "detached" }),
     later,
   );
+  // Who is slower than a double tap means what lies there: the payment is asked for, and nothing is paid.
+  if (later > 250) await button("Annuler", dialog("Encaisser")).click();
   expect(await sell()).toEqual(["1 saint-veran"]);
 
   const sold = orders().at(-1);

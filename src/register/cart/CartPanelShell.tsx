@@ -27,6 +27,8 @@ export interface CartPanelShellProps {
   totalValue?: string;
   payLabel?: string;
   onPay?: () => void;
+  /** It only asks how the customer pays. */
+  payAsks?: boolean;
   payTone?: "default" | "modification";
   secondaryAction?: { label: string; onClick: () => void; disabled?: boolean };
   payDisabled?: boolean;
@@ -174,6 +176,7 @@ function CheckoutBlock(props: CartPanelShellProps) {
 function PayBlock({
   payLabel,
   onPay,
+  payAsks,
   payTone = "default",
   payDisabled,
   footerHint,
@@ -190,6 +193,7 @@ function PayBlock({
           size="xl"
           className="w-full"
           disabled={payDisabled}
+          data-asks={payAsks || undefined}
           onClick={onPay}
         >
           {payLabel}
