@@ -111,7 +111,7 @@ export const catalogStore = createStore<CatalogState>()((set, get) => {
         const answers = await Promise.all([
           fetchMenu(restaurantId),
           fetchCombos(restaurantId),
-          fetchActiveOffers(),
+          fetchActiveOffers(get().offers),
           fetchMenus(),
         ]);
 

@@ -31,7 +31,11 @@ const isOnNow = ({ startsAt, endsAt, availableFrom, availableTo, availableDays }
     businessStore.getState().timeZone,
   );
 
-export async function fetchActiveOffers(): Promise<ActiveOffer[]> {
+/**
+ * Without an answer those that were known stay. They stand above the dishes: if they left with the network, every dish
+ * would move away from the hand that finds it by heart.
+ */
+export async function fetchActiveOffers(known: readonly ActiveOffer[]): Promise<ActiveOffer[]> {
   try {
     const { offers, data } = asRecord((await getClient().get("/api/admin/offers")).data);
     const list = [offers, data].find(Array.isArray) ?? [];
@@ -39,6 +43,6 @@ export async function fetchActiveOffers(): Promise<ActiveOffer[]> {
     return list.filter((offer): offer is ActiveOffer => isRecord(offer) && offer.active === true && isOnNow(offer));
   } catch (error) {
     reportError("promos:fetchActive", error);
-    return [];
+    return known.filter(isOnNow);
   }
 }

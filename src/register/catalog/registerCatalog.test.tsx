@@ -206,7 +206,7 @@ it("keeps the sales rules of the restaurant, and takes back a change that the se
   });
 });
 
-it("announces the offers that run now, with what they take off, and no other", async () => {
+it("announces the offers that run now, with what they take off, and no other, also when the server is away", async () => {
   const { day } = zonedDayTime(new Date(), businessStore.getState().timeZone);
   const offer = (id: string, hours: Partial<OfferRecord>) =>
     records().offers.put(RESTAURANT, {
@@ -235,6 +235,9 @@ it("announces the offers that run now, with what they take off, and no other", a
   offer("Tomorrow", { availableDays: [(day + 1) % 7] });
   offer("After midnight", { availableFrom: "00:00", availableTo: "00:01" });
   await catalogStore.getState().loadMenu();
+  backEnd.faults.dropAnswer = () => true;
+  await catalogStore.getState().loadMenu({ silent: true });
+  backEnd.faults.dropAnswer = () => false;
   render(<OfferBanner offers={catalogStore.getState().offers} />);
   expect(screen.getAllByRole("listitem").map(({ textContent }) => textContent)).toEqual(["-50% All day", "-50% Today"]);
   for (const { id } of records().offers.list(RESTAURANT)) records().offers.remove(RESTAURANT, id);
