@@ -27,7 +27,7 @@ import {
   suggestRewards,
 } from "./program/rewardSuggestions";
 import { customerPayload, toCustomerForm } from "./record/customerForm";
-import { computeCustomerOrderStats, lastVisitText } from "./record/orderStats";
+import { computeCustomerOrderStats, customerOrderState, lastVisitText } from "./record/orderStats";
 import { stampsProgress } from "./record/stampsProgress";
 
 const product = (id: string, price = 5) => ({ id, name: id, price });
@@ -333,6 +333,25 @@ describe("a customer's record", () => {
       daysSinceLastOrder: null,
     });
     expect([null, 0, 1, 4].map(lastVisitText)).toEqual(["Jamais commande", "Aujourd'hui", "Hier", "Il y a 4 jours"]);
+  });
+
+  it("calls an order paid only when the server says so", () => {
+    const order = { id: "1", orderNumber: "1", createdAt: "", total: 72.9, items: [] } satisfies CustomerOrder;
+    const told = [
+      {},
+      { paymentStatus: "SUCCEEDED" },
+      { paymentStatus: "PENDING" },
+      { status: "CANCELLED" },
+      { status: "CANCELLED", paymentStatus: "REFUNDED" },
+    ];
+
+    expect(told.map((state) => customerOrderState({ ...order, ...state }))).toEqual([
+      null,
+      "paid",
+      "unpaid",
+      "cancelled",
+      "refunded",
+    ]);
   });
 
   it("sends only what was edited", () => {

@@ -156,6 +156,21 @@ describe("the questions of a payment", () => {
     expect([flow().step, flow().steps]).toEqual([null, []]);
   });
 
+  it("ask for no number once the cashier has chosen the customer, and one answer ends one question", async () => {
+    await start({ tipEnabled: false });
+    cart().setCustomer({ id: "paul", name: "Paul" });
+    expect(flow().step).toBe("loyalty");
+    const bob = { id: "bob", name: "Bob", phone: "0639980201" };
+    cart().setCustomer(bob);
+    flow().handleAction({ type: "loyalty-phone", phone: "0699999999" });
+    expect([flow().step, cart().customer]).toEqual(["confirm", bob]);
+
+    cart().setCustomer(null);
+    await start({ tipEnabled: false });
+    flow().handleAction({ type: "loyalty-phone", phone: "0699999999" });
+    expect([flow().step, cart().customer?.phone]).toEqual(["confirm", "0699999999"]);
+  });
+
   it("end by themselves, which is no confirmation", async () => {
     vi.useFakeTimers();
     await start({ tipEnabled: false });

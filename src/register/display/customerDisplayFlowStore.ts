@@ -108,10 +108,11 @@ export const customerDisplayFlowStore = createStore<DisplayFlowState>()((set, ge
         return;
       }
 
-      if (answer.type === "loyalty-phone") void applyLoyaltyPhone(answer.phone);
       if (answer.type === "tip") CartStore.getState().setTip(answer.amount);
       if (answer.type === "confirm") set({ isConfirmed: true });
       skip();
+      // After the question: the cart's new customer would end it as well, and the next one with it.
+      if (answer.type === "loyalty-phone") void applyLoyaltyPhone(answer.phone);
     },
   };
 });
@@ -121,3 +122,8 @@ const stopFlow = () => customerDisplayFlowStore.getState().stop();
 onLogout(stopFlow);
 // Lines added while the last customer paid are the next customer's: the cart is then never empty in between.
 cartTurnStore.subscribe(stopFlow);
+// The cashier has chosen the customer meanwhile: a number typed now would take the order, and what it owes, from them.
+CartStore.subscribe(({ customer }) => {
+  const { step, skip } = customerDisplayFlowStore.getState();
+  if (step === "loyalty" && customer?.phone?.trim()) skip();
+});

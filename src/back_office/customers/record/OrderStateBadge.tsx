@@ -12,6 +12,8 @@ const STATES: Readonly<Record<CustomerOrderState, { text: () => string; tone: "s
 
 /** What became of an order's money: an amount alone reads as if it had been paid. */
 export function OrderStateBadge({ order }: { order: CustomerOrder }) {
-  const { text, tone } = STATES[customerOrderState(order)];
+  const state = customerOrderState(order);
+  if (!state) return null;
+  const { text, tone } = STATES[state];
   return <span className={cn(ds.badge.base, ds.badge[tone], "py-0.5")}>{text()}</span>;
 }

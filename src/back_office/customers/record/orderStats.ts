@@ -11,15 +11,17 @@ export interface CustomerOrderStats {
 
 export type CustomerOrderState = "paid" | "unpaid" | "refunded" | "cancelled";
 
-export function customerOrderState({ status, paymentStatus }: CustomerOrder): CustomerOrderState {
+/** Null where the server does not say it: the customer may still owe that order. */
+export function customerOrderState({ status, paymentStatus }: CustomerOrder): CustomerOrderState | null {
   if (paymentStatus === "REFUNDED") return "refunded";
   if (status === "CANCELLED") return "cancelled";
-  return paymentStatus === undefined || paymentStatus === "SUCCEEDED" ? "paid" : "unpaid";
+  if (!paymentStatus) return null;
+  return paymentStatus === "SUCCEEDED" ? "paid" : "unpaid";
 }
 
-/** Only what was paid and kept says what somebody likes and spends. */
+/** Only what was paid and kept says what somebody likes and spends; without a word from the server all of it counts. */
 export function computeCustomerOrderStats(all: readonly CustomerOrder[], now: number): CustomerOrderStats {
-  const orders = all.filter((order) => customerOrderState(order) === "paid");
+  const orders = all.filter((order) => (customerOrderState(order) ?? "paid") === "paid");
   const quantities = new Map<string, number>();
   for (const { productName, quantity } of orders.flatMap(({ items = [] }) => items))
     quantities.set(productName, (quantities.get(productName) ?? 0) + quantity);
