@@ -195,8 +195,9 @@ it.each(PACES)("is paid by heart after a dish with options, one tap every %i ms"
   const add = await placeOf(button(/^Ajouter au panier/, dialog("Options du produit")));
   await button("Retour", dialog("Options du produit")).click();
 
-  // The cart's button comes where the dialog's was. Without the payment the last tap would fall on the cart.
-  await tapByHeart(pace, wine, add, { ...add, x: add.x - 16 }, card);
+  // The cart's button comes where the dialog's was. Without the payment the last tap would fall on the cart. The
+  // quickest hands are as quick as a double tap, but do not hit the very same spot.
+  await tapByHeart(pace, wine, add, { ...add, x: add.x - (pace > 200 ? 0 : 16) }, card);
   await expect.poll(() => orders().length).toBe(before + 1);
   expect(soldLast()).toEqual(["1 dame-blanche", "1 saint-veran"]);
   await page.getByText("Panier vide").waitFor();

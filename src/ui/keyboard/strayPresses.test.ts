@@ -110,7 +110,7 @@ it("goes on from the last choice to the next question, but for a double tap", ()
     return clicks();
   };
 
-  expect([goOn(250, 105), goOn(250, 116), goOn(350, 105)]).toEqual([[], ["ask"], ["ask"]]);
+  expect([goOn(150, 105), goOn(150, 116), goOn(250, 105)]).toEqual([[], ["ask"], ["ask"]]);
 });
 
 it.each<[string, () => void, string[]]>([

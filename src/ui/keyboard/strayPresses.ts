@@ -5,7 +5,7 @@ const TWICE_MS = 500;
 /** As far as a finger strays that taps twice at one place. */
 const NEAR_PX = 24;
 /** The two touches of one double tap. Whoever aims at something else there is slower, or does not hit the same spot. */
-const DOUBLE_TAP_MS = 300;
+const DOUBLE_TAP_MS = 200;
 const DOUBLE_TAP_PX = 12;
 /** So long a finger is on its way to what it has seen. */
 const AIMED_MS = 400;
