@@ -1,6 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
+import { fetchedAhead } from "../../e2e/harness";
 import type { BackEnd } from "./backEnd";
 import type { Cashier, Sale } from "./cashier";
 import { type Guest, randomOf, tap } from "./guests";
@@ -66,11 +67,15 @@ export const TROUBLES = {
   /** The kitchen's printer fails in the middle of a ticket. */
   kitchenJam: (situation: Situation) => withKitchen("maybe-sent", situation),
   /** Somebody opens the till a second time and sells there. */
-  secondWindow: async ({ cashier, guest }: Situation) => {
+  secondWindow: async ({ backEnd, cashier, guest }: Situation) => {
     const first = cashier.page;
     cashier.page = await cashier.device.newPage();
-    await untilServed(cashier.page, () => cashier.page.goto(first.url()));
-    await cashier.register.waitFor();
+    // A desktop program keeps no page: what a window has not fetched by then comes only with the back end.
+    await backEnd.whileUp(async () => {
+      await cashier.page.goto(first.url());
+      await cashier.register.waitFor();
+      await fetchedAhead(cashier.page);
+    });
     const sale = await cashier.serve(guest, false);
     await cashier.page.waitForTimeout(1500);
     // What it said in its last moment.
