@@ -6,21 +6,27 @@ import { CartStore, cartTurnStore } from "../cart/CartStore";
 import { checkoutStore } from "../checkout/checkoutStore";
 import { formatPhone, samePhoneFr } from "@/core/lib/phone";
 
-/** A customer whom the restaurant does not know yet: the loyalty account is looked up by the phone all the same. */
-const unknownCustomer = (phone: string): CustomerRef => ({ id: "", name: formatPhone(phone), phone });
+/**
+ * The loyalty account is looked up by the phone alone. A customer whom the cashier chose, and who had none yet, keeps
+ * the order with it: their discount, and what they still owe.
+ */
+function customerWith(phone: string): CustomerRef {
+  const { customer } = CartStore.getState();
+  return customer?.id && !customer.phone?.trim() ? { ...customer, phone } : { id: "", name: formatPhone(phone), phone };
+}
 
-async function findCustomer(phone: string): Promise<CustomerRef> {
+async function findCustomer(phone: string): Promise<CustomerRef | null> {
   try {
     const found = (await searchCustomers(customerApiAdapter, phone)).find((customer) =>
       samePhoneFr(customer.phone, phone),
     );
 
-    if (!found) return unknownCustomer(phone);
+    if (!found) return null;
     const { id, name, email, customerGroupId } = found;
     return { id, name, phone: found.phone || phone, ...(email ? { email } : {}), customerGroupId };
   } catch {
     // The sale goes on: the phone alone is enough for the points.
-    return unknownCustomer(phone);
+    return null;
   }
 }
 
@@ -31,10 +37,10 @@ const cartOwner = () =>
 /** Makes the customer with that phone the cart's. An answer that comes when the cart is somebody else's is dropped. */
 export async function applyLoyaltyPhone(phone: string): Promise<void> {
   // The payment does not wait for the search: by the number alone the customer has their points.
-  CartStore.getState().setCustomer(unknownCustomer(phone));
+  CartStore.getState().setCustomer(customerWith(phone));
   const asked = cartOwner();
   const customer = await findCustomer(phone);
   // A sale under way was written down without the customer, who would stay behind for the next one.
-  if (checkoutStore.getState().isProcessing) return;
+  if (!customer || checkoutStore.getState().isProcessing) return;
   if (cartOwner().every((part, index) => part === asked[index])) CartStore.getState().setCustomer(customer);
 }

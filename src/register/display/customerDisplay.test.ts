@@ -273,11 +273,16 @@ describe("with the restaurant's records", () => {
     unmount();
   });
 
-  it("a phone number brings the customer's record, or the number alone", async () => {
+  it("a phone number brings the customer's record, or joins the customer whom the cashier chose, or stands alone", async () => {
     await applyLoyaltyPhone("0639980112");
     expect(cart().customer).toMatchObject({ id: "camille-roux", name: "Camille Roux" });
     await applyLoyaltyPhone("0699999999");
     expect(cart().customer).toEqual({ id: "", name: "06 99 99 99 99", phone: "0699999999" });
+
+    const ann = { id: "ann", name: "Ann", customerGroupId: "team" };
+    cart().setCustomer(ann);
+    await applyLoyaltyPhone("0699999999");
+    expect(cart().customer).toEqual({ ...ann, phone: "0699999999" });
   });
 
   it.each<[string, () => void]>([
