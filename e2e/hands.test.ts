@@ -186,6 +186,7 @@ it.each(PACES)(
 it.each(PACES)("is paid by heart after a dish with options, one tap every %i ms", async (pace) => {
   await page.setViewportSize(TABLET);
   await ring("Dame blanche");
+  const pay = await placeOf(button(/^Encaisser/));
   await button(/^Encaisser/).click();
   const card = await placeOf(button(/^TPE externe/, dialog("Encaisser")));
   await button("Annuler", dialog("Encaisser")).click();
@@ -195,9 +196,8 @@ it.each(PACES)("is paid by heart after a dish with options, one tap every %i ms"
   const add = await placeOf(button(/^Ajouter au panier/, dialog("Options du produit")));
   await button("Retour", dialog("Options du produit")).click();
 
-  // The cart's button comes where the dialog's was. Without the payment the last tap would fall on the cart. The
-  // quickest hands are as quick as a double tap, but do not hit the very same spot.
-  await tapByHeart(pace, wine, add, { ...add, x: add.x - (pace > 200 ? 0 : 16) }, card);
+  // Were they at one place, the way to the payment would look like a double tap, and the last tap fall on the cart.
+  await tapByHeart(pace, wine, { ...add, x: add.x + 80 }, { ...pay, x: pay.x - 80 }, card);
   await expect.poll(() => orders().length).toBe(before + 1);
   expect(soldLast()).toEqual(["1 dame-blanche", "1 saint-veran"]);
   await page.getByText("Panier vide").waitFor();
@@ -240,8 +240,6 @@ it.each([250, 600, 1000])("pays, cancels, refunds and sells nothing by a second 
     () => page.getByRole("dialog").waitFor({ state: "detached" }),
     later,
   );
-  // Who is slower than a double tap means what lies there: the payment is asked for, and nothing is paid.
-  if (later > 250) await button("Annuler", dialog("Encaisser")).click();
   expect(await sell()).toEqual(["1 saint-veran"]);
 
   const sold = orders().at(-1);

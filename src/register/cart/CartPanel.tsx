@@ -178,7 +178,6 @@ export function CartPanel({
         totalValue={due}
         payLabel={sendsOnly ? sendToTable.label : payButtonLabel(isProcessing, due)}
         onPay={sendsOnly ? sendToTable.onClick : onPay}
-        payAsks={!sendsOnly}
         payDisabled={sendsOnly ? cannotSend : isEmpty || isProcessing || hasGroupConflict(cart, totals)}
         secondaryAction={!sendsOnly && hasTables && !isDelivery ? sendToTable : undefined}
       />

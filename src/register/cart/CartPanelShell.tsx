@@ -27,8 +27,6 @@ export interface CartPanelShellProps {
   totalValue?: string;
   payLabel?: string;
   onPay?: () => void;
-  /** It only asks how the customer pays. */
-  payAsks?: boolean;
   payTone?: "default" | "modification";
   secondaryAction?: { label: string; onClick: () => void; disabled?: boolean };
   payDisabled?: boolean;
@@ -176,7 +174,6 @@ function CheckoutBlock(props: CartPanelShellProps) {
 function PayBlock({
   payLabel,
   onPay,
-  payAsks,
   payTone = "default",
   payDisabled,
   footerHint,
@@ -193,7 +190,6 @@ function PayBlock({
           size="xl"
           className="w-full"
           disabled={payDisabled}
-          data-asks={payAsks || undefined}
           onClick={onPay}
         >
           {payLabel}

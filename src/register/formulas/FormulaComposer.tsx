@@ -7,6 +7,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import type { Formula, FormulaGroup } from "@/pricing/formulaEngine";
+import { OVER_CART } from "../options/overCart";
 import { FormulaGroupChoices } from "./FormulaGroupChoices";
 import {
   type FormulaCatalog,
@@ -127,8 +128,8 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
           </section>
         )}
       </div>
-      <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border bg-surface px-4 py-3">
-        <div className="me-auto min-w-40 flex-1 md:max-w-80">
+      <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border bg-surface px-4 py-3 md:flex-nowrap">
+        <div className={cn("me-auto min-w-40 flex-1", OVER_CART)}>
           <p className="mb-1 text-sm font-semibold">
             {isAllComplete
               ? tr("Tout est choisi")
@@ -149,7 +150,7 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
         <POSButton
           variant="action"
           size="lg"
-          className="max-sm:w-full"
+          className="shrink-0 max-sm:w-full"
           disabled={!isAllComplete}
           onClick={() => onConfirm(pickedProducts(picks, catalog))}
         >

@@ -27,6 +27,7 @@ import {
   withComposedOption,
 } from "./optionChoices";
 import { OptionTile } from "./OptionTile";
+import { OVER_CART } from "./overCart";
 import { ProductSummary } from "./ProductSummary";
 
 export interface OptionsSelectionReport {
@@ -156,10 +157,10 @@ export function OptionsModal({
               </section>
             )}
           </div>
-          <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border bg-surface px-4 py-3">
+          <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border bg-surface px-4 py-3 md:flex-nowrap">
             {hasSeveral && (
               // The same ways as the group buttons, nearer to the finger.
-              <div aria-hidden className="me-auto flex max-sm:hidden">
+              <div aria-hidden className="me-auto flex min-w-0 max-sm:hidden">
                 {groups.map((group, index) => (
                   <button
                     key={group.id}
@@ -167,7 +168,7 @@ export function OptionsModal({
                     tabIndex={-1}
                     aria-label={group.name}
                     onClick={() => setActiveIndex(index)}
-                    className="flex h-11 w-11 items-center justify-center rounded-md"
+                    className="flex h-11 w-11 min-w-0 items-center justify-center rounded-md"
                   >
                     <span
                       className={cn("size-3 rounded-full", index === activeIndex ? "bg-action-text" : "bg-border")}
@@ -176,18 +177,27 @@ export function OptionsModal({
                 ))}
               </div>
             )}
-            <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(totalPrice)}</span>
+            <span className={cn("font-display text-2xl font-bold tabular-nums", OVER_CART)}>
+              {formatMoney(totalPrice)}
+            </span>
             {active && activeIndex < groups.length - 1 && (
               <POSButton
                 variant="secondary"
                 size="lg"
+                className="shrink-0"
                 disabled={!isActiveSatisfied}
                 onClick={() => setActiveIndex(activeIndex + 1)}
               >
                 {active.minSelect > 0 ? tr("Suivant") : tr("Passer")}
               </POSButton>
             )}
-            <POSButton variant="action" size="lg" className="max-sm:w-full" disabled={!isComplete} onClick={confirm}>
+            <POSButton
+              variant="action"
+              size="lg"
+              className="shrink-0 max-sm:w-full"
+              disabled={!isComplete}
+              onClick={confirm}
+            >
               {confirmLabel ? <Check aria-hidden size={20} /> : <ShoppingCart aria-hidden size={20} />}
               {confirmLabel ?? tr("Ajouter au panier")}
             </POSButton>

@@ -97,22 +97,6 @@ it("goes on with those who choose by heart, until the last choice has closed its
   expect(choose("dish", "pay", "5")).toEqual(["dish", "5"]);
 });
 
-it("goes on from the last choice to the next question, but for a double tap", () => {
-  const goOn = (pause: number, x: number): string[] => {
-    control("page").innerHTML =
-      `<div id="options" role="dialog" data-taps="choose"><button id="add"></button></div><button id="ask" data-asks></button><button id="pay"></button>`;
-    now += 2000;
-    tap(control("add"));
-    control("options").remove();
-    heard.length = 0;
-    now += pause;
-    for (const id of ["pay", "ask"]) tap(control(id), { x, held: 0 });
-    return clicks();
-  };
-
-  expect([goOn(150, 105), goOn(150, 116), goOn(250, 105)]).toEqual([[], ["ask"], ["ask"]]);
-});
-
 it.each<[string, () => void, string[]]>([
   [
     "the same control, however often, also when it is drawn anew inside",

@@ -4,9 +4,6 @@ const SEEN_MS = 1200;
 const TWICE_MS = 500;
 /** As far as a finger strays that taps twice at one place. */
 const NEAR_PX = 24;
-/** The two touches of one double tap. Whoever aims at something else there is slower, or does not hit the same spot. */
-const DOUBLE_TAP_MS = 200;
-const DOUBLE_TAP_PX = 12;
 /** So long a finger is on its way to what it has seen. */
 const AIMED_MS = 400;
 const CONTROL =
@@ -79,15 +76,6 @@ function keepsOutFor(last: Press, target: EventTarget | null): number {
   return place && last.place?.isConnected ? 0 : SEEN_MS;
 }
 
-/**
- * The last choice has closed its dialog, and where its button was lies one that only asks the next question. Who knows
- * the way goes on there: without an answer, the next touches would fall on the lines of the cart.
- */
-const isNextQuestion = ({ place }: Press, target: EventTarget | null): boolean =>
-  place?.isConnected === false &&
-  place.matches("[role=dialog]") &&
-  controlOf(target)?.hasAttribute("data-asks") === true;
-
 const drop = (event: Event) => {
   event.preventDefault();
   event.stopImmediatePropagation();
@@ -148,13 +136,8 @@ function watchPointers(listen: Listen): void {
 
   listen("pointerdown", (event) => {
     const { pointerId, clientX: x, clientY: y, timeStamp: at, target } = event;
-    const strayed = last ? Math.hypot(x - last.x, y - last.y) : Infinity;
-    const isSecond =
-      last &&
-      (isNextQuestion(last, target)
-        ? strayed < DOUBLE_TAP_PX && at - last.at < DOUBLE_TAP_MS
-        : strayed < NEAR_PX && at - last.at < waitAfter(last, target)) &&
-      !isBeside(target);
+    const isAtSamePlace = last !== undefined && Math.hypot(x - last.x, y - last.y) < NEAR_PX;
+    const isSecond = last && isAtSamePlace && at - last.at < waitAfter(last, target) && !isBeside(target);
 
     if (isSecond || isUnaimed(event)) {
       stray = pointerId;
