@@ -48,6 +48,7 @@ const BURGER = {
 };
 const FRITES = { menuItemId: "frites", name: "Frites maison", price: 4.9, quantity: 3 };
 const TEA = { menuItemId: "the", name: "Thé ou infusion", price: 3.5, quantity: 1 };
+const COLA = { menuItemId: "cola", name: "Cola", price: 3.9, quantity: 1 };
 
 describe.each([
   ["our back end", false],
@@ -243,6 +244,30 @@ describe.each([
       expect(tableStore.getState().sessions[T2]?.items).toMatchObject([{ menuItemId: "the", sent: true }]);
       expect(tableStore.getState().sessions[T1]?.items.map(({ menuItemId }) => menuItemId)).not.toContain("the");
       expect(await papers()).toEqual([expect.stringMatching(/1x Thé ou infusion/)]);
+    });
+
+    it("a dish that moves before its send is answered takes along what was added to it, and goes as it was noted since", async () => {
+      const [tea, cola] = tableStore.getState().addLinesToTable(T1, [TEA, COLA]);
+      if (!tea || !cola) throw new Error("Nothing was ordered");
+      loseAnswers((url) => url === "/api/orders");
+      await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items: [tea, cola] });
+      loseAnswers();
+      tableStore.getState().updateItemQty(T1, tea.id, 2);
+      tableStore.getState().setItemNote(T1, cola.id, "sans glaçon");
+      const selection = [
+        { item: tea, quantity: 3 },
+        { item: cola, quantity: 1 },
+      ];
+
+      expect(await withSettledLines(T1, selection, (lines) => transferTableLines(T1, lines, T2, "T2"))).toBe(true);
+      expect(tableStore.getState().sessions[T2]?.items).toMatchObject([
+        { menuItemId: "the", quantity: 1, sent: true },
+        { menuItemId: "the", quantity: 2, sent: false },
+        { menuItemId: "cola", quantity: 1, sent: false, note: "sans glaçon" },
+      ]);
+      expect(tableStore.getState().sessions[T1]?.items.slice(2)).toMatchObject([
+        { menuItemId: "cola", sent: true, pendingCancel: { quantity: 1 } },
+      ]);
     });
 
     it.each([false, true])("a cancelled table takes all its dishes back (answers lost: %s)", async (isLost) => {

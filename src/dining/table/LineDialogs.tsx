@@ -47,9 +47,11 @@ export function LineDialogs({ request, session, onClose }: LineDialogsProps) {
       onClose();
     } else if (toTable) {
       const { id: targetId, name } = toTable;
-      const moving = withSettledLines(tableId, [{ item: line, quantity }], async ([moved]) =>
-        moved ? transferTableLine(tableId, moved.item, moved.quantity, targetId, name) : false,
-      );
+      const moving = withSettledLines(tableId, [{ item: line, quantity }], async (lines) => {
+        for (const { item, quantity: units } of lines)
+          if (!(await transferTableLine(tableId, item, units, targetId, name))) return false;
+        return lines.length > 0;
+      });
 
       void closeWhenDone(moving);
     }

@@ -15,6 +15,13 @@ export function formerCooksOf(orderId: string): KitchenZones | undefined {
   const then = zonesThen.get(orderId);
   if (!then) return undefined;
   const today = zonesOfToday();
+  const isOfStation = today.kitchenPrinterRoutes.some(
+    ({ enabled, printerPath }) => enabled && printerPath === then.printerKitchen,
+  );
+
+  // Where the kitchen's printer has become a station's, whoever stands there has the dishes.
+  const printerKitchen = then.printerKitchen && (isOfStation ? then.printerKitchen : today.printerKitchen);
+  if (then.printerKitchen && !printerKitchen) return undefined;
 
   const kitchenPrinterRoutes = then.kitchenPrinterRoutes.map((zone) => {
     const { enabled, allMenu, categoryIds, productIds, excludedProductIds, serviceModes } = zone;
@@ -23,5 +30,5 @@ export function formerCooksOf(orderId: string): KitchenZones | undefined {
   });
 
   const isAsToday = JSON.stringify(kitchenPrinterRoutes) === JSON.stringify(today.kitchenPrinterRoutes);
-  return isAsToday ? undefined : { ...today, kitchenPrinterRoutes };
+  return isAsToday ? undefined : { ...today, printerKitchen, kitchenPrinterRoutes };
 }

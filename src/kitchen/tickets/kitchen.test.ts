@@ -564,6 +564,20 @@ describe("on the printers", () => {
     expect([read(COUNTER), read(KITCHEN)]).toEqual([["RETIRE: cola"], ["AJOUT: tarte"]]);
   });
 
+  it("says that a dish is not wanted also when the kitchen printer has become a station's since", async () => {
+    deviceSettingsStore.getState().setKitchenPrinterRoutes([]);
+    const before = { ...orderOf(line("cola"), line("burger")), id: "o-former" } as Order;
+    await printKitchenTickets(before);
+    shell.clear(KITCHEN);
+    deviceSettingsStore.getState().setPrinters(null, null);
+    deviceSettingsStore.getState().setKitchenPrinterRoutes([
+      { ...BAR, printerPath: COUNTER },
+      { ...GRILL, printerPath: KITCHEN },
+    ]);
+    await printKitchenModification([{ before, after: { ...before, items: [line("cola")] }, said: {} }]);
+    expect(shell.tickets(KITCHEN)).toEqual([expect.stringMatching(/RETIRE:\s+burger/)]);
+  });
+
   it("repeats an allergy to the cook who is called for a held dish, or gets another one", async () => {
     const held = { ...line("burger"), isHeld: true };
     const before = { ...orderOf(held), kitchenNote: "ALLERGIE noix" } as Order;

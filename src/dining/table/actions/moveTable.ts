@@ -4,6 +4,7 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { openUnits } from "@/kitchen/table/openTableSends";
 import { settleTableSends } from "@/kitchen/table/sendTableItems";
+import { unpaidQuantity } from "@/tables/rules/lines";
 import { hasConflictingCreditNotes } from "@/tables/rules/sessions";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { TableLine } from "@/tables/store/tableData";
@@ -50,6 +51,7 @@ export async function withSettledLines(
   move: (lines: MovedLines) => Promise<boolean>,
 ): Promise<boolean> {
   if (!lines.some(({ item }) => !item.sent && openUnits(item.id) > 0)) return move(lines);
+  const before = new Set(sessionOf(tableId)?.items.map(({ id }) => id));
 
   if (!(await settleTableSends(tableId))) {
     toast(tr("Transfert impossible"), "error");
@@ -59,11 +61,20 @@ export async function withSettledLines(
   const items = sessionOf(tableId)?.items ?? [];
 
   return move(
-    lines.flatMap(({ item, quantity }) =>
-      items
-        .filter(({ id }) => id === item.id)
-        .map((line) => ({ item: line, quantity: Math.min(quantity, line.quantity) })),
-    ),
+    lines.flatMap(({ item, quantity }) => {
+      const at = items.findIndex(({ id }) => id === item.id);
+      const [line, next] = items.slice(at, at + 2);
+      if (at < 0 || !line) return [];
+      // What was added or changed after the press to send has become a line of its own, behind what the kitchen got.
+      const isRest = next && !before.has(next.id) && next.menuItemId === item.menuItemId;
+      const ordered = Math.min(quantity, unpaidQuantity(line) - (line.pendingCancel?.quantity ?? 0));
+      const rest = isRest ? Math.min(quantity - ordered, unpaidQuantity(next)) : 0;
+
+      return [
+        ...(ordered > 0 ? [{ item: line, quantity: ordered }] : []),
+        ...(isRest && rest > 0 ? [{ item: next, quantity: rest }] : []),
+      ];
+    }),
   );
 }
 
