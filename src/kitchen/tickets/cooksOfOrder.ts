@@ -1,3 +1,4 @@
+import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { type KitchenZones, zonesOfToday } from "./kitchenPlanner";
 
 /** The zones by which the last ticket of each order came out that this page has printed. */
@@ -15,6 +16,12 @@ export function formerCooksOf(orderId: string): KitchenZones | undefined {
   const then = zonesThen.get(orderId);
   if (!then) return undefined;
   const today = zonesOfToday();
+  const isPaused = ({ id, enabled }: KitchenPrinterRoute) =>
+    enabled && today.kitchenPrinterRoutes.some((now) => now.id === id && !now.enabled);
+
+  // It prints nothing, and mostly because its printer is broken or nobody is there.
+  if (then.kitchenPrinterRoutes.some(isPaused)) return undefined;
+
   const isOfStation = today.kitchenPrinterRoutes.some(
     ({ enabled, printerPath }) => enabled && printerPath === then.printerKitchen,
   );

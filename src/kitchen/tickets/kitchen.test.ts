@@ -564,6 +564,15 @@ describe("on the printers", () => {
     expect([read(COUNTER), read(KITCHEN)]).toEqual([["RETIRE: cola"], ["AJOUT: tarte"]]);
   });
 
+  it("tells nobody at a paused station that a dish is not wanted: whoever has its dishes since reads it", async () => {
+    const before = { ...orderOf(line("cola"), line("burger")), id: "o-paused" } as Order;
+    await printKitchenTickets(before);
+    [COUNTER, KITCHEN].forEach(shell.clear);
+    deviceSettingsStore.getState().setKitchenPrinterRoutes([{ ...BAR, printerPath: COUNTER, enabled: false }]);
+    await printKitchenModification([{ before, after: { ...before, items: [line("burger")] }, said: {} }]);
+    expect([COUNTER, KITCHEN].map(shell.tickets)).toEqual([[], [expect.stringMatching(/RETIRE:\s+cola/)]]);
+  });
+
   it("says that a dish is not wanted also when the kitchen printer has become a station's since", async () => {
     deviceSettingsStore.getState().setKitchenPrinterRoutes([]);
     const before = { ...orderOf(line("cola"), line("burger")), id: "o-former" } as Order;
