@@ -74,7 +74,9 @@ export function linesByNow({ tableId, items }: Pick<TableSendRequest, "tableId" 
 
   return items.map((line) => {
     const now = lines.find(({ id, sent }) => id === line.id && !sent);
-    return now ? { ...now, quantity: line.quantity } : line;
+    // At another price a free-price dish is something else, and the server refuses that under the same key.
+    const isOther = line.menuItemId.startsWith(CUSTOM_ITEM_PREFIX) && now?.price !== line.price;
+    return now && !isOther ? { ...now, quantity: line.quantity } : line;
   });
 }
 

@@ -165,6 +165,20 @@ it("prints an allergy that was heard of after a lost answer, and keeps a changed
   shell.close();
 });
 
+it("asks for the first price of a free-price dish again, though it got a discount after a lost answer", async () => {
+  store().addItem(T1, { menuItemId: "custom-1", name: "Plat du chef", price: 20 });
+  loseAnswers();
+  await send();
+  store().setItemLineDiscount(T1, lines()[1]?.id ?? "", { type: "percent", value: 50 });
+  answer();
+  await send();
+  expect(lines()).toMatchObject([
+    { menuItemId: "frites", sent: true },
+    { menuItemId: "custom-1", sent: true, price: 20, pendingCancel: { quantity: 1 } },
+    { menuItemId: "custom-1", sent: true, price: 10 },
+  ]);
+});
+
 it("puts on the table that moved what was on its way", async () => {
   const shell = openInShell();
   deviceSettingsStore.setState({ autoPrintKitchen: true, printerKitchen: KITCHEN });
