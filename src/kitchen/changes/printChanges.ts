@@ -13,7 +13,8 @@ import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrde
 import { ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
 import { readKitchenRetryQueue, removeKitchenRetry } from "@/kitchen/queue/kitchenRetryQueue";
 import { autoPrintKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
-import { formerCooksOf } from "@/kitchen/tickets/cooksOfOrder";
+import { formerCooksOf, noteCooks } from "@/kitchen/tickets/cooksOfOrder";
+import { zonesOfToday } from "@/kitchen/tickets/kitchenPlanner";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
@@ -101,9 +102,13 @@ export async function printKitchenModification(changes: readonly MadeChange[]): 
   const papers = new Map<string, { lines: PaperLine[]; cooks: KitchenOrder["cooks"] }>();
 
   for (const change of changes) {
-    const formerCooks = formerCooksOf(change.after.id);
+    const { id } = change.after;
+    const formerCooks = formerCooksOf(id);
+    const changed = paperOf(change);
+    // A dish that has just been ordered or called for is the likeliest to be called off next.
+    if (formerCooks && changed.some(isToMake)) noteCooks(id, zonesOfToday());
 
-    for (const line of paperOf(change)) {
+    for (const line of changed) {
       const cooks = isToMake(line) ? undefined : formerCooks;
       const key = JSON.stringify(cooks) ?? "";
       papers.set(key, { cooks, lines: [...(papers.get(key)?.lines ?? []), line] });

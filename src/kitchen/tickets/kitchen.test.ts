@@ -573,6 +573,19 @@ describe("on the printers", () => {
     expect([COUNTER, KITCHEN].map(shell.tickets)).toEqual([[], [expect.stringMatching(/RETIRE:\s+cola/)]]);
   });
 
+  it("calls off an added dish at whoever got it, though others made such dishes when the order began", async () => {
+    const before = { ...orderOf(line("cola")), id: "o-longer" } as Order;
+    const longer = { ...before, items: [line("cola"), line("burger")] };
+    await printKitchenTickets(before);
+    deviceSettingsStore
+      .getState()
+      .setKitchenPrinterRoutes([{ ...BAR, categoryIds: ["Burgers"], printerPath: COUNTER }]);
+    await printKitchenModification([{ before, after: longer, said: {} }]);
+    [COUNTER, KITCHEN].forEach(shell.clear);
+    await printKitchenModification([{ before: longer, after: before, said: {} }]);
+    expect([COUNTER, KITCHEN].map(shell.tickets)).toEqual([[expect.stringMatching(/RETIRE:\s+burger/)], []]);
+  });
+
   it("says that a dish is not wanted also when the kitchen printer has become a station's since", async () => {
     deviceSettingsStore.getState().setKitchenPrinterRoutes([]);
     const before = { ...orderOf(line("cola"), line("burger")), id: "o-former" } as Order;
