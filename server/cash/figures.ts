@@ -13,7 +13,7 @@ import {
   withoutTip,
   worthOfLines,
 } from "./receipts";
-import { soldPart } from "./soldPart";
+import { reducedPart, soldPart } from "./soldPart";
 
 const sum = <T>(list: readonly T[], amount: (entry: T) => number): number =>
   round2(list.reduce((total, entry) => total + amount(entry), 0));
@@ -99,7 +99,7 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
   let total = 0;
 
   for (const sold of orders) {
-    const { order, paid, salesLeft, isGesture } = sold;
+    const { order, paid, salesLeft } = sold;
     total += paid;
 
     if (salesLeft) {
@@ -108,10 +108,7 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
       continue;
     }
 
-    // It takes back no discount, no gift and no delivery.
-    if (isGesture) continue;
-
-    const { lines, share, weight, deliveryFee } = soldPart(sold);
+    const { lines, share, weight } = reducedPart(sold);
     const rewards = order.items.reduce((sum, { rewardAmount = 0 }) => sum + rewardAmount, 0);
 
     for (const line of lines) {
@@ -125,7 +122,7 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
     discounts.manual += share * weight * order.discountAmount;
     discounts.promo += share * weight * order.promoDiscountAmount;
     discounts.loyalty += share * weight * (order.loyaltyDiscountAmount - rewards);
-    deliveryFees += deliveryFee;
+    deliveryFees += soldPart(sold).deliveryFee;
   }
 
   for (const kind of DISCOUNTS) discounts[kind] = round2(discounts[kind]);

@@ -201,6 +201,38 @@ it("counts a gift once, also when something is bought with it afterwards", async
   // A credit note for the long wait takes no part of the gift back.
   await gesture(id);
   expect(await sales()).toMatchObject({ grossSales: 11.4, discounts: { free: 5.5, total: 5.5 }, netSales: 5.9 });
+  // Nor is it given again when it is all that is left.
+  const curry = kinds(server.context.store)
+    .orders.get(restaurantId, id)
+    .items.find(({ productId }) => productId === "curry");
+
+  await call("PATCH", `/api/orders/${id}/adjust`, { remove: [curry?.id] });
+  expect(await sales()).toMatchObject({ grossSales: 5.5, discounts: { free: 5.5, total: 5.5 }, netSales: 0 });
+});
+
+it("leaves nothing of a gift that goes after a gesture, and sells the same as the list of dishes", async () => {
+  clock += 86_400_000;
+  const deviceId = "till-of-sorry-gifts";
+  owner = demoClient(server, "claire", deviceId);
+  const { openedAt } = await call("POST", "/api/admin/cash/open", { openingFloat: 0, deviceId });
+  const gift = { productId: "kir", quantity: 1, lineDiscount: { type: "free", value: 0 } };
+  const items = [{ productId: "curry", quantity: 1 }, gift];
+  const { id, items: lines } = (await call("POST", "/api/orders", { restaurantId, items, ...DELIVERY })).order;
+  await call("POST", "/api/payments/counter", { orderId: id });
+  await call("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod: "CASH" });
+  const day = new Date(clock).toISOString().slice(0, 10);
+
+  const freeDishes = async () => {
+    const { sales } = (await call("GET", `/api/admin/cash/x-report?openedAt=${openedAt}`)).xReport;
+    const { data } = await call("GET", `/api/admin/stats/top-products?from=${day}&to=${day}`);
+    expect(sales.netSales).toBe(data.reduce((sum: number, { revenue }: { revenue: number }) => sum + revenue, 0));
+    return sales.discounts.free;
+  };
+
+  await gesture(id);
+  expect(await freeDishes()).toBe(5.5);
+  await call("PATCH", `/api/orders/${id}/adjust`, { remove: [lines[1].id] });
+  expect(await freeDishes()).toBe(0);
 });
 
 it("takes a dish off the day on which it is given back, in the list of dishes as in that of categories", async () => {

@@ -19,6 +19,10 @@ export function isGesture(
   return isNewCreditNote && itemIds === undefined && -amount < total;
 }
 
+/** Money that neither sells a dish nor takes one back: a gesture, and the balance of a change. */
+export const movesNoDish = (leg: PaymentRecord, order: Pick<OrderRecord, "total">): boolean =>
+  (leg.kind === "ADJUSTMENT" && leg.exchanged === undefined && leg.version !== undefined) || isGesture(leg, order);
+
 /** What was paid for some lines before the order's own discounts. A dish that a reward paid costs nothing. */
 export const worthOfLines = (lines: readonly Pick<TaxedLine, "subtotal" | "rewardAmount">[]): number =>
   lines.reduce((sum, line) => sum + worthOf({ ...line, totalPrice: line.subtotal }), 0);
@@ -45,10 +49,8 @@ export interface SoldOrder<O extends TaxedOrder = OrderRecord> {
   spreadsFee?: true | undefined;
   keptBefore?: number | undefined;
   salesLeft?: PaymentRecord["salesLeft"] | undefined;
-  /** An order of gifts costs nothing: its money does not say whether it was sold or taken back. */
-  isTakenBack?: true;
-  /** See the function of this name. */
-  isGesture?: boolean;
+  /** How often its dishes were sold, where that does not follow from the money: -1 takes them back. */
+  times?: -1 | 0 | 1 | undefined;
 }
 
 /** A paid order as it was when this money was taken for it: what changed since has money of its own. */
@@ -67,8 +69,8 @@ export function exchangedWith<O extends TaxedOrder>(
   const after = orderAsOf(order, version);
   if (refundedItemIds)
     return {
-      before: { order: before, paid: -exchanged, refundedItemIds, spreadsFee, isTakenBack: true },
-      after: { order: after, paid: exchanged, refundedItemIds, spreadsFee },
+      before: { order: before, paid: -exchanged, refundedItemIds, spreadsFee, times: -1 },
+      after: { order: after, paid: exchanged, refundedItemIds, spreadsFee, times: 1 },
     };
   // As earlier versions booked it.
   const refunded = order.soldBefore?.[version - 1]?.refundedItemIds ?? [];
@@ -76,8 +78,8 @@ export function exchangedWith<O extends TaxedOrder>(
     refunded.length > 0 ? { itemIds: items.flatMap(({ id }) => (refunded.includes(id) ? [] : id)) } : {};
 
   return {
-    before: { order: before, paid: -exchanged, ...rest(before), isTakenBack: true },
-    after: { order: after, paid: exchanged, ...rest(after) },
+    before: { order: before, paid: -exchanged, ...rest(before), times: -1 },
+    after: { order: after, paid: exchanged, ...rest(after), times: 1 },
   };
 }
 
@@ -124,7 +126,7 @@ export function receiptsOf<O extends TaxedOrder>(
       const paid = round2(part.reduce((sum, leg) => sum + withoutTip(leg), 0));
       const sold = orderAsOf(order, version);
       const lines = { itemIds, refundedItemIds, spreadsFee };
-      return [{ order: sold, paid, ...lines, keptBefore, salesLeft, isGesture: isGesture(one, sold) }];
+      return [{ order: sold, paid, ...lines, keptBefore, salesLeft, times: movesNoDish(one, sold) ? 0 : undefined }];
     };
 
     return {

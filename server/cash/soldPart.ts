@@ -23,7 +23,6 @@ export function soldPart<O extends TaxedOrder>({
   paid,
   itemIds = [],
   refundedItemIds = [],
-  isTakenBack,
 }: SoldOrder<O>): SoldPart<O["items"][number]> {
   const all = worthOfLines(order.items);
   const ofLines = order.total - order.deliveryFee;
@@ -42,12 +41,26 @@ export function soldPart<O extends TaxedOrder>({
       return { lines: open, share: paid / order.deliveryFee, weight: 0, deliveryFee: paid };
     const rest = worthOfRest > 0 ? { lines: open, weight: worthOfRest / all } : { lines: order.items, weight: 1 };
     const total = order.total - (1 - rest.weight) * ofLines;
-    const ofGifts = isTakenBack ? -1 : 1;
-    const share = total > 0 ? paid / total : ofGifts;
+    const share = total > 0 ? paid / total : 1;
     return { ...rest, share, deliveryFee: share * order.deliveryFee };
   }
 
   // The last lines may be given back together with the delivery.
   const deliveryFee = Math.sign(paid) * Math.min(beyond, order.deliveryFee);
   return { lines, share: (paid - deliveryFee) / worth, weight, deliveryFee };
+}
+
+/**
+ * What was taken off the price goes with the dishes: a gesture before a change of the order leaves nothing of what the
+ * dishes were given that go.
+ */
+export function reducedPart<O extends TaxedOrder>(
+  sold: SoldOrder<O>,
+): Pick<SoldPart<O["items"][number]>, "lines" | "share" | "weight"> {
+  const { order, refundedItemIds = [], times } = sold;
+  const part = soldPart(sold);
+  if (times === undefined) return part;
+  const all = worthOfLines(order.items);
+  const lines = part.lines.filter(({ id }) => !refundedItemIds.includes(id));
+  return { lines, share: times, weight: all > 0 ? worthOfLines(lines) / all : 1 };
 }

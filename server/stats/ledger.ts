@@ -4,6 +4,7 @@ import {
   exchangedWith,
   isAdvance,
   isGesture,
+  movesNoDish,
   orderAsOf,
   type SoldOrder,
   withoutTip,
@@ -154,7 +155,7 @@ function eatenWith(
 ): number | undefined {
   // An order that costs nothing is sold all the same, once.
   if (sold.total <= 0 && opensOrder) return 1;
-  if ((leg.kind === "ADJUSTMENT" && leg.version !== undefined) || isGesture(leg, sold)) return 0;
+  if (movesNoDish(leg, sold)) return 0;
   if (leg.kind !== "REFUND" || leg.itemIds) return undefined;
   // All dishes come back with what is left after a gesture.
   const given = kinds(store)
