@@ -12,6 +12,7 @@ import {
 } from "@/core/staff/offlinePin";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import {
+  fetchStaff,
   pinLogin,
   resetStaffPin,
   setStaffPinWithPassword,
@@ -23,8 +24,6 @@ import type { Approval } from "./lockViews";
 
 /** What the PIN pad shows, or nothing when all went well. */
 export type PinProblem = string | undefined;
-
-const SESSION_OVER = /^(?:SESSION|TOKEN|ACCOUNT)_/;
 
 const open = (name: string) => {
   staffLockStore.getState().unlock();
@@ -69,14 +68,14 @@ export async function signInWithPin(member: StaffMember, pin: string): Promise<P
     return undefined;
   } catch (error) {
     if (isNetworkError(error)) return continueOffline(member, pin);
-    const { status, body } = failedAnswer(error);
     const { user } = authStore.getState();
 
-    // Too many tries, or the end of the till's own session, say nothing about the PIN.
-    if (status === 401 && !SESSION_OVER.test(String(body.code)) && user)
-      forgetRefusedPin(user.restaurantId, member.id, pin).catch((failure: unknown) =>
-        reportError("staffLock:forget", failure),
-      );
+    // The end of the till's own session says nothing about the PIN, and a plain server refuses both alike: whoever it
+    // still answers was refused for the PIN.
+    if (failedAnswer(error).status === 401 && user)
+      fetchStaff()
+        .then(() => forgetRefusedPin(user.restaurantId, member.id, pin))
+        .catch((failure: unknown) => reportError("staffLock:forget", failure));
 
     return staffApiErrorText(error, tr("Code PIN incorrect"));
   }

@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { setCartProbe } from "@/core/http/client";
 import { wait } from "@/core/lib/wait";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
@@ -243,6 +244,25 @@ it("does not open without the server for a PIN that the server has refused", asy
   await type("1111");
   await screen.findByText(/^Serveur injoignable. Réessayez/);
   expect(isLocked()).toBe(true);
+});
+
+it("lets whoever has used a PIN here finish a sale after the session has ended, though the server refused that PIN", async () => {
+  await useTheirPins();
+  setCartProbe(() => true);
+  lock();
+  await press(/Ana/);
+  for (const name of ["Ana", "Léo"]) server.context.sessions.closeAll(restaurantId, people.get(name) ?? "");
+  await type("1111");
+  await waitFor(() => expect(screen.getByLabelText("0 chiffres saisis")).toBeTruthy());
+  await wait(500);
+  expect(known()).toHaveLength(2);
+  // As after a reload.
+  lock();
+  await screen.findByText(/^Session terminée/);
+  await press(/Ana/);
+  await type("1111");
+  await waitFor(() => expect(isLocked()).toBe(false));
+  setCartProbe(() => false);
 });
 
 it("does not take an ended session for a dead server", async () => {
