@@ -105,12 +105,20 @@ it("takes one new option after the other from the keyboard alone", async () => {
   const user = userEvent.setup();
   await user.click(name);
 
-  for (const option of ["Miel", "Tapenade"]) {
-    await user.keyboard(`${option}{Tab}0,70{Enter}`);
-    await waitFor(() => expect(optionGroup("sauces").items.at(-1)).toMatchObject({ name: option, price: 0.7 }));
-    await waitFor(() => expect(name).toMatchObject({ value: "", readOnly: false }));
-    expect(document.activeElement).toBe(name);
-  }
+  // Nobody waits for the answer before they type on.
+  await user.keyboard("Miel{Tab}0,70{Enter}Tapenade{Tab}0,80{Enter}");
+  await waitFor(() =>
+    expect(optionGroup("sauces").items.slice(-2)).toMatchObject([
+      { name: "Miel", price: 0.7 },
+      { name: "Tapenade", price: 0.8 },
+    ]),
+  );
+  expect(document.activeElement).toBe(name);
+  expect(name).toHaveProperty("value", "");
+  // What is not saved comes back.
+  await user.keyboard("Miel{Tab}0,90{Enter}");
+  await press("Annuler");
+  await waitFor(() => expect(name).toHaveProperty("value", "Miel"));
 });
 
 it("does not take a group from the articles that have it through their category", async () => {

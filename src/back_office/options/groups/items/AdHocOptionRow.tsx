@@ -6,63 +6,74 @@ import { ImageUpload } from "@/ui/image";
 import { cn, ds } from "@/ui/kit";
 import type { NewOption } from "./useAddOption";
 
-/** A new option that stands for nothing else. */
-export function AdHocOptionRow({
-  isAdding,
-  onAdd,
-}: {
-  isAdding: boolean;
-  onAdd: (option: NewOption, success: string) => Promise<boolean>;
-}) {
-  const [name, setName] = useState("");
-  const [price, setPrice] = useState("0");
-  const [image, setImage] = useState<string | null>(null);
-  const [isUploading, setUploading] = useState(false);
-  const isBusy = isUploading || isAdding;
-  const nameField = useRef<HTMLInputElement>(null);
+interface Draft {
+  name: string;
+  price: string;
+  image: string | null;
+}
 
-  const submit = async (event: FormEvent) => {
-    event.preventDefault();
-    if (name.trim() === "" || isBusy) return;
+const EMPTY: Draft = { name: "", price: "0", image: null };
+
+/** A new option that stands for nothing else. Whoever types one after the other does not wait until each is saved. */
+export function AdHocOptionRow({ onAdd }: { onAdd: (option: NewOption, success: string) => Promise<boolean> }) {
+  /** The first is in the fields. What could not be saved waits behind it. */
+  const [drafts, setDrafts] = useState<readonly Draft[]>([]);
+  const [{ name, price, image } = EMPTY] = drafts;
+  const [isUploading, setUploading] = useState(false);
+  const saving = useRef<Promise<unknown>>(Promise.resolve());
+  const nameField = useRef<HTMLInputElement>(null);
+  const edit = (change: Partial<Draft>) =>
+    setDrafts(([first = EMPTY, ...others]) => [{ ...first, ...change }, ...others]);
+
+  const save = async (draft: Draft) => {
     const isDone = await onAdd(
-      { name: name.trim(), price: Math.max(0, parsePriceInput(price) || 0), ...(image ? { image } : {}) },
+      {
+        name: draft.name.trim(),
+        price: Math.max(0, parsePriceInput(draft.price) || 0),
+        ...(draft.image ? { image: draft.image } : {}),
+      },
       tr("Item cree"),
     );
 
-    if (!isDone) return;
-    setName("");
-    setPrice("0");
-    setImage(null);
-    // Whoever types one option after the other goes on with the next name.
-    if (nameField.current?.form?.contains(document.activeElement)) nameField.current.focus();
+    if (!isDone) setDrafts((current) => [...current.filter((other) => other.name.trim() !== ""), draft]);
+  };
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (name.trim() === "" || isUploading) return;
+    setDrafts(([, ...others]) => others);
+    saving.current = saving.current.then(() => save({ name, price, image }));
+    if (document.activeElement instanceof HTMLInputElement) nameField.current?.focus();
   };
 
   return (
-    <form onSubmit={(event) => void submit(event)} className="flex items-center gap-2">
-      <ImageUpload compact value={image} onChange={setImage} onUploadingChange={setUploading} />
-      {/* Disabled, the fields would lose the focus: what is typed next would press what is first on the page. */}
+    <form onSubmit={submit} className="flex items-center gap-2">
+      <ImageUpload
+        compact
+        value={image}
+        onChange={(changed) => edit({ image: changed })}
+        onUploadingChange={setUploading}
+      />
       <input
         ref={nameField}
         aria-label={tr("Ou creer : nom de l'option")}
-        readOnly={isBusy}
         value={name}
-        onChange={(event) => setName(event.target.value)}
+        onChange={(event) => edit({ name: event.target.value })}
         placeholder={tr("Ou creer : nom de l'option")}
         className={cn(ds.form.input, "min-w-0 flex-1")}
       />
       <input
         aria-label={tr("Prix")}
         inputMode="decimal"
-        readOnly={isBusy}
         value={price}
-        onChange={(event) => setPrice(event.target.value)}
+        onChange={(event) => edit({ price: event.target.value })}
         className={cn(ds.form.input, "w-20 text-end tabular-nums")}
       />
       <button
         type="submit"
         title={tr("Ajouter")}
         aria-label={tr("Ajouter")}
-        disabled={isBusy || name.trim() === ""}
+        disabled={isUploading || name.trim() === ""}
         className={cn(ds.button.base, ds.button.action, ds.focusRing, "size-11 shrink-0")}
       >
         <Plus aria-hidden size={18} />

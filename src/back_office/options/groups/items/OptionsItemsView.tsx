@@ -99,7 +99,7 @@ export function OptionsItemsView({ group, onReload }: GroupTabProps) {
         isAdding={isAdding}
         onAdd={add}
       />
-      <AdHocOptionRow isAdding={isAdding} onAdd={add} />
+      <AdHocOptionRow onAdd={add} />
       <PanelTabs label={tr("Options")} tabs={subTabs} active={subTab} onChange={setSubTab} />
       {items.length === 0 && <p className="text-sm text-muted">{tr("Aucune option.")}</p>}
       <SortableList
