@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import type { Page } from "playwright-core";
 import { COMPTOIR, type DemoRestaurant, demoPassword, KIOSQUE } from "../server/demo/signIn";
-import { startTill, type Till, watchErrors } from "./harness";
+import { openCash, startTill, type Till, unlock, watchErrors } from "./harness";
 
 let till: Till;
 beforeAll(async () => {
@@ -53,9 +53,22 @@ it("takes the device's other windows along to another restaurant", async () => {
   await first.goto(till.server.url);
   await signIn(first, COMPTOIR);
   await second.goto(till.server.url);
-  await second.getByRole("button", { name: "Claire" }).waitFor();
+  await unlock(second);
+  await openCash(second);
+  await second
+    .getByRole("button", { name: /^Desserts/i })
+    .first()
+    .click();
+  await second
+    .getByRole("button", { name: /^Fondant/ })
+    .first()
+    .click();
   await first.getByRole("button", { name: "Se connecter avec un e-mail" }).click();
   await signIn(first, KIOSQUE);
   await second.getByRole("button", { name: "Adèle" }).waitFor();
   expect(await second.getByText("Claire").count()).toBe(0);
+  // Nor does it bring along what it was selling there.
+  await unlock(second, KIOSQUE.members[0]);
+  await second.evaluate(() => void (location.hash = "#/manual"));
+  await second.getByText("Panier vide").waitFor();
 });

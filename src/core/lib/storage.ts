@@ -85,8 +85,8 @@ export const leaveSharedStorage = (): void => {
 let isOutdated = false;
 
 /**
- * For a page that has read less than the device knows by now: it changes nothing of that any more, and leaves nothing
- * of its own to the page that comes after.
+ * For a page that has read less than the device knows by now, or what was another restaurant's: it changes nothing of
+ * that any more, and leaves nothing of its own to the page that comes after.
  */
 export const leaveOutdated = (): void => {
   leaveSharedStorage();

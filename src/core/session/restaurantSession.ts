@@ -1,6 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { isRecord } from "@/core/lib/json";
-import { keptKey, leaveSharedStorage, storage } from "@/core/lib/storage";
+import { keptKey, leaveOutdated, storage } from "@/core/lib/storage";
 import { windowRole } from "@/core/lib/windowRole";
 
 /** Removed at every logout and at every change of restaurant. */
@@ -130,7 +130,7 @@ function rememberRestaurant(id: string) {
 globalThis.addEventListener?.("storage", ({ key, newValue }) => {
   if (key !== LAST_RESTAURANT_KEY || newValue === null || newValue === restaurantHere || windowRole === "display")
     return;
-  leaveSharedStorage();
+  leaveOutdated();
   globalThis.location.reload();
 });
 

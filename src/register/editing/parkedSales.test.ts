@@ -64,3 +64,33 @@ it("offers no sale that goes on where it was, that nobody has paid for, or that 
   await goToOtherWindow();
   expect(offered()).toEqual([]);
 });
+
+it("leaves the sale to the tills when the screen of the orders that are ready opens, or is closed", async () => {
+  payPart();
+  location.hash = "#/queue";
+  await openWindow();
+  hide();
+  expect(offered()).toEqual([]);
+
+  location.hash = "";
+  await openWindow();
+  hide();
+  location.hash = "#/queue";
+  await openWindow();
+  expect(offered()).toHaveLength(1);
+  location.hash = "";
+});
+
+it("still offers the sale after somebody has practised with it and reloaded the page", async () => {
+  payPart();
+  hide();
+  await goToOtherWindow();
+  localStorage.setItem("caisse_training_mode", "true");
+  await openWindow();
+  const [sale] = offered();
+  if (sale) parkedSales.resumeParkedSale(sale);
+  await openWindow();
+  expect(CartStore.getState().items).toHaveLength(1);
+  expect(offered()).toHaveLength(1);
+  localStorage.removeItem("caisse_training_mode");
+});

@@ -1,6 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
+import { windowRole } from "@/core/lib/windowRole";
 import type { ServiceMode } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
@@ -44,16 +45,20 @@ export function resumeParkedSale({ sale, mode }: ParkedSale): void {
 
 onLogout(() => parked.write([]));
 
+/** A screen for customers has read the till's cart, and sells nothing of it. */
+const mayHaveSale = windowRole === "till";
+
 /** For a window that is closing. An order that is being changed has no sale of its own. */
 export function leavePaidCart(): void {
   const cart = CartStore.getState();
-  if (cart.split && !cart.editedOrder) parkSale({ sale: draftOf(cart), mode: serviceModeStore.getState().mode });
+  if (mayHaveSale && cart.split && !cart.editedOrder)
+    parkSale({ sale: draftOf(cart), mode: serviceModeStore.getState().mode });
 }
 
 /** The window was only reloaded, or another one has opened with its cart. */
 const goOn = () => {
   const { id } = CartStore.getState();
-  if (parked.read().some(({ sale }) => sale.id === id)) parked.drop(id);
+  if (mayHaveSale && !isPractice() && parked.read().some(({ sale }) => sale.id === id)) parked.drop(id);
 };
 
 globalThis.addEventListener?.("pageshow", goOn);
