@@ -1,6 +1,7 @@
 import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
+import { isWorthRepeating } from "@/core/http/failures";
 import { asRecord, isRecord, type JsonRecord } from "@/core/lib/json";
 import { currentTime } from "@/core/time/clock";
 import { isOfferOn } from "@/pricing/offerHours";
@@ -33,9 +34,10 @@ const isOnNow = ({ startsAt, endsAt, availableFrom, availableTo, availableDays }
 
 /**
  * Without an answer those that were known stay. They stand above the dishes: if they left with the network, every dish
- * would move away from the hand that finds it by heart.
+ * would move away from the hand that finds it by heart. Who may not see them has none: they would stay when they are
+ * switched off.
  */
-export async function fetchActiveOffers(known: readonly ActiveOffer[]): Promise<ActiveOffer[]> {
+export async function fetchActiveOffers(known: readonly ActiveOffer[] = []): Promise<ActiveOffer[]> {
   try {
     const { offers, data } = asRecord((await getClient().get("/api/admin/offers")).data);
     const list = [offers, data].find(Array.isArray) ?? [];
@@ -43,6 +45,6 @@ export async function fetchActiveOffers(known: readonly ActiveOffer[]): Promise<
     return list.filter((offer): offer is ActiveOffer => isRecord(offer) && offer.active === true && isOnNow(offer));
   } catch (error) {
     reportError("promos:fetchActive", error);
-    return known.filter(isOnNow);
+    return isWorthRepeating(error) ? known.filter(isOnNow) : [];
   }
 }

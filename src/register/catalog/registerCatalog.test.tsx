@@ -240,5 +240,12 @@ it("announces the offers that run now, with what they take off, and no other, al
   backEnd.faults.dropAnswer = () => false;
   render(<OfferBanner offers={catalogStore.getState().offers} />);
   expect(screen.getAllByRole("listitem").map(({ textContent }) => textContent)).toEqual(["-50% All day", "-50% Today"]);
+
+  // The next person at the till may not see them, and would not hear of their end.
+  hold = (url) =>
+    url.endsWith("/offers") ? Promise.reject(Object.assign(new Error("Forbidden"), { statusCode: 403 })) : undefined;
+  await catalogStore.getState().loadMenu({ silent: true });
+  hold = undefined;
+  expect(catalogStore.getState().offers).toEqual([]);
   for (const { id } of records().offers.list(RESTAURANT)) records().offers.remove(RESTAURANT, id);
 });
