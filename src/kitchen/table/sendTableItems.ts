@@ -203,6 +203,11 @@ function sendAfterwards(request: TableSendRequest): void {
   resumeTableSendsLater();
 }
 
+/** What somebody has pressed for, until its end is known. */
+const pressed = new Set<TableSendRequest>();
+// It may still have waited for its turn, with a server that is slow to answer: that is when people load the page anew.
+globalThis.addEventListener?.("pagehide", () => pressed.forEach(sendAfterwards));
+
 const LOOK_MS = 200;
 
 /**
@@ -253,7 +258,9 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
     return items.length > 0 ? sendLines({ ...request, items }) : (finished.at(-1) ?? null);
   };
 
-  return inTurn(tableId, () => withoutOtherWindows(tableId, sendNow));
+  pressed.add(request);
+
+  return inTurn(tableId, () => withoutOtherWindows(tableId, sendNow)).finally(() => pressed.delete(request));
 }
 
 const LOOK_AGAIN_MS = 10_000;

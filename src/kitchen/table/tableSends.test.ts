@@ -8,6 +8,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
+import { hasOpenTableSends } from "./openTableSends";
 import { resumeTableSends, sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
 
 let backEnd: BackEnd;
@@ -127,6 +128,23 @@ it("sends by itself what was added and sent while it waited, as the table wants 
     ["curry", 1, true, undefined],
   ]);
   expect(dishes()).toBe(3);
+});
+
+it("sends on the next page what still waited for its turn when the page was loaded anew, and nothing twice", async () => {
+  // Another window is sending for this table.
+  const lock = `caisse_lock_table_send_${T1}`;
+  localStorage.setItem(lock, JSON.stringify({ owner: "another window", until: Date.now() + 10_000 }));
+  const first = send();
+  store().addItem(T1, { menuItemId: "curry", name: "Curry", price: 15.9 });
+  const closing = Promise.all([first, send()]);
+  globalThis.dispatchEvent(new Event("pagehide"));
+  await resumeTableSends();
+  expect(lines().map(({ sent }) => sent)).toEqual([true, true]);
+  expect(dishes()).toBe(2);
+  localStorage.removeItem(lock);
+  await closing;
+  expect(dishes()).toBe(2);
+  expect(hasOpenTableSends()).toBe(false);
 });
 
 it("tells the kitchen what was heard of a dish or an allergy after a send that never reached the server", async () => {
