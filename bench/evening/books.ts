@@ -145,5 +145,5 @@ const reservationProblems = (shared: Kinds): string[] =>
   shared.reservations
     .list(COMPTOIR.id)
     .flatMap(({ customerName, status }) =>
-      status === "SEATED" ? [] : [`${customerName} sat down, and the reservation is ${status}`],
+      ["SEATED", "COMPLETED"].includes(status) ? [] : [`${customerName} sat down, and the reservation is ${status}`],
     );

@@ -6,7 +6,7 @@ import { pick, type Random, tap } from "./guests";
 import { touch, type Touch } from "./hands";
 import type { ListedOrder, Manager } from "./manager";
 import { centsOf, money } from "./money";
-import { KEEPS_PERCENT, PANEL_PAPERS, REMEMBERS_BALANCE } from "./serverKind";
+import { HEARS_OF_EVERY_REFUND, KEEPS_PERCENT, REMEMBERS_BALANCE } from "./serverKind";
 
 /** Dishes without choices and deals, with their prices in cents. */
 export const CARD = {
@@ -44,6 +44,8 @@ export interface Passage {
   state: "unpaid" | "paid" | "cancelled" | "refunded";
   /** How often the kitchen heard of it. */
   papers: number;
+  /** Of these it may not have heard. */
+  unsurePapers: number;
   /** How many tickets the kitchen had that evening before. */
   papersBefore: number;
   /** What was done with it, and where. */
@@ -172,6 +174,7 @@ export async function goThroughDoors(
     customer: pick(random, CUSTOMERS),
     state: "unpaid",
     papers: 0,
+    unsurePapers: 0,
     papersBefore,
     steps: [],
     surprises: [],
@@ -295,6 +298,11 @@ export async function goThroughDoors(
   const leave = async ({ page }: Cashier): Promise<void> => {
     await page.evaluate(() => void (location.hash = "/manual"));
     await wait(BETWEEN_MS);
+  };
+
+  const callOff = () => {
+    passage.papers += 1;
+    if (!HEARS_OF_EVERY_REFUND && passage.steps.at(-1)?.endsWith(" lost)")) passage.unsurePapers += 1;
   };
 
   const isInKitchen = () => isDeferred || passage.state === "paid";
@@ -538,7 +546,7 @@ export async function goThroughDoors(
       last: [tap("^Enregistrer \\(")],
       isDone: isAsOrdered,
     });
-    passage.papers += PANEL_PAPERS;
+    passage.papers += 1;
     const { due } = await see();
 
     if (due.left === 0) {
@@ -577,7 +585,7 @@ export async function goThroughDoors(
 
     refunded.add(dish);
     passage.given -= centsOf(sum);
-    passage.papers += PANEL_PAPERS;
+    callOff();
     await leave(cashier);
   };
 
@@ -642,7 +650,7 @@ export async function goThroughDoors(
     // What is left of the money: the guest keeps the credit notes.
     passage.given = passage.credited;
     passage.state = "refunded";
-    passage.papers += PANEL_PAPERS;
+    callOff();
     for (const each of cashiers) await leave(each);
   };
 
@@ -656,7 +664,7 @@ export async function goThroughDoors(
       isDone: ({ status }) => status === "CANCELLED",
     });
     passage.state = "cancelled";
-    if (isDeferred) passage.papers += PANEL_PAPERS;
+    if (isDeferred) callOff();
     await leave(cashier);
   };
 

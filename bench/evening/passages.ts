@@ -15,7 +15,7 @@ export function passageProblems(
   heard: readonly string[],
 ): string[] {
   return passages.flatMap((passage) => {
-    const { mark, number, dishes, given, credited, state, customer, papers } = passage;
+    const { mark, number, dishes, given, credited, state, customer, papers, unsurePapers } = passage;
     const problems = [...passage.surprises];
 
     const compare = (what: string, seen: number, expected: number) => {
@@ -69,7 +69,7 @@ export function passageProblems(
       );
     // Somebody is asked to look whether these are out.
     const doubted = heard.filter((text) => text.includes(`#${number} `) && /tickets sont sortis/.test(text)).length;
-    if (printed.length > papers || printed.length < papers - doubted)
+    if (printed.length > papers || printed.length < papers - doubted - unsurePapers)
       problems.push(`The kitchen has ${printed.length} tickets in place of ${papers}:\n${printed.join("\n")}`);
 
     return problems.length === 0

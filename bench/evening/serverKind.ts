@@ -9,8 +9,10 @@ const unlessPlain = <T>(ours: T, plain: T): T => (IS_PLAIN ? plain : ours);
 
 /** What is asked for again is done once. */
 export const REPEATS_SAFELY = unlessPlain(true, false);
-/** The kitchen's papers of a change once an order is paid, of a refund, and of a cancellation in its panel. */
-export const PANEL_PAPERS = unlessPlain(1, 0);
+/** The kitchen hears of a refund or a cancellation though its answer was lost, or no till made it. */
+export const HEARS_OF_EVERY_REFUND = unlessPlain(true, false);
+/** No other sum is booked than the one that was asked, also when a dish is cancelled in that very moment. */
+export const BOOKS_WHAT_WAS_ASKED = unlessPlain(true, false);
 /** Papers of what a waiter takes back on which the order's note stands. */
 export const MARKED_CANCELLATIONS = unlessPlain(1, 0);
 /** A percentage of an order that grows afterwards: a plain server keeps what it came to. */

@@ -6,6 +6,7 @@ import { CARD, CARD_DISHES } from "./doors";
 import type { Evening } from "./evening";
 import { markOfOrder } from "./marks";
 import { cents, centsOf, money } from "./money";
+import { HEARS_OF_EVERY_REFUND } from "./serverKind";
 
 /** Reads the tickets as they come: the virtual printers keep only the last ones. */
 export class Tickets {
@@ -40,7 +41,10 @@ export class Tickets {
   }
 }
 
-/** One kitchen ticket an order, one receipt a payment. What is missing was said, with the number of the order. */
+/**
+ * One kitchen ticket an order and one more for the dishes that were given back, one receipt a payment. What is missing
+ * was said, with the number of the order.
+ */
 export function checkTickets(
   { sales, parties, outside, heard }: Evening,
   tickets: Tickets,
@@ -90,22 +94,28 @@ export function checkTickets(
 
   const kitchen = tickets.of("cuisine");
   const cooked = sales.filter((sale) => isSold(sale) || sale.payment === "later");
+  const givenBack = new Set(orders.filter(({ refundedItemIds }) => refundedItemIds?.length).map(markOfOrder));
+  // At a table the cooks find the dish by the table's name.
+  const isCalledOff = ({ mark, payment }: Sale) => HEARS_OF_EVERY_REFUND && payment !== "table" && givenBack.has(mark);
   const expected = [
-    ...cooked.map(({ mark }) => ({ mark, sends: 1 })),
+    ...cooked.map((sale) => ({ mark: sale.mark, sends: isCalledOff(sale) ? 2 : 1 })),
     ...parties.filter(({ ticketsBefore }) => ticketsBefore === undefined),
     ...outside.map((mark) => ({ mark, sends: 1 })),
   ];
 
   for (const { mark, sends } of expected) {
     const heardOf = new RegExp(`(?<![A-Z])${mark}`, "g");
+    const own = kitchen.filter((ticket) => ticket.match(heardOf));
     // Dishes that are taken off at one moment stand on one ticket, each with its mark.
-    const count = kitchen.reduce((all, ticket) => {
-      const times = ticket.match(heardOf)?.length ?? 0;
-      return all + (ticket.includes("RETIRE:") ? times : Math.min(times, 1));
-    }, 0);
+    const count = own.reduce(
+      (all, ticket) => all + (ticket.includes("RETIRE:") ? (ticket.match(heardOf)?.length ?? 0) : 1),
+      0,
+    );
 
     if (count !== sends && !(count < sends && wasSaid(mark)))
-      problems.push(`${mark} (${numberOf(mark)}) has ${count} kitchen tickets in place of ${sends}`);
+      problems.push(
+        `${mark} (${numberOf(mark)}) has ${count} kitchen tickets in place of ${sends}:\n${own.join("\n")}`,
+      );
   }
 
   const receipts = tickets.of("comptoir");

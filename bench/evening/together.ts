@@ -4,6 +4,7 @@ import type { TableBill } from "@/tables/store/billData";
 import { CARD, CARD_DISHES, type Dish, type House } from "./doors";
 import { pick, type Random, tap } from "./guests";
 import type { Party } from "./parties";
+import { BOOKS_WHAT_WAS_ASKED } from "./serverKind";
 import { TableService } from "./tableService";
 
 const PERCENT_OFF = 10;
@@ -116,7 +117,8 @@ export async function dineTogether(
   }
 
   const [last] = wanted();
-  const late = last && random() < 0.6 ? pick(random, [orderInApp, cancelInApp]) : undefined;
+  const late =
+    last && random() < 0.6 ? pick(random, [orderInApp, BOOKS_WHAT_WAS_ASKED ? cancelInApp : orderInApp]) : undefined;
   const delay = random() * LAST_SECOND_MS;
   if (late) steps.push(`${late.name} ${last} as they pay`);
   // What they have eaten costs what the menu said when they ordered it.
