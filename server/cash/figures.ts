@@ -108,7 +108,7 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
       continue;
     }
 
-    const { lines, share, weight } = reducedPart(sold);
+    const { lines, share, weight, deliveryFee } = reducedPart(sold);
     const rewards = order.items.reduce((sum, { rewardAmount = 0 }) => sum + rewardAmount, 0);
 
     for (const line of lines) {
@@ -122,7 +122,7 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
     discounts.manual += share * weight * order.discountAmount;
     discounts.promo += share * weight * order.promoDiscountAmount;
     discounts.loyalty += share * weight * (order.loyaltyDiscountAmount - rewards);
-    deliveryFees += soldPart(sold).deliveryFee;
+    deliveryFees += deliveryFee;
   }
 
   for (const kind of DISCOUNTS) discounts[kind] = round2(discounts[kind]);

@@ -54,13 +54,11 @@ export function soldPart<O extends TaxedOrder>({
  * What was taken off the price goes with the dishes: a gesture before a change of the order leaves nothing of what the
  * dishes were given that go.
  */
-export function reducedPart<O extends TaxedOrder>(
-  sold: SoldOrder<O>,
-): Pick<SoldPart<O["items"][number]>, "lines" | "share" | "weight"> {
+export function reducedPart<O extends TaxedOrder>(sold: SoldOrder<O>): SoldPart<O["items"][number]> {
   const { order, refundedItemIds = [], times } = sold;
   const part = soldPart(sold);
   if (times === undefined) return part;
   const all = worthOfLines(order.items);
   const lines = part.lines.filter(({ id }) => !refundedItemIds.includes(id));
-  return { lines, share: times, weight: all > 0 ? worthOfLines(lines) / all : 1 };
+  return { ...part, lines, share: times, weight: all > 0 ? worthOfLines(lines) / all : 1 };
 }

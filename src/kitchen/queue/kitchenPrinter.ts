@@ -1,8 +1,8 @@
-import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { retryPrint } from "@/printing/service/printResult";
 import { hasKitchenPrinter } from "@/settings/printers/printerRoles";
-import type { KitchenTicketJob, KitchenZones } from "@/kitchen/tickets/kitchenPlanner";
+import type { KitchenTicketJob } from "@/kitchen/tickets/kitchenPlanner";
 import type { HandedCopy } from "./kitchenRetryQueue";
 import type { TicketToCheck } from "./ticketsToCheck";
 

@@ -5,8 +5,7 @@ import { asList, asText, isRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { isSameRestaurant } from "@/core/session/restaurantSession";
-import type { KitchenZones } from "@/kitchen/tickets/kitchenPlanner";
-import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 
 /** A copy on its way to a printer. */
 export interface HandedCopy {

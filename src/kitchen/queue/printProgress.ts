@@ -1,5 +1,4 @@
-import type { KitchenZones } from "@/kitchen/tickets/kitchenPlanner";
-import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 import { keepPrint } from "./kitchenPrintClaims";
 import type { KitchenPrinter, LeftCopy } from "./kitchenPrinter";
 import { noteKitchenPrint, readKitchenRetryQueue, retryKitchenPrintNow } from "./kitchenRetryQueue";

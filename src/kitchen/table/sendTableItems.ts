@@ -204,9 +204,9 @@ function sendAfterwards(request: TableSendRequest): void {
 }
 
 /** What somebody has pressed for, until its end is known. */
-const pressed = new Set<TableSendRequest>();
+const presses = new Set<TableSendRequest>();
 // It may still have waited for its turn, with a server that is slow to answer: that is when people load the page anew.
-globalThis.addEventListener?.("pagehide", () => pressed.forEach(sendAfterwards));
+globalThis.addEventListener?.("pagehide", () => presses.forEach(sendAfterwards));
 
 const LOOK_MS = 200;
 
@@ -258,9 +258,9 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
     return items.length > 0 ? sendLines({ ...request, items }) : (finished.at(-1) ?? null);
   };
 
-  pressed.add(request);
+  presses.add(request);
 
-  return inTurn(tableId, () => withoutOtherWindows(tableId, sendNow)).finally(() => pressed.delete(request));
+  return inTurn(tableId, () => withoutOtherWindows(tableId, sendNow)).finally(() => presses.delete(request));
 }
 
 const LOOK_AGAIN_MS = 10_000;

@@ -1,5 +1,6 @@
+import type { KitchenZones } from "@/printing/model/kitchenOrder";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
-import { type KitchenZones, zonesOfToday } from "./kitchenPlanner";
+import { zonesOfToday } from "./kitchenPlanner";
 
 /** The zones by which the last ticket of each order came out that this page has printed. */
 const zonesThen = new Map<string, KitchenZones>();

@@ -2,7 +2,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { uuid } from "@/core/lib/ids";
 import { notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 import { getPrinterSettings, labelPerItemForPrinter } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { noteCooks } from "./cooksOfOrder";
@@ -10,7 +10,6 @@ import { buildKitchenPayload } from "./kitchenPayload";
 import {
   createPrintedCopySet,
   type KitchenTicketJob,
-  type KitchenZones,
   planKitchenTickets,
   printedCopyKeys,
   withPrinterOfToday,

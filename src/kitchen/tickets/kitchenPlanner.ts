@@ -2,7 +2,7 @@ import type { Combo, MenuCategory } from "@/core/menu/menu";
 import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import { type FormerCategory, readCombosCache, readFormerCategories, readMenuCache } from "@/core/menu/menuCaches";
 import type { OrderItem, OrderItemOption } from "@/core/orders/order";
-import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 import { clampCopies, type KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { zoneCoversProduct } from "@/settings/printers/kitchenZones";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
@@ -232,12 +232,6 @@ export function routeKitchenTickets(
  */
 const readFormerMenu = (): KitchenCategory[] =>
   readFormerCategories().map((former) => (former.parentId ? { id: former.parentId, children: [former] } : former));
-
-/** Who gets what in the kitchen. */
-export type KitchenZones = Pick<
-  ReturnType<typeof getPrinterSettings>,
-  "printerKitchen" | "kitchenPrinterRoutes" | "splitFormulaPrinting"
->;
 
 export function zonesOfToday(): KitchenZones {
   const { printerKitchen, kitchenPrinterRoutes, splitFormulaPrinting } = getPrinterSettings();

@@ -1,6 +1,9 @@
 import type { Order } from "@/core/orders/order";
 import type { DeviceSettings } from "@/settings/device/deviceSettings";
 
+/** Who gets what in the kitchen. */
+export type KitchenZones = Pick<DeviceSettings, "printerKitchen" | "kitchenPrinterRoutes" | "splitFormulaPrinting">;
+
 /** An order as the kitchen printer takes it, with what only its ticket says. */
 export type KitchenOrder = Pick<Order, "id" | "orderNumber" | "status" | "totalAmount" | "createdAt" | "items"> &
   Partial<Order> & {
@@ -14,7 +17,7 @@ export type KitchenOrder = Pick<Order, "id" | "orderNumber" | "status" | "totalA
     /** The orders that such a ticket changes. */
     changedOrderIds?: readonly string[];
     /** The zones whose cooks have what it changes, where they are not those of today. */
-    cooks?: Pick<DeviceSettings, "printerKitchen" | "kitchenPrinterRoutes" | "splitFormulaPrinting">;
+    cooks?: KitchenZones;
     /** An earlier paper of this ticket may have come out. */
     isReprint?: boolean;
   };
