@@ -8,6 +8,8 @@ import { buildKitchenIdempotencyKey } from "./kitchenSendKey";
 /** The lines of a table that go to the kitchen together. */
 export interface TableSendRequest {
   tableId: string;
+  /** The visit of its guests, who may sit elsewhere by the time of the answer. */
+  visitId?: string;
   tableName: string;
   restaurantId: string;
   items: readonly TableLine[];

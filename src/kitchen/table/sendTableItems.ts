@@ -15,6 +15,8 @@ import { tr } from "@/i18n";
 import { formulasStore } from "@/pricing/formulasStore";
 import { joinOrderNotes } from "@/tables/rules/lines";
 import { finishOpenMoves } from "@/tables/server/lineActions";
+import { restBehind } from "@/tables/rules/sentLines";
+import { visitOf } from "@/tables/rules/sessions";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
@@ -31,6 +33,9 @@ import {
 import { printTableKitchenTicket } from "./tableKitchenPrints";
 import { linesByNow, postTableOrder, sentQuantities, tableOf, tableOrderInput } from "./tableOrder";
 
+/** The guests may sit elsewhere since it was sent. */
+const nameOf = (request: TableSendRequest): string => tableNameOf(tableOf(request)) ?? request.tableName;
+
 /** The deals of a table hold over everything that it ordered. */
 async function reapplyTableFormulas(tableId: string, orderId: string): Promise<void> {
   if (formulasStore.getState().formulas.length === 0) return;
@@ -46,7 +51,7 @@ async function reapplyTableFormulas(tableId: string, orderId: string): Promise<v
  * between.
  */
 async function startInKitchen(request: TableSendRequest & { orderId: string }): Promise<void> {
-  const { tableName, orderId } = request;
+  const { orderId } = request;
   const tableId = tableOf(request);
   const { addNotif } = notifStore.getState();
   keepTableSend(request);
@@ -54,7 +59,7 @@ async function startInKitchen(request: TableSendRequest & { orderId: string }): 
 
   try {
     await updateKdsStatus(orderId, "PREPARING", "PENDING");
-    addNotif(tr("{{p0}} : envoyé en cuisine", { p0: tableName }), "success", { link: `/tables/${tableId}` });
+    addNotif(tr("{{p0}} : envoyé en cuisine", { p0: nameOf(request) }), "success", { link: `/tables/${tableId}` });
   } catch (error) {
     reportError("tableKitchen:status", error);
     addNotif(tr("Commande creee mais pas encore affichee en cuisine : verifiez l'ecran cuisine"), "error");
@@ -69,11 +74,9 @@ async function startInKitchen(request: TableSendRequest & { orderId: string }): 
  */
 async function sendLines(asked: TableSendRequest, isQuiet = false): Promise<Order | null> {
   const { items } = asked;
-  // The guests may sit elsewhere since the first try.
-  const tableName = tableNameOf(tableOf(asked)) ?? asked.tableName;
   // By itself the till says nothing of a dish that may still be being typed.
   const pressed = isQuiet ? (asked.pressed ?? items) : linesByNow(asked);
-  const request = { ...asked, tableName, pressed };
+  const request = { ...asked, tableName: nameOf(asked), pressed };
   const { addNotif } = notifStore.getState();
   let order: Order;
   keepTableSend(request);
@@ -96,7 +99,10 @@ async function sendLines(asked: TableSendRequest, isQuiet = false): Promise<Orde
       "error",
     );
     if (isOpen)
-      addNotif(tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra", { p0: tableName }), "info");
+      addNotif(
+        tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra", { p0: nameOf(request) }),
+        "info",
+      );
     return null;
   }
 
@@ -108,7 +114,7 @@ async function sendLines(asked: TableSendRequest, isQuiet = false): Promise<Orde
     ? order.kitchenNote
     : joinOrderNotes([order.kitchenNote, input.kitchenNote]);
 
-  void printTableKitchenTicket({ ...order, covers, kitchenNote }, tableName, request.isDoubted);
+  void printTableKitchenTicket({ ...order, covers, kitchenNote }, nameOf(request), request.isDoubted);
   await startInKitchen({ ...request, orderId: order.id });
   return order;
 }
@@ -133,7 +139,7 @@ async function finishSend(request: TableSendRequest, isQuiet = false): Promise<O
 
   if (isUntried) {
     const tableId = tableOf(request);
-    if (opensOf(tableId).free.some((send) => !send.isUntried && !send.orderId)) return null;
+    if (opensOf(guestsAt(tableId)).some((send) => !send.isUntried && !send.orderId)) return null;
     endTableSend(request);
     const wanted = stillWanted(tableId, items);
     return wanted.length > 0 ? sendLines({ ...rest, items: wanted }, isQuiet) : null;
@@ -153,40 +159,51 @@ async function finishSend(request: TableSendRequest, isQuiet = false): Promise<O
   return null;
 }
 
-const opensOf = (tableId: string) => {
-  const { free, isSomeBusy } = abandonedTableSends(authStore.getState().user?.restaurantId);
-  return { free: free.filter((request) => tableOf(request) === tableId), isSomeBusy };
-};
+/**
+ * Whose sends wait for each other: those of the same guests. A table would not do, because they may change to another
+ * one before the answer comes.
+ */
+function guestsAt(tableId: string): string {
+  const session = tableStore.getState().sessions[tableId];
+  return session ? visitOf(session) : tableId;
+}
 
-/** The sends of a table, and what is done about its open ones. */
+const opensOf = (guests: string): TableSendRequest[] =>
+  abandonedTableSends(authStore.getState().user?.restaurantId).free.filter(
+    (request) => guestsAt(tableOf(request)) === guests,
+  );
+
+/** The sends of a table's guests, and what is done about the open ones. */
 const { inTurn, clear } = createTurns();
 // What this page still waited for is in storage: the next page that looks for open sends finishes it.
 globalThis.addEventListener?.("pagehide", clear);
 
-/** Ends the table's open sends. The orders that came of it, or null while some of them still wait. */
-async function finishSendsOf(tableId: string): Promise<Order[] | null> {
-  if (opensOf(tableId).free.length === 0) return [];
+/** Ends the open sends of these guests. The orders that came of it, or null while some of them still wait. */
+async function finishSendsOf(guests: string): Promise<Order[] | null> {
+  if (opensOf(guests).length === 0) return [];
   const orders: Order[] = [];
   const run = await withWindowLock("table_sends", async () => {
-    for (const request of opensOf(tableId).free) {
+    for (const request of opensOf(guests)) {
       const order = await finishSend(request);
       if (order) orders.push(order);
     }
   });
 
-  return run.done && opensOf(tableId).free.every(({ orderId }) => orderId) ? orders : null;
+  return run.done && opensOf(guests).every(({ orderId }) => orderId) ? orders : null;
 }
 
 /**
  * Whether nothing of this table is on its way to the kitchen or to another table any more. Before it is paid, moved,
  * merged or closed.
  */
-export const settleTableSends = (tableId: string): Promise<boolean> =>
-  inTurn(tableId, async () => (await finishSendsOf(tableId)) !== null && (await finishOpenMoves(tableId)));
+export function settleTableSends(tableId: string): Promise<boolean> {
+  const guests = guestsAt(tableId);
+  return inTurn(guests, async () => (await finishSendsOf(guests)) !== null && (await finishOpenMoves(tableId)));
+}
 
 /** What was added while an earlier send waits goes out after it: the waiter has pressed, and is elsewhere by then. */
 function sendAfterwards(request: TableSendRequest): void {
-  const { tableId } = request;
+  const tableId = tableOf(request);
 
   const items = stillWanted(tableId, request.items).flatMap((line) => {
     const open = openUnits(line.id);
@@ -214,9 +231,9 @@ const LOOK_MS = 200;
  * Another window of this till may be sending the same dishes: it is waited for, and what it has sent is not cooked
  * twice.
  */
-async function withoutOtherWindows<T>(tableId: string, work: () => Promise<T>): Promise<T> {
+async function withoutOtherWindows<T>(guests: string, work: () => Promise<T>): Promise<T> {
   for (;;) {
-    const run = await withWindowLock(`table_send_${tableId}`, work);
+    const run = await withWindowLock(`table_send_${guests}`, work);
     if (run.done) return run.result;
     await wait(LOOK_MS);
   }
@@ -227,32 +244,35 @@ async function withoutOtherWindows<T>(tableId: string, work: () => Promise<T>): 
  * and lines that were not sent stay to be sent again. A send of before that was never answered is ended first, or its
  * dishes would be ordered twice.
  */
-export async function sendTableItemsToKitchen(request: TableSendRequest): Promise<Order | null> {
-  const { tableId, kitchenNote } = request;
+export async function sendTableItemsToKitchen(asked: TableSendRequest): Promise<Order | null> {
+  const { kitchenNote } = asked;
+  // What was sent just before, and had to be answered first, took its time.
+  const tableId = tableOf(asked);
+  const guests = guestsAt(tableId);
+  const request = { ...asked, visitId: guests };
   // It ends when the waiter leaves the table, and an allergy is for the dishes that come later too.
   if (kitchenNote?.trim()) tableStore.getState().noteHeldItems(tableId, kitchenNote);
   if (request.items.length === 0 || trainingGuard()) return null;
 
+  const before = new Set(linesOf(tableId).map(({ id }) => id));
+
   const sendNow = async () => {
-    const before = new Set(linesOf(tableId).map(({ id }) => id));
-    const finished = await finishSendsOf(tableId);
+    const finished = await finishSendsOf(guests);
 
     if (!finished) {
       sendAfterwards(request);
       return null;
     }
 
-    const items = linesOf(tableId).flatMap((line) => {
-      if (line.sent) return [];
-      const wanted = request.items.find(({ id }) => id === line.id);
-      if (wanted) return [{ ...line, quantity: Math.min(line.quantity, wanted.quantity) }];
-      // When only part of a line was sent, the rest has become a line with a new id.
-      const isRest =
-        finished.length > 0 &&
-        !before.has(line.id) &&
-        request.items.some(({ menuItemId }) => menuItemId === line.menuItemId);
-
-      return isRest ? [line] : [];
+    const lines = linesOf(tableOf(request));
+    const items = request.items.flatMap(({ id, quantity }) => {
+      const line = lines.find((known) => known.id === id);
+      if (!line) return [];
+      if (!line.sent) return [{ ...line, quantity: Math.min(line.quantity, quantity) }];
+      // An earlier send has taken a part of it.
+      const rest = restBehind(lines, id, before);
+      const left = quantity - line.quantity + (line.pendingCancel?.quantity ?? 0);
+      return rest && !rest.sent && left > 0 ? [{ ...rest, quantity: Math.min(rest.quantity, left) }] : [];
     });
 
     return items.length > 0 ? sendLines({ ...request, items }) : (finished.at(-1) ?? null);
@@ -260,7 +280,7 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
 
   presses.add(request);
 
-  return inTurn(tableId, () => withoutOtherWindows(tableId, sendNow)).finally(() => presses.delete(request));
+  return inTurn(guests, () => withoutOtherWindows(guests, sendNow)).finally(() => presses.delete(request));
 }
 
 const LOOK_AGAIN_MS = 10_000;
@@ -279,7 +299,7 @@ export async function resumeTableSends(): Promise<void> {
     // Two windows would each print the ticket.
     await withWindowLock("table_sends", async () => {
       for (const request of abandonedTableSends(authStore.getState().user?.restaurantId).free)
-        await inTurn(tableOf(request), () => finishSend(request, true));
+        await inTurn(guestsAt(tableOf(request)), () => finishSend(request, true));
     });
   }
 

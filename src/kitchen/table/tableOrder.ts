@@ -8,16 +8,23 @@ import { customerOrderFields } from "@/tables/rules/customer";
 import { joinOrderNotes } from "@/tables/rules/lines";
 import { isPreparedAlike } from "@/tables/rules/orderLines";
 import { isSameDish, type SentQuantity } from "@/tables/rules/sentLines";
+import { visitOf } from "@/tables/rules/sessions";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { buildKitchenIdempotencyKey, isNoResponseError, KITCHEN_SEND_MAX_ATTEMPTS } from "./kitchenSendKey";
 import type { TableSendRequest } from "./openTableSends";
 
-/** The table that has these lines now: it may have moved since they were sent. */
-export function tableOf({ tableId, items }: Pick<TableSendRequest, "tableId" | "items">): string {
+type SentFrom = Pick<TableSendRequest, "tableId" | "visitId" | "items">;
+
+/** The table where these lines, or the guests who ordered them, are now: it may have moved since they were sent. */
+export function tableOf({ tableId, visitId, items }: SentFrom): string {
   const ids = new Set(items.map(({ id }) => id));
-  const { sessions } = tableStore.getState();
-  return Object.values(sessions).find((session) => session.items.some(({ id }) => ids.has(id)))?.tableId ?? tableId;
+  const sessions = Object.values(tableStore.getState().sessions);
+  const session =
+    sessions.find((open) => open.items.some(({ id }) => ids.has(id))) ??
+    sessions.find((open) => visitOf(open) === visitId);
+
+  return session?.tableId ?? tableId;
 }
 
 /** The shared floor plan's table, once the server knows it. */
@@ -69,10 +76,10 @@ export const postTableOrder = async (input: RegisterOrderInput): Promise<Order> 
  * The lines of a send as the table has them by now, in the quantities that it began with: those make its key. What is
  * said of a dish after a try without an answer is for the kitchen too.
  */
-export function linesByNow({ tableId, items }: Pick<TableSendRequest, "tableId" | "items">): TableLine[] {
-  const lines = tableStore.getState().sessions[tableOf({ tableId, items })]?.items ?? [];
+export function linesByNow(request: SentFrom): TableLine[] {
+  const lines = tableStore.getState().sessions[tableOf(request)]?.items ?? [];
 
-  return items.map((line) => {
+  return request.items.map((line) => {
     const now = lines.find(({ id, sent }) => id === line.id && !sent);
     // At another price a free-price dish is something else, and the server refuses that under the same key.
     const isOther = line.menuItemId.startsWith(CUSTOM_ITEM_PREFIX) && now?.price !== line.price;

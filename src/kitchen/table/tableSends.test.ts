@@ -1,10 +1,12 @@
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { wait } from "@/core/lib/wait";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { visitOf } from "@/tables/rules/sessions";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -12,8 +14,16 @@ import { hasOpenTableSends } from "./openTableSends";
 import { resumeTableSends, sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
 
 let backEnd: BackEnd;
+/** How long the answer to an order takes. */
+let slowMs = 0;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("onSend", async ({ method, url }) => {
+        if (method === "POST" && url === "/api/orders") await wait(slowMs);
+      });
+    },
+  });
 });
 afterAll(() => backEnd.dispose());
 
@@ -132,7 +142,7 @@ it("sends by itself what was added and sent while it waited, as the table wants 
 
 it("sends on the next page what still waited for its turn when the page was loaded anew, and nothing twice", async () => {
   // Another window is sending for this table.
-  const lock = `caisse_lock_table_send_${T1}`;
+  const lock = `caisse_lock_table_send_${visitOf(store().sessions[T1] ?? { tableId: T1, openedAt: "" })}`;
   localStorage.setItem(lock, JSON.stringify({ owner: "another window", until: Date.now() + 10_000 }));
   const first = send();
   store().addItem(T1, { menuItemId: "curry", name: "Curry", price: 15.9 });
@@ -210,6 +220,58 @@ it("puts on the table that moved what was on its way", async () => {
   });
   expect(dishes()).toBe(1);
   await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toEqual([expect.stringMatching(/TABLE T2 /)]));
+  shell.close();
+});
+
+it("has dishes cooked once whose guests change tables before the answer comes, for that table, and what was sent since too", async () => {
+  const shell = openInShell();
+  deviceSettingsStore.setState({ autoPrintKitchen: true, printerKitchen: KITCHEN });
+  const T2 = "default-t2";
+  const sendAt = (tableId: string) =>
+    sendTableItemsToKitchen({
+      tableId,
+      tableName: tableId === T1 ? "T1" : "T2",
+      restaurantId: COMPTOIR.id,
+      items: store().sessions[tableId]?.items.filter(({ sent }) => !sent) ?? [],
+    });
+  const isPosted = () => vi.waitFor(() => expect(hasOpenTableSends()).toBe(true));
+  slowMs = 300;
+  onTestFinished(() => void (slowMs = 0));
+
+  const first = sendAt(T1);
+  await isPosted();
+  store().addItem(T1, { menuItemId: "curry", name: "Curry", price: 15.9 });
+  const second = sendAt(T1);
+  store().transferSession(T1, T2);
+  // Others sit down where they were.
+  store().openSession(T1, 2);
+  store().addItem(T1, { menuItemId: "limonade", name: "Limonade maison", price: 4.5 });
+  // One more of what is on its way.
+  store().addItem(T2, frites);
+  await Promise.all([first, second, sendAt(T2), sendAt(T2), settleTableSends(T2)]);
+  const ordered = (tableId: string) =>
+    store().sessions[tableId]?.items.map(({ menuItemId, quantity, sent }) => [menuItemId, quantity, sent]);
+
+  expect([ordered(T1), ordered(T2)]).toEqual([
+    [["limonade", 1, false]],
+    [
+      ["frites", 1, true],
+      ["frites", 1, true],
+      ["curry", 1, true],
+    ],
+  ]);
+  expect(dishes()).toBe(3);
+  await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(3));
+  for (const ticket of shell.tickets(KITCHEN)) expect(ticket).toMatch(/TABLE T2 /);
+
+  // Taken off the table before the answer came, it is called off where the guests sit.
+  store().addItem(T2, frites);
+  const last = sendAt(T2);
+  await isPosted();
+  store().removeItem(T2, store().sessions[T2]?.items.at(-1)?.id ?? "");
+  store().transferSession(T2, "default-t3");
+  await last;
+  expect(store().sessions["default-t3"]?.items.at(-1)).toMatchObject({ sent: true, pendingCancel: { quantity: 1 } });
   shell.close();
 });
 

@@ -30,6 +30,20 @@ export const isSameDish = (line: TableLine, ordered: TableLine): boolean =>
   line.lineDiscount?.type === ordered.lineDiscount?.type &&
   line.lineDiscount?.value === ordered.lineDiscount?.value;
 
+/**
+ * What was added to a line, or changed of it, after the press to send it: a line of its own by now, behind what the
+ * kitchen got. `before`: the lines of that moment.
+ */
+export function restBehind(
+  lines: readonly TableLine[],
+  lineId: string,
+  before: ReadonlySet<string>,
+): TableLine | undefined {
+  const at = lines.findIndex(({ id }) => id === lineId);
+  const next = at < 0 ? undefined : lines[at + 1];
+  return next && !before.has(next.id) && next.menuItemId === lines[at]?.menuItemId ? next : undefined;
+}
+
 export interface SplitSentOptions {
   newId: () => string;
   orderId?: string | null;

@@ -5,6 +5,7 @@ import { tr } from "@/i18n";
 import { openUnits } from "@/kitchen/table/openTableSends";
 import { settleTableSends } from "@/kitchen/table/sendTableItems";
 import { unpaidQuantity } from "@/tables/rules/lines";
+import { restBehind } from "@/tables/rules/sentLines";
 import { hasConflictingCreditNotes } from "@/tables/rules/sessions";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { TableLine } from "@/tables/store/tableData";
@@ -62,17 +63,15 @@ export async function withSettledLines(
 
   return move(
     lines.flatMap(({ item, quantity }) => {
-      const at = items.findIndex(({ id }) => id === item.id);
-      const [line, next] = items.slice(at, at + 2);
-      if (at < 0 || !line) return [];
-      // What was added or changed after the press to send has become a line of its own, behind what the kitchen got.
-      const isRest = next && !before.has(next.id) && next.menuItemId === item.menuItemId;
+      const line = items.find(({ id }) => id === item.id);
+      if (!line) return [];
+      const next = restBehind(items, item.id, before);
       const ordered = Math.min(quantity, unpaidQuantity(line) - (line.pendingCancel?.quantity ?? 0));
-      const rest = isRest ? Math.min(quantity - ordered, unpaidQuantity(next)) : 0;
+      const rest = next ? Math.min(quantity - ordered, unpaidQuantity(next)) : 0;
 
       return [
         ...(ordered > 0 ? [{ item: line, quantity: ordered }] : []),
-        ...(isRest && rest > 0 ? [{ item: next, quantity: rest }] : []),
+        ...(next && rest > 0 ? [{ item: next, quantity: rest }] : []),
       ];
     }),
   );
