@@ -126,6 +126,42 @@ it("follows a sale from the first tap to the thanks, whatever happens to its win
   await display.getByText("Bienvenue au Comptoir").waitFor({ timeout: 15_000 });
 });
 
+it("has a discount announced that comes with the customer's number while their cash is counted", async () => {
+  let answer = (): void => undefined;
+  const held = new Promise<void>((done) => (answer = done));
+  await page.route(/\/customers\?.*search=/, async (route) => {
+    await held;
+    await route.continue();
+  });
+  await category(page, "Desserts").click();
+  await tile("Fondant").click();
+  await cart()
+    .getByRole("button", { name: /^Encaisser/ })
+    .click();
+  await onDisplay("Vous avez une carte fidélité ?");
+  for (const digit of "0639980378") await button(display, digit).click();
+  await button(display, "Valider").click();
+  await button(page, /^Espèces/).click();
+  const calculator = page.getByRole("dialog", { name: "Calculatrice espèces" });
+  const told = await calculator.getByText("Total a encaisser").locator("xpath=following-sibling::*").textContent();
+  await page.keyboard.type("20", { delay: 100 });
+  answer();
+  await calculator.getByText(told ?? "").waitFor({ state: "detached" });
+  // By heart, and twice to be sure.
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Enter");
+  await page.getByText(`au lieu de ${told ?? ""}`).waitFor();
+
+  await button(page, /^Valider/).click();
+  await onDisplay("Merci et à bientôt !");
+  const orders = kinds(till.server.context.store).orders.list(COMPTOIR.id);
+  expect(orders.find(({ customerId }) => customerId === "paul-marchand")).toMatchObject({
+    total: 7.65,
+    paymentStatus: "SUCCEEDED",
+  });
+  await page.unroute(/\/customers\?.*search=/);
+});
+
 it("lets the customer order beside the cashier, who sees who added what", async () => {
   await display.close();
   display = await openDisplay("Interactif");

@@ -4,6 +4,7 @@ import { currencySymbol, formatMoney, tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { useHandTyping } from "@/ui/keyboard";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { useToldTotal } from "../collect/useToldTotal";
 import { CASH_KEYS, cashKeyOf, pressCashKey, quickNotes, type Tender, tenderAmount } from "./cashTender";
 
 export interface CashCalculatorModalProps {
@@ -23,6 +24,8 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
   const notes = quickNotes(total);
   const symbol = currencySymbol();
   const latest = useRef<Tender>(null);
+  const { told, isTold } = useToldTotal(total);
+  const confirm = (amount: number) => isTold() && onConfirm(amount);
 
   const put = (next: Tender) => {
     latest.current = next;
@@ -33,7 +36,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
     const key = cashKeyOf(event);
     if (key) put(pressCashKey(latest.current, key));
     else if (event.key === "Enter" && latest.current !== null && tenderAmount(latest.current, total) >= total)
-      onConfirm(tenderAmount(latest.current, total));
+      confirm(tenderAmount(latest.current, total));
   });
 
   return (
@@ -44,6 +47,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
       focus="dialog"
       onDismiss={onCancel}
       onKeyDown={type}
+      data-meaning={told}
     >
       <div className="flex items-baseline justify-between gap-4 border-b border-border px-5 py-3">
         <h2 className={ds.text.dialogTitle}>{tr("Espèces")}</h2>
@@ -118,7 +122,8 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
           variant="action"
           size="lg"
           disabled={!isEnough}
-          onClick={() => onConfirm(given)}
+          data-meaning={told}
+          onClick={() => confirm(given)}
           className="min-w-0 flex-1 px-3 leading-tight"
         >
           {tr("Valider le paiement espèces")}

@@ -6,6 +6,7 @@ import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
+import { useToldTotal } from "./useToldTotal";
 
 const COMPLEMENTS = ["CASH", "CARD"] as const;
 
@@ -29,6 +30,7 @@ export function MealVoucherModal({
   const offered = useOfferedMethods(COMPLEMENTS);
   const voucher = Math.min(total, cap);
   const rest = round2(total - voucher);
+  const { told, isTold } = useToldTotal(total);
   const amount = <span className="whitespace-nowrap">({formatMoney(rest)})</span>;
 
   return (
@@ -53,7 +55,7 @@ export function MealVoucherModal({
         </p>
         <div className="mt-4 flex flex-col gap-2">
           {offered.includes("CASH") && (
-            <POSButton variant="action" size="lg" onClick={() => onConfirm("CASH")}>
+            <POSButton variant="action" size="lg" data-meaning={told} onClick={() => isTold() && onConfirm("CASH")}>
               <Banknote aria-hidden size={22} />
               <span>
                 {tr("Complement en especes")} {amount}

@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
+import { notifStore } from "@/core/notify/notifStore";
 import { CashCalculatorModal } from "../cash/CashCalculatorModal";
 import { type CashKey, pressCashKey, quickNotes, type Tender } from "../cash/cashTender";
 import { SplitPaymentModal, type SplitPaymentModalProps } from "./SplitPaymentModal";
@@ -226,6 +227,21 @@ describe("the cash calculator", () => {
     tap("Montant exact");
     tap("Valider le paiement espèces");
     expect(onConfirm.mock.calls).toEqual([[20], [12.4]]);
+  });
+
+  it("takes another total than the one that was told at its opening once the cashier has heard of it", () => {
+    const onConfirm = vi.fn();
+    const calculator = (total: number) => (
+      <CashCalculatorModal total={total} onConfirm={onConfirm} onCancel={vi.fn()} />
+    );
+    const { rerender } = render(calculator(24));
+    for (const key of ["3", "0"]) tap(key);
+    rerender(calculator(21.6));
+    tap("Valider le paiement espèces");
+    expect(onConfirm).not.toHaveBeenCalled();
+    expect(notifStore.getState().notifs[0]?.message).toMatch(/^Le total est maintenant de 21,60.€ au lieu de 24,00/);
+    tap("Valider le paiement espèces");
+    expect(onConfirm.mock.calls).toEqual([[30]]);
   });
 
   it("is typed on a keyboard as on its pad, and leaves Enter to the button that has the focus", async () => {

@@ -33,6 +33,8 @@ export interface DialogFrameProps {
   onKeyDown?: KeyboardEventHandler;
   /** In it one choice leads to the next, see `keepStrayPressesOut`. */
   "data-taps"?: "choose";
+  /** What its own keys do by now, see `keepStrayPressesOut`. */
+  "data-meaning"?: string | number;
   /** Of the panel. */
   className?: string;
   /** Of the dimmed layer under it. */
@@ -87,6 +89,7 @@ export function DialogFrame({
   focus,
   onKeyDown,
   "data-taps": taps,
+  "data-meaning": meaning,
   className,
   layerClassName,
   children,
@@ -109,6 +112,7 @@ export function DialogFrame({
         aria-describedby={describedBy}
         onKeyDown={onKeyDown}
         data-taps={taps}
+        data-meaning={meaning}
         className={cn(
           "flex w-full flex-col overflow-hidden outline-none",
           PANELS[shape],
