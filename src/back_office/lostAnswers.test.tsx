@@ -12,7 +12,6 @@ import { actionErrorMessage, describeAction, executeProposedAction } from "./ass
 import { campaignFailureText, createCampaign } from "./customers/campaigns/campaigns";
 import { createKioskProfile, DEFAULT_KIOSK_PROFILE, fetchKioskProfiles } from "./kiosks/profiles/kioskProfiles";
 import { EmployeeSidePanel } from "./team/employees/EmployeeSidePanel";
-import { fetchEmployees } from "./team/teamService";
 
 const mails: string[] = [];
 let backEnd: BackEnd;
@@ -101,7 +100,7 @@ it.each([
   ["tom@bistro.test", "Employé créé"],
   ["ana@bistro.test", "Enregistrement impossible"],
 ])("takes a member whose answer was lost for made only when they are new in the list: %s", async (email, said) => {
-  render(<EmployeeSidePanel listed={await fetchEmployees()} onClose={vi.fn()} onSaved={vi.fn()} />);
+  render(<EmployeeSidePanel onClose={vi.fn()} onSaved={vi.fn()} />);
   for (const [label, value] of Object.entries({ Prénom: "Tom", Email: email, "Mot de passe": "un mot de passe" }))
     fireEvent.change(screen.getByLabelText(label), { target: { value } });
   backEnd.faults.dropAnswer = ({ method }) => method === "POST";

@@ -4,6 +4,7 @@ import { runReconnectTasks } from "@/core/connection/reconnectTasks";
 import { sendOfflineSale } from "@/core/connection/sendOfflineSale";
 import { getClient } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { uuid } from "@/core/lib/ids";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -28,6 +29,8 @@ import { giveBack } from "./refunds";
 let backEnd: BackEnd;
 /** Requests that never reach the server. */
 let isHeldUp: (url: string) => boolean = () => false;
+/** Whose answer is lost, and which the browser sends again by itself: the till hears only what came of the repeat. */
+let isSentAgain: (url: string) => boolean = () => false;
 
 const records = () => kinds(backEnd.context.store);
 const dishesOf = ({ id }: Order) =>
@@ -196,6 +199,18 @@ const WRITES: Array<[name: string, address: RegExp, prepare: () => Promise<Act>]
     },
   ],
   [
+    "a credit note for all that was paid",
+    /\/credit-notes$/,
+    async () => {
+      const order = await sell();
+
+      return [
+        async () => (await createCreditNote({ orderId: order.id, amount: 7.1, reason: "Froid" })).code,
+        (code) => expect(notesOf(order)).toEqual([code]),
+      ];
+    },
+  ],
+  [
     "a refund of one more dish",
     /\/refund$/,
     async () => {
@@ -275,6 +290,7 @@ const WRITES: Array<[name: string, address: RegExp, prepare: () => Promise<Act>]
 
 const mend = () => {
   isHeldUp = () => false;
+  isSentAgain = () => false;
   backEnd.faults.dropAnswer = () => false;
 };
 
@@ -283,6 +299,15 @@ function cutAt(address: RegExp) {
   let isCut = false;
   backEnd.faults.dropAnswer = ({ method, url }) => (isCut ||= method !== "GET" && address.test(url));
 }
+
+const REPEATED = "that the browser sends again by itself";
+/** A plain server does these a second time: the till hears of no refusal, and cannot prevent it. */
+const DONE_AGAIN: readonly string[] = [
+  "a dish added to an unpaid order",
+  "a dish added to a paid order",
+  "a second credit note in the words of the first",
+  "a second deposit of the same sum",
+];
 
 const FAULTS: Array<[string, (address: RegExp) => void]> = [
   [
@@ -293,6 +318,7 @@ const FAULTS: Array<[string, (address: RegExp) => void]> = [
     },
   ],
   ["with which an outage begins", cutAt],
+  [REPEATED, (address) => void (isSentAgain = (url) => address.test(url))],
   ["that does not arrive", (address) => void (isHeldUp = (url) => address.test(url))],
 ];
 
@@ -319,12 +345,21 @@ describe.each([
   beforeAll(async () => {
     backEnd = await openPageOnBackEnd({
       additions: !plain,
-      extend: async (app) =>
-        void app.addHook("onRequest", async ({ url, raw }, reply) => {
+      extend: async (app) => {
+        app.addHook("onRequest", async ({ url, raw }, reply) => {
           if (!isHeldUp(url)) return;
           reply.hijack();
           raw.socket.destroy();
-        }),
+        });
+        app.addHook("onSend", async ({ method, url, headers, body }, reply, payload) => {
+          if (method === "GET" || !isSentAgain(url)) return payload;
+          isSentAgain = () => false;
+          const { "content-length": _length, ...others } = headers;
+          const again = await app.inject({ method: method as "POST", url, headers: others, payload: body as object });
+          void reply.status(again.statusCode);
+          return again.payload;
+        });
+      },
     });
     await signIn(COMPTOIR.members[0]?.email, demoPassword());
     await catalogStore.getState().loadMenu();
@@ -336,8 +371,10 @@ describe.each([
     await backEnd.dispose();
   });
 
-  describe.each(FAULTS)("a write %s is done once, when whoever sees a failure tries again", (_fault, fail) => {
-    it.each(WRITES)("%s", async (_write, address, prepare) => {
+  describe.each(FAULTS)("a write %s is done once, when whoever sees a failure tries again", (fault, fail) => {
+    const isTold = ([name]: (typeof WRITES)[number]) => !plain || fault !== REPEATED || !DONE_AGAIN.includes(name);
+
+    it.each(WRITES.filter(isTold))("%s", async (_write, address, prepare) => {
       const [act, check] = await prepare();
       fail(address);
       const told = await act().catch(() => {
@@ -380,6 +417,78 @@ describe.each([
   });
 
   if (!plain) return;
+
+  it.each<[string, () => Promise<[colleague: () => Promise<unknown>, act: () => Promise<unknown>, said: RegExp]>]>([
+    [
+      "a refund",
+      async () => {
+        const order = await sell();
+        const refund = () => getClient().post(`/api/admin/orders/${order.id}/refund`, {});
+        return [refund, () => giveBack(order), /déjà remboursée/];
+      },
+    ],
+    [
+      "a credit note",
+      async () => {
+        const note = { orderId: (await sell()).id, amount: 7.1, reason: "Froid" };
+        return [() => getClient().post("/api/admin/credit-notes", note), () => createCreditNote(note), /dépasse/];
+      },
+    ],
+    [
+      "a deposit given back",
+      async () => {
+        const { id } = await take();
+        await createDeposit(id, 2);
+        const refund = () => getClient().post(`/api/admin/cash/deposits/${id}/refund`, {});
+        return [refund, () => refundDeposit(id, 2), /acompte/];
+      },
+    ],
+    [
+      "a dish taken off",
+      async () => {
+        const order = await sell();
+        edit(AdjustOrderDialog, order);
+        await press("Retirer cet article", 1);
+        const change = { remove: [order.items[1]?.id], add: [] };
+        return [() => getClient().patch(`/api/orders/${order.id}/adjust`, change), save, /n'est plus dans/];
+      },
+    ],
+    [
+      "the closing of the drawer",
+      async () => {
+        await cashSessionStore.getState().openSession(50);
+        const { openingFloat, openedAt } = cashSessionStore.getState().session ?? {};
+        const close = () => getClient().post("/api/admin/cash/close", { closingFloat: 50, openingFloat, openedAt });
+        return [close, () => cashSessionStore.getState().closeSession(50), /Aucune session ouverte/];
+      },
+    ],
+  ])("%s that was made elsewhere before the press is refused, also the second time", async (_what, prepare) => {
+    const [colleague, act, said] = await prepare();
+    await colleague();
+    const hear = () =>
+      act().then(
+        () => "done",
+        (error: unknown) => apiErrorMessage(error, String(error)),
+      );
+
+    expect([await hear(), await hear()]).toEqual([expect.stringMatching(said), expect.stringMatching(said)]);
+    expect(toasts().filter((text) => text.includes("€"))).toEqual([]);
+  });
+
+  it("a refund of which the repeat was refused is told later when the server went away with it", async () => {
+    const order = await sell();
+
+    isSentAgain = (url) => {
+      if (!url.endsWith("/refund")) return false;
+      isHeldUp = (other) => other.endsWith("/trace");
+      return true;
+    };
+
+    await expect(giveBack(order)).rejects.toThrow();
+    mend();
+    await runReconnectTasks();
+    expect([moneyOf(order), toasts()]).toEqual([["SALE 7.1", "REFUND -7.1"], [expect.stringContaining("7,10")]]);
+  });
 
   it("a deposit is left to the person when a colleague has taken one meanwhile", async () => {
     const { id } = await take();

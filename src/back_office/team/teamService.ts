@@ -125,17 +125,6 @@ export async function createEmployee(body: NewEmployee, key: string): Promise<Em
   return data.data;
 }
 
-/**
- * The account that an unanswered entry has made. One that was `listed` before it is somebody else's, with another
- * password.
- */
-export const findNewEmployee = async (
-  { email }: NewEmployee,
-  listed: readonly Employee[] | undefined,
-): Promise<Employee | undefined> =>
-  listed &&
-  (await fetchEmployees()).find((employee) => employee.email === email && !listed.some(({ id }) => id === employee.id));
-
 export async function updateEmployee(id: string, body: Edit<EmployeeChanges>): Promise<Employee> {
   const { data } = await getClient().put<{ data: Employee }>(`${EMPLOYEES}/${encodeURIComponent(id)}`, body);
   return data.data;

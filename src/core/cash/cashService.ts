@@ -1,9 +1,10 @@
 import { isCreationWaiting, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/tempIds";
+import { knowsAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
 import { isNetworkError } from "@/core/http/failures";
-import { bookOnce, endEntry, isBookedOtherwise } from "@/core/http/writeOnce";
+import { bookOnce, endEntry, unansweredPosts } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";
 import { asList, asRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
@@ -109,12 +110,20 @@ export async function listCashClosures(level?: ZLevel): Promise<PeriodReport[]> 
   return asList(asRecord(data).data).map(parsePeriodReport);
 }
 
+const isOf =
+  (openedAt: string) =>
+  (session: { openedAt: string }): boolean =>
+    Date.parse(session.openedAt) === Date.parse(openedAt);
+
+async function isStillOpen(openedAt: string): Promise<boolean> {
+  const { session } = await fetchCurrentCashSession();
+  return session !== null && isOf(openedAt)(session);
+}
+
 /** The closing of this device's session, from the archive. Nothing while the session is open. */
 async function findClosing(openedAt: string): Promise<{ zReport: ZReport } | undefined> {
-  const isOfSession = (other: { openedAt: string }) => Date.parse(other.openedAt) === Date.parse(openedAt);
-  const { session } = await fetchCurrentCashSession();
-  if (session && isOfSession(session)) return undefined;
-  const closing = (await listCashClosures("SESSION")).find(isOfSession);
+  if (await isStillOpen(openedAt)) return undefined;
+  const closing = (await listCashClosures("SESSION")).find(isOf(openedAt));
   if (!closing) throw new OutcomeUnknown();
   return { zReport: parseZReport(closing) };
 }
@@ -126,13 +135,15 @@ const CLOSE = "/api/admin/cash/close";
  * closing.
  */
 export async function closeCashSession(body: CashClosing): Promise<{ zReport: ZReport }> {
-  const about = `closing:${body.openedAt}`;
-  const answer = await bookOnce(
-    CLOSE,
-    body,
-    { about },
-    { read: () => findClosing(body.openedAt), isResumed: isBookedOtherwise(about, CLOSE, body) },
+  const { openedAt } = body;
+  const about = `closing:${openedAt}`;
+  const isResumed = unansweredPosts(/^\/api\/admin\/cash\/(close)$/).some(
+    (post) => asRecord(post.body).openedAt === openedAt,
   );
+  // What somebody else has closed before is not closed by this count.
+  const mayCloseIt = isResumed || knowsAdditions() || (await isStillOpen(openedAt));
+  const read = async () => (mayCloseIt ? findClosing(openedAt) : undefined);
+  const answer = await bookOnce(CLOSE, body, { about }, { read, isResumed });
 
   endEntry(about);
   return { zReport: parseZReport(asRecord(answer).zReport) };

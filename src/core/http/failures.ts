@@ -79,6 +79,16 @@ export function mayHaveBeenDone(error: unknown): boolean {
 }
 
 /**
+ * Whether a refusal may be that of a repeat: a browser sends a call again by itself when a connection that it had kept
+ * open is cut, and the first may have been carried out. Who lacks the right lacked it then too. Servers say "already
+ * done" with the same status as "wrong form", so any other refusal may be one.
+ */
+export function mayRefuseRepeat(error: unknown): boolean {
+  const { kind, status } = readFailure(error);
+  return kind === "refused" && status !== undefined && status !== 403;
+}
+
+/**
  * Whether the server itself has said nothing yet: no answer, a request to wait, or the error of a gateway before it.
  * Its own failure (500) and an answer that cannot be read come again with the same request: what holds others up until
  * it is answered goes by this, not by `mayHaveBeenDone`.

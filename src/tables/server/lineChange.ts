@@ -80,11 +80,7 @@ export async function changeFoundLine<T>(
   try {
     return end({ at, answer: await doOnce(() => write(at), { attempts: LOOKS, read: () => look(at) }) });
   } catch (error) {
-    if (mayHaveBeenDone(error)) throw error;
-    // A browser sends a call again by itself when its connection breaks: the refusal may be that of the repeat.
-    const answer = await look(at);
-    if (answer !== undefined) return end({ at, answer });
-    end(null);
+    if (!mayHaveBeenDone(error)) end(null);
     throw error;
   }
 }

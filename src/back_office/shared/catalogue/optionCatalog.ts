@@ -118,7 +118,7 @@ export async function promoteToCatalog(input: {
   optionItemIds: string[];
   productId: string | null;
 }): Promise<OptionCatalogEntry> {
-  const read = async () => {
+  const find = async () => {
     const row = (await fetchAllOptionItemsFlat()).find(({ optionItemIds }) =>
       optionItemIds.some((id) => input.optionItemIds.includes(id)),
     );
@@ -128,7 +128,11 @@ export async function promoteToCatalog(input: {
       : undefined;
   };
 
-  const entry = priced(asRecord(await editOnce(`${PATH}/promote`, input, { read })).entry as OptionCatalogEntry);
+  const plan = {
+    before: async () => (await find()) !== undefined,
+    read: async (wasPromoted: boolean) => (wasPromoted ? undefined : find()),
+  };
+  const entry = priced(asRecord(await editOnce(`${PATH}/promote`, input, plan)).entry as OptionCatalogEntry);
   change((entries) => appended(entries, entry));
   return entry;
 }

@@ -1,7 +1,7 @@
 import { useId, useState } from "react";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
-import { createEmployee, type Employee, findNewEmployee } from "../teamService";
+import { createEmployee, fetchEmployees } from "../teamService";
 import { tr } from "@/i18n";
 import { ds, POSButton } from "@/ui/kit";
 import { Field } from "../../shared/Field";
@@ -11,20 +11,22 @@ import { useSentOnce } from "../../shared/useSentOnce";
 import { PinField } from "./PinField";
 
 interface EmployeeSidePanelProps {
-  /** Who the list behind shows, once it was read. */
-  listed: readonly Employee[] | undefined;
   onClose: () => void;
   onSaved: () => void;
 }
 
 /** A new cashier. The server gives the account its role. */
-export function EmployeeSidePanel({ listed, onClose, onSaved }: EmployeeSidePanelProps) {
+export function EmployeeSidePanel({ onClose, onSaved }: EmployeeSidePanelProps) {
   const id = useId();
   const [name, setName] = useState("");
   const [email, setEmail] = useState("");
   const [password, setPassword] = useState("");
   const [pin, setPin] = useState("");
-  const createOnce = useSentOnce(createEmployee, (entry) => findNewEmployee(entry, listed));
+  const createOnce = useSentOnce(createEmployee, {
+    list: fetchEmployees,
+    // One that was there before has another password.
+    isIt: (entry, { email }) => entry.email === email,
+  });
   const isReady = [name, email, password].every((text) => text.trim() !== "");
   const { isSaving, save } = useGuardedSave({
     isDirty: [name, email, password, pin].some((text) => text !== ""),

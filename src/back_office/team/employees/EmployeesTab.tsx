@@ -125,7 +125,6 @@ export function EmployeesTab() {
       </div>
       {isAdding && (
         <EmployeeSidePanel
-          listed={employees}
           onClose={() => setAdding(false)}
           onSaved={() => {
             setAdding(false);

@@ -1,12 +1,13 @@
 import { Minus, Plus } from "lucide-react";
 import { useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { knowsAdditions } from "@/core/http/additions";
 import { doOnce, OutcomeUnknown } from "@/core/http/doOnce";
 import { mayHaveBeenDone } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import type { OrderItemsEdit } from "@/core/orders/orderService";
+import { fetchOrder, type OrderItemsEdit } from "@/core/orders/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { uuid } from "@/core/lib/ids";
 import { formatAmount, tr } from "@/i18n";
@@ -24,7 +25,7 @@ const ATTEMPTS = 3;
 interface Attempt {
   /** What the person had chosen then. */
   chosen: string;
-  /** The order as it was then. */
+  /** The order as it was just before it was sent. */
   before: Order;
   edit: OrderItemsEdit;
   key: string;
@@ -167,8 +168,10 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
     const attempt = unanswered?.chosen === chosen ? unanswered : attemptAnew();
     let last = unanswered ?? attempt;
 
-    const sendAttempt = () => {
+    const sendAttempt = async () => {
       last = attempt;
+      // What a colleague has taken out since it was shown is not what this edit has done.
+      if (!knowsAdditions()) attempt.before = await fetchOrder(order.id);
       return send(attempt.edit, attempt.key);
     };
 
