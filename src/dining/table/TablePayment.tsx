@@ -16,7 +16,7 @@ import { PaidSharesDialog } from "../settlement/dialog/PaidSharesDialog";
 import { TablePaymentModal } from "../settlement/dialog/TablePaymentModal";
 import { useTableBill } from "../settlement/dialog/useTableBill";
 import { reprintPaymentReceipt } from "../settlement/receipts/paymentReceipts";
-import { type PaidTable, type PaymentOutcome, payTableAmount, payTableSelection } from "../settlement/service/payTable";
+import { type PaidTable, payTableAmount, payTableSelection } from "../settlement/service/payTable";
 import { vatRateOf } from "./vatRateOf";
 
 export interface TablePaymentProps {
@@ -28,7 +28,7 @@ export interface TablePaymentProps {
   onClose: () => void;
 }
 
-/** Everything about paying a table. It leaves for the floor plan when the table is free. */
+/** Everything about paying a table. Once that is free its page leaves for the floor plan, if it is still shown. */
 export function TablePayment({ session, tableName, kitchenNote, view, onClose }: TablePaymentProps) {
   useOpenPayment();
   const navigate = useNavigate();
@@ -42,15 +42,6 @@ export function TablePayment({ session, tableName, kitchenNote, view, onClose }:
   const [guest, setGuest] = useState(0);
   const { tableId, openedAt, customer, loyaltyShares = [] } = session;
   const table: PaidTable = { tableId, kitchenNote, vatRateOf };
-
-  const after = (outcome: PaymentOutcome): PaymentOutcome => {
-    if (outcome === "closed") {
-      onClose();
-      void navigate("/tables");
-    }
-
-    return outcome;
-  };
 
   const leave = () => {
     onClose();
@@ -74,11 +65,11 @@ export function TablePayment({ session, tableName, kitchenNote, view, onClose }:
           imageOf={(id) => products.get(id)?.image}
           categoryOf={(id) => paths.get(id)}
           onPay={async (payment, isShared) => {
-            const outcome = after(await payTableSelection(table, payment));
+            const outcome = await payTableSelection(table, payment);
             if (outcome === "part" && !isShared) setGuest((number) => number + 1);
             return outcome;
           }}
-          onPayAmount={async (amount, method) => after(await payTableAmount(table, amount, method))}
+          onPayAmount={(amount, method) => payTableAmount(table, amount, method)}
           onTipChange={(tip) => tableStore.getState().setSessionTip(tableId, tip)}
           onSendKept={(items) =>
             sendTableItemsToKitchen({

@@ -1,4 +1,4 @@
-import { cleanup, render, screen } from "@testing-library/react";
+import { act, cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter, Route, Routes } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
@@ -16,9 +16,17 @@ import { TableSessionPage } from "./TableSessionPage";
 const TABLE = "table-5";
 
 let backEnd: BackEnd;
+/** Payments wait for it. */
+let line: Promise<unknown> | undefined;
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("onSend", async ({ url }) => {
+        if (url.startsWith("/api/payments")) await line;
+      });
+    },
+  });
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   await businessStore.getState().loadConfig();
@@ -74,4 +82,55 @@ it("lets other customers be served while a table's cash waits for the server, an
   expect(await sendUnsentMoney()).toBe(0);
   const { payments } = kinds(backEnd.context.store);
   expect(payments.list(COMPTOIR.id).map(({ method, amount }) => [method, amount])).toEqual([["CASH", 16]]);
+});
+
+it("books what another window took of a share, and gives nothing back that is being booked", async () => {
+  const { openSession, addLinesToTable, changeGuestPart } = tableStore.getState();
+  const { payments } = kinds(backEnd.context.store);
+  const before = payments.list(COMPTOIR.id).length;
+  openSession(TABLE, 2);
+  const items = addLinesToTable(TABLE, [
+    { menuItemId: "custom-8", name: "Soupe", price: 8, quantity: 1 },
+    { menuItemId: "custom-9", name: "Terrine", price: 9, quantity: 1 },
+  ]);
+
+  await sendTableItemsToKitchen({ tableId: TABLE, tableName: "5", restaurantId: COMPTOIR.id, items });
+  open();
+  await press("Appeler l'addition");
+  await press(/Terrine/);
+  // The other window has the soup's guest.
+  act(() =>
+    changeGuestPart(TABLE, () => ({ units: { [items[0]?.id ?? ""]: 1 }, legs: [{ method: "CASH", amount: 5 }] })),
+  );
+  await screen.findByText("Reste pour cette personne");
+  await press(/^TPE externe/);
+  await vi.waitFor(() =>
+    expect(tableStore.getState().sessions[TABLE]?.pendingPayments).toEqual([
+      { method: "CASH", amount: 5 },
+      { method: "COUNTER", amount: 3 },
+    ]),
+  );
+
+  await press("Tout sélectionner");
+  await press(/^Paiement mixte/);
+  await userEvent.type(screen.getByLabelText("Montant en espèces"), "{Control>}a{/Control}4");
+  await press(/^Encaisser 4/);
+  await press("Valider le paiement espèces");
+  let answer = () => {};
+  line = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await press(/^TPE externe/);
+  const abandon = await screen.findByRole<HTMLButtonElement>("button", { name: "Annuler cette part" });
+  expect(abandon.disabled).toBe(true);
+  await userEvent.keyboard("{Escape}");
+  expect(tableStore.getState().sessions[TABLE]?.guestPart?.legs).toHaveLength(2);
+  answer();
+  await screen.findByText("the floor plan");
+  expect(
+    payments
+      .list(COMPTOIR.id)
+      .slice(before)
+      .reduce((sum, { amount }) => sum + amount, 0),
+  ).toBe(17);
 });

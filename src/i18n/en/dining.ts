@@ -184,6 +184,8 @@ export const diningTexts = {
   "Reçu impossible : articles introuvables": "No receipt possible: the items were not found",
   "Confirmation backend echouee pour {{p0}} commande(s). La table reste ouverte.":
     "The server did not confirm {{p0}} order(s). The table stays open.",
+  "{{p0}} déjà reçus pour une part de cette table : termine-la d’abord. Rien n’a été encaissé.":
+    "{{p0}} already received for a share of this table: finish it first. Nothing was taken.",
   "Le montant a changé : {{p0}} au lieu de {{p1}}. Rien n’a été encaissé.":
     "The amount has changed: {{p0}} instead of {{p1}}. Nothing was collected.",
   "{{p0}} vient d’être encaissée sur une autre caisse. Pris ici : {{p1}}. Rendez le reste au client.":

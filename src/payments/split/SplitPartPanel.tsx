@@ -26,7 +26,8 @@ export interface SplitPartPanelProps {
   methods?: readonly SplitMethod[];
   /** What a tap on a method takes; what was typed, up to what is left, unless told otherwise. */
   amountOf?: (method: SplitMethod) => number;
-  onAbandon: () => void;
+  /** Missing while the money is on its way into the books. */
+  onAbandon?: () => void;
   onComplete?: () => void;
   /** Placed after the method buttons. */
   extraMethod?: ReactNode;
@@ -66,7 +67,7 @@ function PersonLegs({
             {tr("Valider sa part")}
           </POSButton>
         )}
-        <POSButton variant="secondary" onClick={onAbandon} className="flex-1">
+        <POSButton variant="secondary" disabled={!onAbandon} onClick={onAbandon} className="flex-1">
           {tr("Annuler cette part")}
         </POSButton>
       </div>

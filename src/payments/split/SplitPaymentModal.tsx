@@ -153,8 +153,7 @@ export function SplitPaymentModal({
               amountOf={split.legAmount}
               onPick={split.payPart}
               methods={methods}
-              onAbandon={split.abandonPart}
-              {...(isCharging ? {} : { onComplete: split.completePart })}
+              {...(isCharging ? {} : { onAbandon: split.abandonPart, onComplete: split.completePart })}
             />
           ) : (
             <SplitAmountPanel split={split} methods={methods} />

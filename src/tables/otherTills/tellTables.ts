@@ -142,7 +142,8 @@ function passOnPart({ tableId, guestPart }: TableSession, taken: TableSession): 
   const legs = added(taken.guestPart?.legs, guestPart?.legs);
 
   if (legs.length > 0) {
-    const { recordAmountPayment, logTablePayment } = store();
+    const { recordAmountPayment, logTablePayment, noteGuestPart } = store();
+    noteGuestPart(tableId, null);
     for (const leg of legs) recordAmountPayment(tableId, leg);
     logTablePayment(tableId, buildTablePaymentRecord({ legs, receipt: "off", by: currentStaff()?.name ?? null }));
   }

@@ -97,13 +97,10 @@ const union = (first: readonly string[] | undefined, second: readonly string[] |
 const isFilled = ({ length }: readonly unknown[]) => length > 0;
 
 /** Money that somebody has handed over is kept, whose part it was or not. */
-function joinedPart(first: GuestPart | undefined, second: GuestPart | undefined): Pick<TableSession, "guestPart"> {
-  const guestPart =
-    first && second
-      ? { ...first, units: { ...second.units, ...first.units }, legs: [...first.legs, ...second.legs] }
-      : (first ?? second);
-
-  return guestPart ? { guestPart } : {};
+export function joinedPart({ sharesId: _first, ...first }: GuestPart, second: GuestPart): GuestPart {
+  const ids = [...new Set([...Object.keys(first.units), ...Object.keys(second.units)])];
+  const units = ids.map((id) => [id, Math.max(first.units[id] ?? 0, second.units[id] ?? 0)] as const);
+  return { ...first, units: Object.fromEntries(units), legs: [...first.legs, ...second.legs] };
 }
 
 /** The source's guests join the target's: everything that either table ordered, paid, gave or was promised stays. */
@@ -116,6 +113,10 @@ export function mergedSession(target: TableSession, source: TableSession): Table
   const loyaltyShares = joined(target.loyaltyShares, source.loyaltyShares);
   const billRequestedAt = target.billRequestedAt ?? source.billRequestedAt;
   const kitchenNote = joinOrderNotes([target.kitchenNote, source.kitchenNote]);
+  const guestPart =
+    target.guestPart && source.guestPart
+      ? joinedPart(target.guestPart, source.guestPart)
+      : (target.guestPart ?? source.guestPart);
 
   return {
     ...target,
@@ -131,7 +132,7 @@ export function mergedSession(target: TableSession, source: TableSession): Table
     pendingPayments: joined(target.pendingPayments, source.pendingPayments),
     settledLegs: joined(target.settledLegs, source.settledLegs),
     ...(isFilled(paymentLog) ? { paymentLog } : {}),
-    ...joinedPart(target.guestPart, source.guestPart),
+    ...(guestPart ? { guestPart } : {}),
     countedCash: (target.countedCash ?? 0) + (source.countedCash ?? 0) || undefined,
     amountPaid: amountPaid || undefined,
     // A sum of which the till gave a part is no longer the waiter app's to set.

@@ -9,6 +9,7 @@ import type {
   TableDiscount,
   TableLoyaltyShare,
   TablePaymentRecord,
+  TableSession,
 } from "./tableData";
 
 /** What was taken at a table before it is settled, and what was taken off its bill. */
@@ -19,7 +20,11 @@ export interface PaymentActions {
   recordAmountPayment: (tableId: string, leg: PaymentLeg) => void;
   /** The payment of the guest who is being served. */
   logTablePayment: (tableId: string, record: TablePaymentRecord) => void;
-  /** What that guest has handed over so far: whoever comes back to the table must not ask for it again. */
+  /**
+   * What that guest has handed over so far: whoever comes back to the table must not ask for it again. `change` gets it
+   * as it is by now: another window may have taken money too.
+   */
+  changeGuestPart: (tableId: string, change: (part: GuestPart | null) => GuestPart | null) => void;
   noteGuestPart: (tableId: string, part: GuestPart | null) => void;
   patchTablePayment: (tableId: string, recordId: string, changes: Partial<TablePaymentRecord>) => void;
   /** A share that is there already is not added again. */
@@ -42,7 +47,23 @@ export interface PaymentActions {
   endBooking: (tableId: string) => void;
 }
 
+/** What was given after the money of this payment: another window has taken it meanwhile. */
+function partAfter(guestPart: GuestPart | undefined, paid: readonly PaymentLeg[]): Pick<TableSession, "guestPart"> {
+  const legs = guestPart?.legs.slice(paid.length) ?? [];
+  return guestPart && legs.length > 0 ? { guestPart: { ...guestPart, legs } } : {};
+}
+
 export function paymentActions({ latest, changeSession }: StateAccess): PaymentActions {
+  const changeGuestPart: PaymentActions["changeGuestPart"] = (tableId, update) => {
+    const known = latest().sessions[tableId]?.guestPart ?? null;
+    const part = update(known);
+    if (isSameJson(known, part)) return;
+    changeSession(tableId, ({ guestPart: _former, ...session }) => ({
+      ...session,
+      ...(part ? { guestPart: part } : {}),
+    }));
+  };
+
   return {
     recordTablePayment: (tableId, leg) => {
       if (leg.amount > 0)
@@ -62,19 +83,14 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
     },
 
     logTablePayment: (tableId, record) =>
-      changeSession(tableId, ({ guestPart: _paid, countedCash: _counted, ...session }) => ({
+      changeSession(tableId, ({ guestPart, countedCash: _counted, ...session }) => ({
         ...session,
+        ...partAfter(guestPart, record.legs),
         paymentLog: [...(session.paymentLog ?? []), record],
       })),
 
-    noteGuestPart: (tableId, part) => {
-      const known = latest().sessions[tableId]?.guestPart ?? null;
-      if (isSameJson(known, part)) return;
-      changeSession(tableId, ({ guestPart: _former, ...session }) => ({
-        ...session,
-        ...(part ? { guestPart: part } : {}),
-      }));
-    },
+    changeGuestPart,
+    noteGuestPart: (tableId, part) => changeGuestPart(tableId, () => part),
 
     patchTablePayment: (tableId, recordId, changes) => {
       if (!latest().sessions[tableId]?.paymentLog?.some(({ id }) => id === recordId)) return;
@@ -110,8 +126,9 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
     },
 
     startBooking: (tableId, booking, payments, record) =>
-      changeSession(tableId, ({ guestPart: _paid, countedCash: _counted, ...session }) => ({
+      changeSession(tableId, ({ guestPart, countedCash: _counted, ...session }) => ({
         ...session,
+        ...partAfter(guestPart, payments),
         booking,
         pendingPayments: [...(session.pendingPayments ?? []), ...payments],
         ...(record ? { paymentLog: [...(session.paymentLog ?? []), record] } : {}),

@@ -95,6 +95,8 @@ export interface GuestPart {
   legs: readonly PaymentLeg[];
   payer?: TablePayer | null;
   redeem?: LoyaltyRedeemChoice | null;
+  /** The open dialog that shares the bill out, as long as only that one has noted this. */
+  sharesId?: string;
 }
 
 export interface TableDiscount {

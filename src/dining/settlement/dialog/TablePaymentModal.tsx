@@ -2,6 +2,7 @@ import { TriangleAlert } from "lucide-react";
 import { useCallback, useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
+import { uuid } from "@/core/lib/ids";
 import { round2 } from "@/core/lib/money";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { formatMoney, tr, trPlural } from "@/i18n";
@@ -14,6 +15,7 @@ import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { listTablePaymentRecords } from "@/tables/rules/paymentRecords";
+import { joinedPart } from "@/tables/rules/sessions";
 import { amountForSelection } from "@/tables/rules/totals";
 import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -82,13 +84,19 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   const offered = useOfferedMethods(TABLE_PAYMENT_METHODS);
   const isPaying = useStore(payingTables, (state) => state.ids.includes(session.tableId));
 
-  const { noteGuestPart } = tableStore.getState();
+  const [sharesId] = useState(uuid);
+  const { tableId, guestPart } = session;
   const noteShare = useCallback(
     (notes: SplitNotes | null) => {
-      const taken = notes?.legs.map(({ method, amount }) => ({ method: toTableMethod(method), amount })) ?? [];
-      noteGuestPart(session.tableId, notes && taken.length > 0 ? { units: notes.selection, legs: taken } : null);
+      const legs = notes?.legs.map(({ method, amount }) => ({ method: toTableMethod(method), amount })) ?? [];
+      const given = notes && legs.length > 0 ? { units: notes.selection, legs, sharesId } : null;
+
+      tableStore.getState().changeGuestPart(tableId, (part) => {
+        if (!part || part.sharesId === sharesId) return given;
+        return given ? joinedPart(part, given) : part;
+      });
     },
-    [noteGuestPart, session.tableId],
+    [tableId, sharesId],
   );
 
   const { lines, kept, units, selection, personPays, personLeft, legs } = guest;
@@ -117,11 +125,12 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   if (guest.tender !== null)
     return <CashCalculatorModal total={guest.tender} onConfirm={guest.confirmCash} onCancel={guest.cancelCash} />;
 
-  // Once all is paid, and only the server has to hear of it, the bill says so.
-  if (isSharing && !(session.booking && !isPaying)) {
+  // Once all is paid, and only the server has to hear of it, the bill says so. It also has what a guest has given in
+  // another window, or for a payment that was refused.
+  if (isSharing && (isPaying || !(session.booking || (guestPart && guestPart.sharesId !== sharesId)))) {
     const closeShares = () => {
       setSharing(false);
-      noteGuestPart(session.tableId, null);
+      noteShare(null);
     };
 
     const amountOf = (chosen: Readonly<Record<string, number>>) =>
@@ -171,7 +180,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   const isFreeByLoyalty = guest.canPay && personPays <= 0.005 && legs.length === 0;
   // The guest has given all of it, and it is written down. With the server out of reach that may last: other customers
   // wait.
-  const isHandedOver = personLeft <= 0.005 && session.guestPart !== undefined && !isPaying;
+  const isHandedOver = personLeft <= 0.005 && guestPart !== undefined && !isPaying;
   // A part of this guest's money is in hand: whoever leaves now would forget it. "Annuler cette part" gives it back.
   const isHalfPaid = legs.length > 0 && !isNothingDue && !isHandedOver;
   const leftAfter = round2(leftToPay - guest.personAmount);
@@ -323,7 +332,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
                   onPick={(method) => guest.take(toTableMethod(method))}
                   methods={TABLE_PAYMENT_METHODS}
                   amountOf={() => guest.nextLeg}
-                  onAbandon={guest.abandon}
+                  {...(isPaying ? {} : { onAbandon: guest.abandon })}
                   {...(isReady ? { onComplete: guest.complete } : {})}
                   extraMethod={
                     legs.length === 0 &&

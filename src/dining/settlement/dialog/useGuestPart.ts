@@ -2,6 +2,7 @@ import { useState } from "react";
 import { readDecimal, round2 } from "@/core/lib/money";
 import { isRedeemStillValid, type LoyaltyShareLine } from "@/tables/rules/payerLoyalty";
 import { unpaidQuantity } from "@/tables/rules/lines";
+import { joinedPart } from "@/tables/rules/sessions";
 import { amountForPoints, amountForSelection, type SessionTotals } from "@/tables/rules/totals";
 import type {
   LoyaltyRedeemChoice,
@@ -13,6 +14,7 @@ import type {
 } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { sumOfLegs } from "../rules/legs";
+import { oneAtATime, payingTables } from "../service/oneAtATime";
 import type { PaymentOutcome, TableMethod, TablePayment } from "../service/payTable";
 
 export interface PayerLoyalty {
@@ -39,18 +41,22 @@ const digitsOf = (phone: string | undefined) => phone?.replace(/\D/g, "");
 
 /** The guest being served: what they had, what loyalty takes off, and what they gave so far. */
 export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: GuestPartInput) {
-  // Whoever left the bill in the middle, or whose page was loaded anew, goes on with the same guest.
-  const [{ guestPart }] = useState(session);
-  const [chosenUnits, setUnits] = useState<Units>(guestPart?.units ?? {});
-  const [legs, setLegs] = useState<readonly TableLeg[]>(guestPart?.legs.filter(isTableLeg) ?? []);
+  // What a guest has given is the table's: whoever left the bill in the middle, loaded the page anew or has another
+  // window open goes on with the same guest.
+  const { tableId, guestPart } = session;
+  const legs = guestPart?.legs.filter(isTableLeg) ?? [];
+  const [freeUnits, setUnits] = useState<Units>(guestPart?.units ?? {});
+  const chosenUnits = guestPart?.units ?? freeUnits;
   /** Null while untouched: the next leg is then all that the guest still owes. */
   const [partText, setPartText] = useState<string | null>(null);
   const [tender, setTender] = useState<number | null>(null);
   const [isMixedOpen, setMixedOpen] = useState(false);
-  const [payer, setPayer] = useState<TablePayer | null>(
+  const [freePayer, setPayer] = useState<TablePayer | null>(
     (guestPart ? guestPart.payer : payerLoyalty?.defaultPayer) ?? null,
   );
-  const [chosenRedeem, setRedeem] = useState<LoyaltyRedeemChoice | null>(guestPart?.redeem ?? null);
+  const payer = guestPart ? (guestPart.payer ?? null) : freePayer;
+  const [freeRedeem, setRedeem] = useState<LoyaltyRedeemChoice | null>(guestPart?.redeem ?? null);
+  const chosenRedeem = guestPart ? (guestPart.redeem ?? null) : freeRedeem;
 
   const unpaid = session.items.filter((line) => unpaidQuantity(line) > 0);
   // A card charged for a dish that the kitchen never heard of could not be booked.
@@ -91,27 +97,34 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
   const canTakeLeg = canPay && partAmount > 0 && partAmount <= personLeft + 0.005;
   const nextLeg = round2(Math.min(partAmount, personLeft));
 
-  const keep = (taken: readonly TableLeg[], chosen: Units = units) => {
-    setLegs(taken);
-    tableStore
-      .getState()
-      .noteGuestPart(session.tableId, taken.length > 0 ? { units: chosen, legs: taken, payer, redeem } : null);
-  };
+  const { changeGuestPart } = tableStore.getState();
 
   const pay = async (taken: readonly TableLeg[], method: TableMethod) => {
     const loyalty =
       payer && payerLoyalty ? { payer, redeem, shareKey: payerLoyalty.shareKeyFor(payer.phone) } : undefined;
 
-    // Whatever comes of it, the guest has handed this over: a refusal must not ask for it again.
-    setLegs(taken);
-    await onPay({ selection, method, legs: taken.length > 1 ? taken : undefined, loyalty, shown: personPays });
+    await onPay({
+      selection,
+      method,
+      legs: taken.length > 1 ? taken : undefined,
+      loyalty,
+      shown: personPays,
+      isNoted: true,
+    });
   };
 
   const addLeg = (method: TableMethod, amount: number) => {
+    const given = { units, legs: [{ method, amount }], payer, redeem };
     const taken = [...legs, { method, amount }];
     setPartText(null);
-    if (personPays - sumOfLegs(taken) > 0.005) keep(taken);
-    else void pay(taken, method);
+    // Whatever comes of it, the guest has handed this over: a refusal must not ask for it again.
+    let isAlone = true;
+    changeGuestPart(tableId, (part) => {
+      // Taken in another window at this moment, it is on the screen in the next one.
+      isAlone = (part?.legs.length ?? 0) === legs.length;
+      return part ? joinedPart(part, given) : given;
+    });
+    if (isAlone && personPays - sumOfLegs(taken) <= 0.005) void pay(taken, method);
   };
 
   const takeAmount = (method: TableMethod, amount: number) => {
@@ -147,9 +160,11 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
     setPayer,
 
     choose: (next: Units) => {
+      // What is being paid for stays as it is, or the next guest would find it chosen.
+      if (payingTables.getState().ids.includes(tableId)) return;
       setUnits(next);
       setPartText(null);
-      if (legs.length > 0) keep(legs, next);
+      changeGuestPart(tableId, (part) => part && { ...part, units: next });
     },
     take: (method: TableMethod) => {
       if (canTakeLeg) takeAmount(method, nextLeg);
@@ -173,10 +188,12 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
       const last = legs.at(-1);
       if (last) void pay(legs, last.method);
     },
-    abandon: () => {
-      keep([]);
-      setPartText(null);
-    },
+    // Money that is being booked, here or in another window, is not given back.
+    abandon: () =>
+      void oneAtATime(tableId, async () => {
+        changeGuestPart(tableId, () => null);
+        setPartText(null);
+      }),
     payWithLoyalty: () => void pay([], "COUNTER"),
   };
 }

@@ -59,6 +59,8 @@ export interface TablePayment {
   loyalty?: PayerLoyaltyChoice | undefined;
   /** What the guest was asked for, below zero what they get back. Nothing else is ever booked. */
   shown: number;
+  /** Its money is written down as the guest's part already. */
+  isNoted?: boolean;
 }
 
 const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
@@ -303,6 +305,17 @@ function outcomeOf(tableId: string, isClosed: boolean): PaymentOutcome {
   return sessionOf(tableId)?.booking ? "refused" : "part";
 }
 
+/** Another window of the till has taken money for a guest: this payment would have it forgotten. */
+function refuseOthers(legs: readonly PaymentLeg[]): PaymentOutcome {
+  toast(
+    tr("{{p0}} déjà reçus pour une part de cette table : termine-la d’abord. Rien n’a été encaissé.", {
+      p0: formatMoney(sumOfLegs(legs)),
+    }),
+    "error",
+  );
+  return "refused";
+}
+
 /**
  * The money is in the guest's hands no more, and in no book yet: a page that is closed before the end leaves it to the
  * next one.
@@ -355,7 +368,7 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   if (!before || !authStore.getState().user?.restaurantId || trainingGuard()) return "refused";
   // The money is there since an earlier attempt: nobody is asked for it again.
   if (before.booking) return outcomeOf(tableId, await finishBooking(tableId));
-  noteGiven(tableId, payment);
+  if (!payment.isNoted) noteGiven(tableId, payment);
   const elsewhere = await refusedElsewhere(tableId);
   if (elsewhere) return elsewhere;
 
@@ -428,6 +441,7 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
     const session = sessionOf(tableId);
     const left = session ? figuresOf(session).left : 0;
     if (!session || leg.amount >= left - 0.005) return refuseChanged(left, shown);
+    if (session.guestPart) return refuseOthers(session.guestPart.legs);
     const remaining = round2(left - leg.amount);
     const tableName = nameOf(tableId);
     const { recordAmountPayment, logTablePayment } = tableStore.getState();
