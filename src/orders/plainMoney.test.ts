@@ -1,10 +1,12 @@
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { openCashSession } from "@/core/cash/cashService";
 import { notifStore } from "@/core/notify/notifStore";
 import { adjustOrder, collectOrderAdjustment, createOrder, fetchOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { createDeposit } from "@/payments/credits/deposits";
 import { withDue } from "@/payments/credits/withDue";
 import { COUNTER, openInShell } from "@/printing/testing/shell";
@@ -12,6 +14,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
 import { collectUnpaidOrder } from "./ordersStore";
+import { refundedCash } from "./refundedCash";
 import { giveBack } from "./refunds";
 
 /** A restaurant's own server says little of a payment: money and paper must be right all the same. */
@@ -98,4 +101,68 @@ it("an order that was paid later has its deposit apart on the receipt, and gives
     expect.stringMatching(/^17,40.€ à rendre depuis le TPE externe\. Un acompte se rend en espèces\.$/),
   ]);
   openDrawer.mockRestore();
+});
+
+describe("with the drawer open", () => {
+  beforeAll(async () => {
+    await openCashSession(100);
+    await cashSessionStore.getState().syncCurrentSession();
+  });
+  afterAll(() => cashSessionStore.getState().clearSession());
+
+  it.each<[string, { cash: number; dishes: string[]; told: RegExp; booked: number }]>([
+    ["in cash", { cash: 15, dishes: ["Expresso"], told: /^2,20.€ à rendre en espèces$/, booked: 2.2 }],
+    ["as a voucher", { cash: 4, dishes: ["Expresso"], told: /^2,20.€ à rendre comme .*, mais pas en esp/, booked: 0 }],
+    ["as both", { cash: 11, dishes: ["Plat"], told: /^11,00.€ à rendre en espèces · 6,40.€ .* pas/, booked: 11 }],
+    ["whole", { cash: 4, dishes: [], told: /^4,00.€ à rendre en espèces · 15,60.€ .* pas en espèces$/, booked: 4 }],
+  ])("what was paid in several ways is given back as the server books it: %s", async (_name, refund) => {
+    const { cash, dishes, told, booked } = refund;
+    const items = [
+      { menuItemId: "custom-plat", name: "Plat", price: 17.4, quantity: 1 },
+      { menuItemId: "expresso", quantity: 1 },
+    ];
+    const { id } = (await startCounterPayment((await order({ items })).id)).order;
+    const parts = legs({ method: "CASH", amount: cash }, { method: "MEAL_VOUCHER", amount: 19.6 - cash });
+    const paid = (await confirmCounterPayment(id, "MIXED", parts)).order;
+
+    const openDrawer = vi.spyOn(shell.shell.printer ?? expect.unreachable(), "openDrawer");
+    const chosen = paid.items.filter(({ name }) => dishes.includes(name));
+    await giveBack(
+      paid,
+      chosen.map((line) => line.id),
+    );
+    expect(notifStore.getState().notifs.map(({ message }) => message)).toContainEqual(expect.stringMatching(told));
+    await new Promise((resolve) => void setTimeout(resolve, 50));
+    expect(openDrawer).toHaveBeenCalledTimes(booked > 0 ? 1 : 0);
+    openDrawer.mockRestore();
+
+    const outOfDrawer = kinds(backEnd.context.store)
+      .payments.list(COMPTOIR.id, { state: id })
+      .filter(({ kind, method }) => kind === "REFUND" && method === "CASH")
+      .reduce((sum, { amount }) => sum - amount, 0);
+
+    expect(outOfDrawer).toBeCloseTo(booked);
+  });
+
+  it("so is an order that was paid later and had a deposit", async () => {
+    const { id } = await order({ paymentDeferred: true, customerName: "Ana" });
+    await createDeposit(id, 5);
+    await collectUnpaidOrder(await withDue(await fetchOrder(id)), "COUNTER");
+    await giveBack(await fetchOrder(id));
+    expect(notifStore.getState().notifs.map(({ message }) => message)).toContainEqual(
+      expect.stringMatching(/^5,00.€ à rendre en espèces · 12,40.€ à rendre depuis le TPE externe$/),
+    );
+  });
+});
+
+it.each<[string, object, object, number | undefined]>([
+  ["a server that books a refund as a movement of cash", {}, { expectedCash: 91 }, 9],
+  ["one that does not say what it expects", { expectedCash: undefined }, { totalRevenue: 191 }, undefined],
+  ["one whose figures do not know of the refund yet", {}, {}, undefined],
+  ["a sale at the same moment", {}, { totalRevenue: 196, totalCash: 85, expectedCash: 105 }, undefined],
+  ["cash put in at the same moment", {}, { totalRevenue: 191, totalCash: 71, expectedCash: 96 }, undefined],
+])("the drawer's figures tell the cash of a refund only where they are sure: %s", (_name, was, is, cash) => {
+  const figures = { reportedAt: "", openedAt: "", totalRevenue: 200, totalCash: 80, totalCard: 120, totalOrders: 9 };
+  const before = { ...figures, expectedCash: "100.00", ...was };
+  expect(refundedCash(9, before, { ...before, ...is })).toBe(cash);
 });

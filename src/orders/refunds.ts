@@ -2,6 +2,7 @@ import { askAdditions } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
 import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { toNumber } from "@/core/lib/json";
+import { round2 } from "@/core/lib/money";
 import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -12,6 +13,7 @@ import { formatMoney, tr } from "@/i18n";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { returnedPointsText } from "./detail/orderTexts";
+import { readDrawer, refundedCash } from "./refundedCash";
 
 const TEXTS: Readonly<Record<string, (amount: string) => string>> = {
   CASH: (p0) => tr("{{p0}} à rendre en espèces", { p0 }),
@@ -19,17 +21,20 @@ const TEXTS: Readonly<Record<string, (amount: string) => string>> = {
   COUNTER: (p0) => tr("{{p0}} à rendre depuis le TPE externe", { p0 }),
   MEAL_VOUCHER: (p0) => tr("{{p0}} à rendre en titres-restaurant", { p0 }),
   CREDIT_NOTE: (p0) => tr("{{p0}} remis sur l'avoir du client", { p0 }),
+  MIXED: (p0) => tr("{{p0}} à rendre comme il a été payé, mais pas en espèces", { p0 }),
 };
 
 const refundedText = (amount: number): string => tr("Remboursement de {{p0}} effectue", { p0: formatMoney(amount) });
 
 /**
  * The order of a plain server names its first payment alone, whichever way a dish was paid that was added afterwards:
- * only its history tells of that one. Without an answer, the order is taken at its word.
+ * only its history tells of that one. Who may not read it takes the order at its word.
  */
 async function asPaid(order: Order): Promise<Order> {
   if (await askAdditions()) return order;
-  const trace = await fetchOrderTrace(order.id).catch(() => []);
+  const trace = await fetchOrderTrace(order.id).catch((error: unknown) =>
+    readFailure(error).kind === "refused" ? [] : Promise.reject(error),
+  );
   const sale = trace.find(({ action }) => action === "ORDER_FINALIZED");
   const hasBalance = trace.some(
     ({ action, at, detail }) =>
@@ -50,15 +55,35 @@ function waysBack({ paymentMethod }: Order, { refundAmount, returned }: Refund):
 }
 
 /** Nor does it say that a part of an order that was paid later had been taken in advance, in cash. */
-const mayHaveAdvance = ({ paymentDeferred, paymentMethod }: Order, { returned }: Refund): boolean =>
-  !returned && paymentDeferred === true && paymentMethod !== "CASH";
+const mayHaveAdvance = ({ paymentDeferred, paymentMethod }: Order): boolean =>
+  paymentDeferred === true && paymentMethod !== "CASH";
+
+/**
+ * A plain server chooses how much of a refund it books in cash: another sum out of the drawer would be missing in the
+ * evening, or too much. It does not say so, but its figures of the drawer do.
+ */
+async function refundAsBooked(order: Order, itemIds: string[] | undefined): Promise<Refund> {
+  const { paymentMethod } = order;
+  const isUnsure = paymentMethod === "MIXED" || mayHaveAdvance(order);
+  const before = isUnsure && !(await askAdditions()) ? await readDrawer() : undefined;
+  const refund = await refundOrder(order.id, undefined, itemIds);
+  void tellTakenBack(order, itemIds);
+  const cash = before && refundedCash(refund.refundAmount, before, await readDrawer());
+  if (cash === undefined || !paymentMethod) return refund;
+  const ways = [
+    { method: "CASH", amount: cash },
+    { method: paymentMethod, amount: round2(refund.refundAmount - cash) },
+  ];
+
+  return { ...refund, returned: ways.filter(({ amount }) => amount > 0) };
+}
 
 function refundText(order: Order, refund: Refund): string {
   const ways = waysBack(order, refund);
 
   if (ways) {
     const text = ways.map(({ method, amount }) => (TEXTS[method] ?? TEXTS.COUNTER)?.(formatMoney(amount))).join(" · ");
-    return mayHaveAdvance(order, refund) ? `${text}. ${tr("Un acompte se rend en espèces.")}` : text;
+    return !refund.returned && mayHaveAdvance(order) ? `${text}. ${tr("Un acompte se rend en espèces.")}` : text;
   }
 
   return order.paymentMethod === "MIXED"
@@ -71,7 +96,7 @@ function openDrawerForRefund(order: Order, refund: Refund): void {
   const ways = waysBack(order, refund);
   // Of several ways, cash may be one.
   const isCash = ways ? ways.some(({ method }) => method === "CASH") : order.paymentMethod === "MIXED";
-  if (!isCash && !mayHaveAdvance(order, refund)) return;
+  if (!isCash && (refund.returned || !mayHaveAdvance(order))) return;
   openDrawerForCash({
     method: "CASH",
     orderId: order.id,
@@ -91,7 +116,7 @@ function tellRefund(order: Order, refund: Refund): void {
   const ways = waysBack(order, refund);
   // Nobody has given that money yet: the message stays until somebody closes it.
   const isLeftToPeople = ways
-    ? ways.some(({ method }) => method === "CARD" || method === "COUNTER")
+    ? ways.some(({ method }) => ["CARD", "COUNTER", "MIXED"].includes(method))
     : order.paymentMethod === "MIXED";
 
   toast(
@@ -110,9 +135,8 @@ export async function giveBack(order: Order, itemIds?: string[]): Promise<void> 
   underWay.add(order.id);
 
   try {
-    const [paid, refund] = await Promise.all([asPaid(order), refundOrder(order.id, undefined, itemIds)]);
-    tellRefund(paid, refund);
-    void tellTakenBack(order, itemIds);
+    const paid = await asPaid(order);
+    tellRefund(paid, await refundAsBooked(paid, itemIds));
   } finally {
     underWay.delete(order.id);
   }

@@ -149,12 +149,19 @@ export async function closeCashSession(body: CashClosing): Promise<{ zReport: ZR
   return { zReport: parseZReport(asRecord(answer).zReport) };
 }
 
+/** As the server has it now, or not at all. */
+export async function readXReport(openedAt: string, sessionId?: string, timeout?: number): Promise<XReport> {
+  const params = { openedAt, ...(sessionId && UUID.test(sessionId) ? { sessionId } : {}) };
+  const { data } = await getClient().get<unknown>("/api/admin/cash/x-report", {
+    params,
+    ...(timeout ? { timeout } : {}),
+  });
+
+  return parseXReport(asRecord(data).xReport);
+}
+
 export const fetchXReport = async (openedAt: string, sessionId?: string): Promise<{ xReport: XReport }> => ({
-  xReport: await readThrough(X_REPORTS, openedAt, async () => {
-    const params = { openedAt, ...(sessionId && UUID.test(sessionId) ? { sessionId } : {}) };
-    const { data } = await getClient().get<unknown>("/api/admin/cash/x-report", { params });
-    return parseXReport(asRecord(data).xReport);
-  }),
+  xReport: await readThrough(X_REPORTS, openedAt, () => readXReport(openedAt, sessionId)),
 });
 
 export interface PeriodReportQuery {

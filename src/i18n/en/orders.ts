@@ -90,6 +90,7 @@ export const ordersTexts = {
   "{{p0}} à rendre en espèces": "{{p0}} to give back in cash",
   "{{p0}} à rendre sur la carte depuis le TPE": "{{p0}} to give back to the card on the terminal",
   "{{p0}} à rendre depuis le TPE externe": "{{p0}} to give back on the external terminal",
+  "{{p0}} à rendre comme il a été payé, mais pas en espèces": "{{p0}} to give back as it was paid, but not in cash",
   "{{p0}} à rendre en titres-restaurant": "{{p0}} to give back in meal vouchers",
   "{{p0}} remis sur l'avoir du client": "{{p0}} put back on the customer's credit note",
   "{{n}} commande sera enregistrée comme payée au comptoir : {{p0}}.":
