@@ -68,6 +68,15 @@ export interface OrderItemOption {
   [field: string]: unknown;
 }
 
+/** Where a paper of the kitchen came out: at a preparation zone, or else at the main kitchen. */
+export interface PaperPlace {
+  zoneId?: string;
+  printerPath: string;
+}
+
+/** By product. Null: a paper that still waits for its printer. */
+export type DishPapers = Readonly<Record<string, ReadonlyArray<PaperPlace | null>>>;
+
 export interface OrderItem {
   id: string;
   menuItemId: string;
@@ -89,6 +98,8 @@ export interface OrderItem {
    * which cooks have the dish.
    */
   choices?: Array<string | null>;
+  /** On tickets of changes, of a dish that the kitchen has: where the papers of its order are. */
+  papers?: DishPapers;
   /** On tickets of a table, which may be about several of its orders: the one that the dish is in. */
   orderNumber?: string;
   note?: string;

@@ -13,8 +13,7 @@ import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrde
 import { ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
 import { readKitchenRetryQueue, removeKitchenRetry } from "@/kitchen/queue/kitchenRetryQueue";
 import { autoPrintKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
-import { formerCooksOf, noteCooks } from "@/kitchen/tickets/cooksOfOrder";
-import { zonesOfToday } from "@/kitchen/tickets/kitchenPlanner";
+import { papersOf } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
@@ -57,13 +56,21 @@ function headOf({ after, said: { table } }: MadeChange): {
     : { head: { displayOrderNumber: number, kitchenNote }, label };
 }
 
-async function printPaper(
-  changes: readonly MadeChange[],
-  lines: PaperLine[],
-  cooks: KitchenOrder["cooks"],
-): Promise<void> {
+/** What is still to be made: whoever makes such dishes today reads it. The rest is for whoever has the dish. */
+const isToMake = ({ name, options }: PaperLine) =>
+  name.startsWith(ADDED_LINE_PREFIX) || options.some((option) => option.name === NOW);
+
+/**
+ * One ticket for what was changed together. It stands in the queue as soon as this is called. Never fails: whoever is
+ * there is told.
+ */
+export async function printKitchenModification(changes: readonly MadeChange[]): Promise<void> {
+  const lines = changes.flatMap((change) => {
+    const papers = papersOf(change.after.id);
+    return paperOf(change).map((line) => (isToMake(line) ? line : { ...line, papers }));
+  });
   const [first] = changes;
-  if (!first) return;
+  if (!first || lines.length === 0) return;
   const { head, label } = headOf(first);
   const { source, serviceMode } = first.after;
   const id = `mod-${uuid()}`;
@@ -78,7 +85,6 @@ async function printPaper(
     createdAt,
     kitchenModification: true,
     changedOrderIds: [...new Set(changes.map(({ after }) => after.id))],
-    ...(cooks ? { cooks } : {}),
     items: ticketItems(id, createdAt, lines),
     ...head,
   };
@@ -88,34 +94,6 @@ async function printPaper(
     label,
     changes.some(({ isDoubted }) => isDoubted),
   );
-}
-
-/** What is still to be made: whoever makes such dishes today reads it. The rest is for whoever has the dish. */
-const isToMake = ({ name, options }: PaperLine) =>
-  name.startsWith(ADDED_LINE_PREFIX) || options.some((option) => option.name === NOW);
-
-/**
- * One ticket for what was changed together, and one more for cooks whose dishes others make since. Each stands in the
- * queue as soon as this is called. Never fails: whoever is there is told.
- */
-export async function printKitchenModification(changes: readonly MadeChange[]): Promise<void> {
-  const papers = new Map<string, { lines: PaperLine[]; cooks: KitchenOrder["cooks"] }>();
-
-  for (const change of changes) {
-    const { id } = change.after;
-    const formerCooks = formerCooksOf(id);
-    const changed = paperOf(change);
-    // A dish that has just been ordered or called for is the likeliest to be called off next.
-    if (formerCooks && changed.some(isToMake)) noteCooks(id, zonesOfToday());
-
-    for (const line of changed) {
-      const cooks = isToMake(line) ? undefined : formerCooks;
-      const key = JSON.stringify(cooks) ?? "";
-      papers.set(key, { cooks, lines: [...(papers.get(key)?.lines ?? []), line] });
-    }
-  }
-
-  await Promise.all([...papers.values()].map(({ lines, cooks }) => printPaper(changes, lines, cooks)));
 }
 
 /** A ticket of which nothing has come out: nobody has to be told that its dishes go. */

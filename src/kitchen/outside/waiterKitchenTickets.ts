@@ -4,7 +4,7 @@ import { getClient } from "@/core/http/client";
 import { isWorthRepeating } from "@/core/http/failures";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
-import type { OrderItemOption, ServiceMode } from "@/core/orders/order";
+import type { OrderItem, OrderItemOption, ServiceMode } from "@/core/orders/order";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
@@ -53,7 +53,11 @@ export interface WaiterKitchenTicket {
   }>;
 }
 
-export const ticketItems = (ticketId: string, at: string, lines: WaiterKitchenTicket["lines"]): KitchenOrder["items"] =>
+export const ticketItems = (
+  ticketId: string,
+  at: string,
+  lines: ReadonlyArray<WaiterKitchenTicket["lines"][number] & Pick<OrderItem, "papers">>,
+): KitchenOrder["items"] =>
   lines.map((line, index) => ({
     id: `${ticketId}-${index}`,
     menuItemId: line.productId ?? "",
@@ -64,6 +68,7 @@ export const ticketItems = (ticketId: string, at: string, lines: WaiterKitchenTi
     totalPrice: 0,
     options: (line.options ?? []).map((option) => ({ ...option, groupName: null })),
     ...(line.choices ? { choices: line.choices } : {}),
+    ...(line.papers ? { papers: line.papers } : {}),
     ...(line.comboMenuId ? { comboMenuId: line.comboMenuId } : {}),
     ...(line.orderNumber ? { orderNumber: line.orderNumber } : {}),
     isHeld: false,

@@ -1,42 +1,50 @@
-import type { KitchenZones } from "@/printing/model/kitchenOrder";
-import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
-import { zonesOfToday } from "./kitchenPlanner";
+import { onSaleSent } from "@/core/connection/sentSales";
+import { isRecord } from "@/core/lib/json";
+import { storedRecords } from "@/core/lib/storedRecords";
+import type { DishPapers, PaperPlace } from "@/core/orders/order";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 
-/** The zones by which the last ticket of each order came out that this page has printed. */
-const zonesThen = new Map<string, KitchenZones>();
+export interface KitchenPaper {
+  /** The products that its reader has to make. */
+  dishes: readonly string[];
+  /** Null while it waits for its printer. */
+  place: PaperPlace | null;
+}
 
-export const noteCooks = (orderId: string, zones: KitchenZones): void => {
-  zonesThen.set(orderId, zones);
-};
+interface PapersOfTicket {
+  id: string;
+  orderIds: readonly string[];
+  papers: readonly KitchenPaper[];
+}
 
-/**
- * Who has the dishes of an order, when somebody has given dishes to other cooks since. A zone prints as it does today:
- * its former printer may be broken.
- */
-export function formerCooksOf(orderId: string): KitchenZones | undefined {
-  const then = zonesThen.get(orderId);
-  if (!then) return undefined;
-  const today = zonesOfToday();
-  const isPaused = ({ id, enabled }: KitchenPrinterRoute) =>
-    enabled && today.kitchenPrinterRoutes.some((now) => now.id === id && !now.enabled);
+const isPapersOfTicket = (value: unknown): value is PapersOfTicket =>
+  isRecord(value) && typeof value.id === "string" && Array.isArray(value.orderIds) && Array.isArray(value.papers);
+const tickets = storedRecords("caisse_kitchen_papers", isPapersOfTicket, ({ id }) => id, { most: 200 });
 
-  // It prints nothing, and mostly because its printer is broken or nobody is there.
-  if (then.kitchenPrinterRoutes.some(isPaused)) return undefined;
+/** Writes down where papers of a ticket came out, and which ones still wait. */
+export function notePapers(
+  { id, changedOrderIds = [id] }: Pick<KitchenOrder, "id" | "changedOrderIds">,
+  papers: readonly KitchenPaper[],
+): void {
+  const noted = tickets.read().find((ticket) => ticket.id === id);
+  const all = [...(noted?.papers.filter(({ place }) => place) ?? []), ...papers].filter(({ dishes }) => dishes.length);
+  const distinct = new Map(all.map((paper) => [JSON.stringify(paper), paper]));
+  if (all.length > 0) tickets.put({ id, orderIds: noted?.orderIds ?? changedOrderIds, papers: [...distinct.values()] });
+}
 
-  const isOfStation = today.kitchenPrinterRoutes.some(
-    ({ enabled, printerPath }) => enabled && printerPath === then.printerKitchen,
-  );
+onSaleSent((localId, { id }) => {
+  for (const ticket of tickets.read())
+    if (ticket.orderIds.includes(localId)) tickets.put({ ...ticket, orderIds: [...ticket.orderIds, id] });
+});
 
-  // Where the kitchen's printer has become a station's, whoever stands there has the dishes.
-  const printerKitchen = then.printerKitchen && (isOfStation ? then.printerKitchen : today.printerKitchen);
-  if (then.printerKitchen && !printerKitchen) return undefined;
+function byDish(papers: readonly KitchenPaper[]): DishPapers {
+  const places: Record<string, Array<PaperPlace | null>> = {};
+  for (const { dishes, place } of papers) for (const dish of dishes) (places[dish] ??= []).push(place);
+  return places;
+}
 
-  const kitchenPrinterRoutes = then.kitchenPrinterRoutes.map((zone) => {
-    const { enabled, allMenu, categoryIds, productIds, excludedProductIds, serviceModes } = zone;
-    const now = today.kitchenPrinterRoutes.find(({ id }) => id === zone.id) ?? zone;
-    return { ...now, enabled, allMenu, categoryIds, productIds, excludedProductIds, serviceModes };
-  });
-
-  const isAsToday = JSON.stringify(kitchenPrinterRoutes) === JSON.stringify(today.kitchenPrinterRoutes);
-  return isAsToday ? undefined : { ...today, printerKitchen, kitchenPrinterRoutes };
+/** Where the papers of an order's dishes are. Of one that was ordered again, the last is the likeliest to go next. */
+export function papersOf(orderId: string): DishPapers {
+  const ofOrder = tickets.read().filter(({ orderIds }) => orderIds.includes(orderId));
+  return Object.assign({}, ...ofOrder.map(({ papers }) => byDish(papers))) as DishPapers;
 }

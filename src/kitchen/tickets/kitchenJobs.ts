@@ -5,7 +5,7 @@ import { tr } from "@/i18n";
 import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 import { getPrinterSettings, labelPerItemForPrinter } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
-import { noteCooks } from "./cooksOfOrder";
+import { type KitchenPaper, notePapers } from "./cooksOfOrder";
 import { buildKitchenPayload } from "./kitchenPayload";
 import {
   createPrintedCopySet,
@@ -13,7 +13,6 @@ import {
   planKitchenTickets,
   printedCopyKeys,
   withPrinterOfToday,
-  zonesOfToday,
 } from "./kitchenPlanner";
 import { sendPrintPayload } from "@/printing/service/printBridge";
 import type { LeftCopy } from "@/kitchen/queue/kitchenPrinter";
@@ -102,6 +101,7 @@ async function endCopy(job: KitchenTicketJob, left: LeftCopy, note: Note): Promi
 }
 
 interface Run {
+  out: KitchenPaper[];
   /** Each with the copies that may be out. */
   unconfirmed: KitchenTicketJob[];
   failed: KitchenTicketJob[];
@@ -116,6 +116,12 @@ const inTurn = (jobs: readonly KitchenTicketJob[]): Array<[index: number, job: K
     ([, one], [, other]) => Number(silentPrinters.has(one.printerPath)) - Number(silentPrinters.has(other.printerPath)),
   );
 
+/** A printer that stands in is not the zone's. */
+const paperAt = ({ zoneId, printerPath, dishes = [] }: KitchenTicketJob, at: string): KitchenPaper => ({
+  dishes,
+  place: { ...(zoneId && at === printerPath ? { zoneId } : {}), printerPath: at },
+});
+
 /** Prints every copy that the set does not hold yet, and adds to it what is out, or may be. */
 async function printJobs(
   jobs: readonly KitchenTicketJob[],
@@ -126,16 +132,23 @@ async function printJobs(
 ): Promise<Run & { problem?: Error }> {
   const unconfirmed = new Map<KitchenTicketJob, number>();
   const onFallback = new Set<string>();
+  const out: KitchenPaper[] = [];
   const failures = new Map<KitchenTicketJob, string[]>();
 
   for (const [index, job] of inTurn(jobs)) {
     for (const key of keys[index] ?? []) {
       if (printed.has(key)) continue;
-      const note: Note = (paper) => onSend?.(key, paper);
+      let at = job.printerPath;
+
+      const note: Note = (paper) => {
+        at = paper.printerPath;
+        onSend?.(key, paper);
+      };
 
       try {
         const outcome = await (left?.copy === key ? endCopy(job, left, note) : printCopy(job, note));
         printed.add(key);
+        out.push(paperAt(job, at));
         if (outcome === "unconfirmed") unconfirmed.set(job, (unconfirmed.get(job) ?? 0) + 1);
         if (outcome === "fallback") onFallback.add(job.routeName);
       } catch (error) {
@@ -145,6 +158,7 @@ async function printJobs(
   }
 
   const run: Run = {
+    out,
     unconfirmed: [...unconfirmed].map(([job, copies]) => ({ ...job, copies })),
     failed: [...failures].map(([job, { length: copies }]) => ({ ...job, copies })),
   };
@@ -195,10 +209,11 @@ export async function printKitchenTickets(
   if (path) return printKitchenTicket(order, path);
   const jobs = planKitchenTickets(order, zones);
   if (jobs.length === 0) throw new Error(tr("Aucune imprimante cuisine configuree pour cette commande"));
-  noteCooks(order.id, zones ?? zonesOfToday());
   const keys = printedCopyKeys(jobs);
   const papers = zones ? jobs.map(withPrinterOfToday) : jobs;
-  const { unconfirmed, problem } = await printJobs(papers, printed, onSend, left, keys);
+  const { out, unconfirmed, problem } = await printJobs(papers, printed, onSend, left, keys);
+  const waiting = papers.filter((_, index) => keys[index]?.some((key) => !printed.has(key)));
+  notePapers(order, [...out, ...waiting.map(({ dishes = [] }) => ({ dishes, place: null }))]);
   // Its zone has been changed since: nobody knows what became of it.
   const lost = left && !keys.flat().includes(left.copy) ? left.copy.split("|")[0] : undefined;
   if (lost) askToCheckTicket(lost, labelOf(order), order.id);
@@ -211,7 +226,8 @@ export async function reprintKitchenPapers(ticket: TicketToCheck): Promise<void>
   const jobs = (ticket.papers ?? [])
     .map(withPrinterOfToday)
     .map((paper) => ({ ...paper, order: { ...paper.order, isReprint: true } }));
-  const { unconfirmed, failed, problem } = await printJobs(jobs, createPrintedCopySet());
+  const { out, unconfirmed, failed, problem } = await printJobs(jobs, createPrintedCopySet());
+  if (jobs[0]) notePapers(jobs[0].order, out);
   keepMissingPapers(ticket, [...unconfirmed, ...failed]);
   if (unconfirmed.length > 0) sayToCheck(zonesOf(unconfirmed), ticket.label);
   if (problem) throw problem;

@@ -1,7 +1,7 @@
 import type { Combo, MenuCategory } from "@/core/menu/menu";
 import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import { type FormerCategory, readCombosCache, readFormerCategories, readMenuCache } from "@/core/menu/menuCaches";
-import type { OrderItem, OrderItemOption } from "@/core/orders/order";
+import type { OrderItem, OrderItemOption, PaperPlace } from "@/core/orders/order";
 import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 import { clampCopies, type KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { zoneCoversProduct } from "@/settings/printers/kitchenZones";
@@ -10,9 +10,13 @@ import { getPrinterSettings } from "@/settings/printers/printerRoles";
 /** One ticket of an order: the lines of a preparation zone, or what no zone takes. */
 export interface KitchenTicketJob {
   routeName: string;
+  /** None for what no zone takes. */
+  zoneId?: string;
   printerPath: string;
   /** The order with this job's lines only. */
   order: KitchenOrder;
+  /** What its reader has to make, dishes and choices. Older records have none. */
+  dishes?: readonly string[];
   /** 1 to 5 */
   copies: number;
   /** The main kitchen printer, for when the zone's own does not answer. */
@@ -93,26 +97,26 @@ function itemCategoryChain(line: RoutedLine, { categories, products, former }: K
 const routeTakesItem = (route: KitchenPrinterRoute, line: RoutedLine, index: KitchenMenuIndex) =>
   zoneCoversProduct(route, line.menuItemId, itemCategoryChain(line, index));
 
-function activeRoutes(routes: readonly KitchenPrinterRoute[], { serviceMode }: KitchenOrder): KitchenPrinterRoute[] {
-  const isForMode = ({ serviceModes }: KitchenPrinterRoute) =>
-    !serviceModes?.length || !serviceMode || serviceModes.includes(serviceMode);
-
-  return routes.filter((route) => route.enabled && route.printerPath && isForMode(route));
-}
+const servesMode = ({ serviceModes }: KitchenPrinterRoute, { serviceMode }: KitchenOrder): boolean =>
+  !serviceModes?.length || !serviceMode || serviceModes.includes(serviceMode);
 
 type Choice = OrderItemOption["productId"];
 
 const isChangeOfChoices = ({ choices, name }: OrderItem) =>
   choices !== undefined && !name.startsWith(ADDED_LINE_PREFIX) && !name.startsWith(REMOVED_LINE_PREFIX);
 
+/** Who reads a ticket: a zone, or the main kitchen. */
+type Cook = KitchenPrinterRoute | "main";
+
 interface Kitchen {
   zones: readonly KitchenPrinterRoute[];
   /** There is a printer for what no zone takes. */
   hasMain: boolean;
-  /** Each part of a formula goes to the zone that makes it. */
-  splitFormulas: boolean;
-  index: KitchenMenuIndex;
   combos: readonly Combo[];
+  /** Each part of such a formula goes to the zone that makes it. */
+  isSplit: (line: OrderItem) => boolean;
+  /** Who makes a product of a line. What no zone makes is for the main kitchen. */
+  cooksOf: (line: OrderItem, product: RoutedLine) => readonly Cook[];
 }
 
 /**
@@ -132,13 +136,10 @@ function choicesOf(
     : (combo?.steps ?? []).flatMap(({ products }) => products.map(({ productId }) => productId));
 }
 
-/** Who reads a ticket: a zone, or the main kitchen. */
-type Cook = KitchenPrinterRoute | "main";
-
 /** A line as each of its cooks reads it. What nobody makes alone is for the main kitchen. */
 function shareLine(
   line: OrderItem,
-  { zones, hasMain, splitFormulas, index, combos }: Kitchen,
+  { zones, hasMain, combos, isSplit: isSplitLine, cooksOf }: Kitchen,
 ): ReadonlyMap<Cook, OrderItem | undefined> {
   // A plain server's ticket of a waiter does not call a combo one.
   const combo = combos.find(({ id }) => id === (line.comboMenuId || line.menuItemId));
@@ -148,25 +149,25 @@ function shareLine(
   /** What is no product in a combo is said of the whole of it: a remark, an allergy, "Plus tard". */
   const isRemark = ({ isForAll, productId }: Pick<OrderItemOption, "isForAll" | "productId">) =>
     isForAll || (!productId && isCombo);
-  const zonesOf = (productId: Choice) =>
-    productId ? zones.filter((zone) => routeTakesItem(zone, { menuItemId: productId }, index)) : [];
+  const makersOf = (productId: Choice): readonly Cook[] =>
+    productId ? cooksOf(line, { menuItemId: productId }) : ["main"];
 
-  const choices = choicesOf(line, combo, isRemark).map(zonesOf);
-  const withChoices = zones.filter((zone) => choices.some((makers) => makers.includes(zone)));
-  const withDish = zones.filter((zone) => routeTakesItem(zone, line, index));
-  const isSplit = splitFormulas || (!hasMain && withDish.length === 0);
+  const choices = choicesOf(line, combo, isRemark).map(makersOf);
+  const dish = cooksOf(line, line);
+  const withChoices = zones.filter((zone) => choices.some((found) => found.includes(zone)));
+  const withDish = zones.filter((zone) => dish.includes(zone));
+  const isSplit = isSplitLine(line);
   const makers = zones.filter((zone) => withDish.includes(zone) || (isSplit && withChoices.includes(zone)));
-  const hasPartForNoZone = withDish.length === 0 && (!isCombo || choices.some((found) => found.length === 0));
-  const isForMain = makers.length === 0 || (hasMain && hasPartForNoZone);
+  const hasPartForMain = dish.includes("main") && (!isCombo || choices.some((found) => found.includes("main")));
+  const isForMain = makers.length === 0 || (hasMain && hasPartForMain);
 
   /** A remark helps each cook; a dish that two of them read would be made twice. */
   const reads = (cook: Cook, option: OrderItemOption): boolean => {
     if (isRemark(option)) return true;
-    const own = zonesOf(option.productId);
-    if (cook === "main") return own.length === 0;
-    if (own.length > 0) return own.includes(cook);
+    const own = makersOf(option.productId);
+    if (cook === "main" || own.includes(cook)) return own.includes(cook);
     // What belongs to no zone, such as sauces and cooking, is for the main kitchen, or else goes with the dish.
-    if (isForMain) return false;
+    if (isForMain || !own.includes("main")) return false;
     if (option.productId) return cook === (withDish[0] ?? withChoices[0]);
     return cook === withChoices[0] || withDish.includes(cook);
   };
@@ -180,6 +181,9 @@ function shareLine(
   const cooks: Cook[] = isForMain ? [...makers, "main"] : makers;
   return new Map(cooks.map((cook) => [cook, partOf(cook)]));
 }
+
+const choicesIn = ({ options = [] }: OrderItem): RoutedLine[] =>
+  options.flatMap(({ productId }) => (productId ? { menuItemId: productId } : []));
 
 const MAIN_NAME = "Cuisine";
 
@@ -195,31 +199,56 @@ export function routeKitchenTickets(
     former = [],
   }: { splitFormulas?: boolean; combos?: readonly Combo[]; former?: readonly KitchenCategory[] } = {},
 ): KitchenTicketJob[] {
-  const zones = activeRoutes(allRoutes, order);
-  const [firstZone] = zones;
-  if (!firstZone) return mainPrinter ? [{ routeName: MAIN_NAME, printerPath: mainPrinter, order, copies: 1 }] : [];
+  const zones = allRoutes.filter(({ enabled, printerPath }) => enabled && printerPath);
+  const serving = zones.filter((zone) => servesMode(zone, order));
+  const main = mainPrinter ? { name: MAIN_NAME, printerPath: mainPrinter } : serving[0];
+  if (!main) return [];
 
   const index = { ...buildKitchenMenuIndex(menu), former: buildKitchenMenuIndex(former) };
-  const kitchen = { zones, hasMain: Boolean(mainPrinter), splitFormulas, index, combos };
+
+  /** A zone may have another printer by now, and a printer another zone. */
+  const readerAt = ({ zoneId, printerPath }: PaperPlace): Cook | undefined =>
+    zones.find(({ id }) => id === zoneId) ??
+    (printerPath === main.printerPath ? "main" : zones.find((zone) => zone.printerPath === printerPath)) ??
+    (zoneId ? undefined : "main");
+
+  /** Whoever has a paper of it. Where nobody has it yet, or its reader prints no more, whoever makes it now. */
+  const cooksOf: Kitchen["cooksOf"] = ({ papers }, product) => {
+    const takers = serving.filter((zone) => routeTakesItem(zone, product, index));
+    const makers: readonly Cook[] = takers.length > 0 ? takers : ["main"];
+    return (papers?.[product.menuItemId] ?? [null]).flatMap((place) => (place && readerAt(place)) ?? makers);
+  };
+
+  const isSplit = (line: OrderItem) =>
+    splitFormulas || (!mainPrinter && cooksOf(line, line).every((cook) => cook === "main"));
+  const kitchen = { zones, hasMain: Boolean(mainPrinter), combos, isSplit, cooksOf };
   const lines = order.items.map((line) => shareLine(line, kitchen));
-  const orderFor = (cook: Cook) => ({
-    ...order,
-    items: lines.map((parts) => parts.get(cook)).filter((part) => part !== undefined),
-  });
+
+  const shareOf = (cook: Cook): Pick<KitchenTicketJob, "order" | "dishes"> => {
+    const items = lines.flatMap((parts) => parts.get(cook) ?? []);
+    const made = items
+      .filter(({ papers }) => !papers)
+      .flatMap((line) => {
+        const products = isSplit(line) ? [line, ...choicesIn(line)] : [line];
+        return products.filter((product) => cooksOf(line, product).includes(cook));
+      });
+
+    return { order: { ...order, items }, dishes: [...new Set(made.map(({ menuItemId }) => menuItemId))] };
+  };
 
   const jobs = zones.map((zone): KitchenTicketJob => ({
     routeName: zone.name,
+    zoneId: zone.id,
     printerPath: zone.printerPath,
-    order: orderFor(zone),
+    ...shareOf(zone),
     copies: clampCopies(zone.copies),
     ...(mainPrinter && mainPrinter !== zone.printerPath ? { fallbackPrinterPath: mainPrinter } : {}),
   }));
 
   const rest: KitchenTicketJob = {
-    ...(mainPrinter
-      ? { routeName: MAIN_NAME, printerPath: mainPrinter }
-      : { routeName: firstZone.name, printerPath: firstZone.printerPath }),
-    order: orderFor("main"),
+    routeName: main.name,
+    printerPath: main.printerPath,
+    ...shareOf("main"),
     copies: 1,
   };
 
@@ -240,7 +269,7 @@ export function zonesOfToday(): KitchenZones {
 
 /** Which tickets this till prints for an order. Empty when no kitchen printer takes any of it. */
 export function planKitchenTickets(order: KitchenOrder, zones = zonesOfToday()): KitchenTicketJob[] {
-  const { printerKitchen, kitchenPrinterRoutes, splitFormulaPrinting } = order.cooks ?? zones;
+  const { printerKitchen, kitchenPrinterRoutes, splitFormulaPrinting } = zones;
 
   return routeKitchenTickets(order, readMenuCache() ?? [], printerKitchen, kitchenPrinterRoutes, {
     splitFormulas: splitFormulaPrinting,
@@ -256,15 +285,21 @@ const sizeOf = ({ order }: KitchenTicketJob) =>
  * The same paper, on the printer of whoever makes its dishes by now: another zone may have taken them over, or the zone
  * has another printer because the one that it had is broken.
  */
-export function withPrinterOfToday({ fallbackPrinterPath: _former, ...paper }: KitchenTicketJob): KitchenTicketJob {
+export function withPrinterOfToday({
+  fallbackPrinterPath: _fallback,
+  zoneId: formerZone,
+  ...paper
+}: KitchenTicketJob): KitchenTicketJob {
   const { printerKitchen } = zonesOfToday();
   const takers = planKitchenTickets(paper.order).sort((a, b) => sizeOf(b) - sizeOf(a));
   const own = takers.filter(({ routeName }) => routeName === paper.routeName);
   const taker = own.find((each) => each.printerPath === paper.printerPath) ?? own[0] ?? takers[0];
   const printerPath = taker?.printerPath ?? paper.printerPath;
+  const zoneId = taker ? taker.zoneId : formerZone;
 
   return {
     ...paper,
+    ...(zoneId ? { zoneId } : {}),
     printerPath,
     ...(printerKitchen && printerKitchen !== printerPath ? { fallbackPrinterPath: printerKitchen } : {}),
   };

@@ -16,8 +16,6 @@ export type KitchenOrder = Pick<Order, "id" | "orderNumber" | "status" | "totalA
     kitchenModification?: boolean;
     /** The orders that such a ticket changes. */
     changedOrderIds?: readonly string[];
-    /** The zones whose cooks have what it changes, where they are not those of today. */
-    cooks?: KitchenZones;
     /** An earlier paper of this ticket may have come out. */
     isReprint?: boolean;
   };
