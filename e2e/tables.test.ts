@@ -240,3 +240,74 @@ it("tells the kitchen of an allergy that was noted before the waiter was called 
   await order(page, "Entrées", /Soupe/i);
   expect(await send()).toMatch(/1x Soupe(?!.*ALLERGIE)/);
 });
+
+it("keeps a note whole that is typed while its order is on the way, and sends dishes once whose guests change tables", async () => {
+  const page = await openTill(till);
+  let answer = () => {};
+
+  /** The order gets its answer when the test says so. */
+  const slowDown = async () => {
+    const answered = new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+
+    await page.route("**/api/orders", async (route) => {
+      const response = await route.fetch();
+      await answered;
+      await route.fulfill({ response });
+    });
+  };
+
+  const ordered = () =>
+    kinds(till.server.context.store)
+      .orders.list(COMPTOIR.id)
+      .flatMap(({ items }) => items)
+      .filter(({ productId }) => productId === "terrine")
+      .reduce((sum, { quantity }) => sum + quantity, 0);
+  const main = (name: string | RegExp) => page.getByRole("button", { name });
+
+  await page.goto(`${till.server.url}/#/tables`);
+  await page.locator("#table-table-9").click();
+  await page.getByRole("button", { name: "Ouvrir la table" }).click();
+  await order(page, "Entrées", /Terrine/i);
+  const { length } = tickets("cuisine");
+  const orderNote = page.getByRole("textbox", { name: /^Note pour toute la commande/ });
+  await orderNote.waitFor();
+  await slowDown();
+  await main("Envoyer en cuisine (1)").click();
+  await orderNote.waitFor({ state: "detached" });
+  await line(page, /Terrine/)
+    .getByRole("button", { name: "Ajouter une note" })
+    .click();
+  const note = line(page, /Terrine/).getByRole("textbox");
+  await expect.poll(() => note.evaluate((field) => field === document.activeElement)).toBe(true);
+  await page.keyboard.type("allergie ");
+  answer();
+  await line(page, /Terrine/)
+    .getByText("Annulation de 1 · à envoyer")
+    .waitFor();
+  await page.keyboard.type("aux noix");
+  expect(await note.inputValue()).toBe("allergie aux noix");
+  await page.unroute("**/api/orders");
+  await main(/^Envoyer en cuisine \(1\) et les modifications/).click();
+  await expect
+    .poll(() => tickets("cuisine").slice(length).join())
+    .toMatch(/1x Terrine.*RETIRE: Terrine.*1x Terrine.*allergie aux noix/);
+  await note.waitFor({ state: "detached" });
+
+  await order(page, "Entrées", /Terrine/i);
+  const known = ordered();
+  await slowDown();
+  await main("Envoyer en cuisine (1)").click();
+  await expect.poll(ordered).toBe(known + 1);
+  await main(/^Changer de table/).click();
+  const move = page.getByRole("dialog", { name: "Transferer la table" });
+  await move.getByRole("button", { name: /^10\b/ }).first().click();
+  await move.getByRole("button", { name: "Transferer", exact: true }).click();
+  await expect.poll(() => page.url()).toMatch(/tables\/table-10$/);
+  await main("Envoyer en cuisine (1)").click();
+  answer();
+  await main("Appeler l'addition").waitFor();
+  expect(ordered()).toBe(known + 1);
+  await expect.poll(() => tickets("cuisine").at(-1)).toMatch(/TABLE 10 .*1x Terrine/i);
+}, 120_000);

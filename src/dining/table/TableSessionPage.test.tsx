@@ -111,7 +111,11 @@ it("books what another window took of a share, and gives nothing back that is be
     ]),
   );
 
-  await press("Tout sélectionner");
+  // The next guest's turn begins once the first one's payment has ended.
+  await vi.waitFor(async () => {
+    await press("Tout sélectionner");
+    screen.getByText("Effacer");
+  });
   await press(/^Paiement mixte/);
   await userEvent.type(screen.getByLabelText("Montant en espèces"), "{Control>}a{/Control}4");
   await press(/^Encaisser 4/);

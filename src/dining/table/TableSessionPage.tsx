@@ -8,7 +8,7 @@ import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
 import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
-import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
+import { keepSendsWhileTyping, sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { flushTableChanges, sendTableModifications } from "@/kitchen/table/tableChanges";
 import { PanelToggle } from "@/register/cart/PanelToggle";
 import { ProductInfoModal } from "@/register/catalog/ProductInfoModal";
@@ -89,7 +89,12 @@ function useKitchenNote({ tableId, kitchenNote = "" }: TableSession) {
     return () => endKitchenNote(tableId);
   }, [tableId, endKitchenNote]);
 
-  return [kitchenNote, (note: string) => setKitchenNote(tableId, note)] as const;
+  const type = (note: string) => {
+    keepSendsWhileTyping();
+    setKitchenNote(tableId, note);
+  };
+
+  return [kitchenNote, type] as const;
 }
 
 /** The screen of one open table: what it can order beside what it has ordered. */

@@ -1,3 +1,4 @@
+import { createStore } from "zustand/vanilla";
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { createLook } from "@/core/connection/lookAgain";
 import { reportError } from "@/core/errors/reportError";
@@ -222,6 +223,11 @@ function sendAfterwards(request: TableSendRequest): void {
 
 /** What somebody has pressed for, until its end is known. */
 const presses = new Set<TableSendRequest>();
+/** The lines of those presses. */
+export const sendsUnderWay = createStore<{ lineIds: readonly string[] }>()(() => ({ lineIds: [] }));
+const showPresses = () =>
+  sendsUnderWay.setState({ lineIds: [...presses].flatMap(({ items }) => items.map(({ id }) => id)) });
+
 // It may still have waited for its turn, with a server that is slow to answer: that is when people load the page anew.
 globalThis.addEventListener?.("pagehide", () => presses.forEach(sendAfterwards));
 
@@ -279,8 +285,12 @@ export async function sendTableItemsToKitchen(asked: TableSendRequest): Promise<
   };
 
   presses.add(request);
+  showPresses();
 
-  return inTurn(guests, () => withoutOtherWindows(guests, sendNow)).finally(() => presses.delete(request));
+  return inTurn(guests, () => withoutOtherWindows(guests, sendNow)).finally(() => {
+    presses.delete(request);
+    showPresses();
+  });
 }
 
 const LOOK_AGAIN_MS = 10_000;
@@ -291,11 +301,20 @@ function resumeTableSendsLater(): void {
   if (free.length > 0 || isSomeBusy) nextLook.in(free.length > 0 ? LOOK_AGAIN_MS : LONGEST_SEND_MS);
 }
 
+const TYPING_MS = 5000;
+let typedAt = -Infinity;
+
+/** Half an allergy is worse than a late one: nothing goes out by itself while somebody types a note for the kitchen. */
+export const keepSendsWhileTyping = (): void => {
+  typedAt = Date.now();
+};
+
 /** Sends what no answer came for, or what a page left behind. */
 export async function resumeTableSends(): Promise<void> {
   nextLook.stop();
+  const isTyping = Math.abs(Date.now() - typedAt) < TYPING_MS;
 
-  if (!trainingModeStore.getState().isTraining) {
+  if (!isTyping && !trainingModeStore.getState().isTraining) {
     // Two windows would each print the ticket.
     await withWindowLock("table_sends", async () => {
       for (const request of abandonedTableSends(authStore.getState().user?.restaurantId).free)

@@ -4,6 +4,7 @@ import { useStore } from "zustand";
 import type { Product } from "@/core/menu/menu";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr, trPlural } from "@/i18n";
+import { sendsUnderWay } from "@/kitchen/table/sendTableItems";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import type { FormulaResult } from "@/pricing/formulaEngine";
 import { CartPanelShell } from "@/register/cart/CartPanelShell";
@@ -11,6 +12,7 @@ import { loadLineIcons } from "@/register/cart/lines/lineIcons";
 import { QuickAction } from "@/register/cart/panel/QuickAction";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { unpaidQuantity } from "@/tables/rules/lines";
+import { notedLine } from "@/tables/rules/sentLines";
 import type { SessionTotals } from "@/tables/rules/totals";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { cn, ds, POSButton } from "@/ui/kit";
@@ -59,9 +61,22 @@ export function TableCart(props: TableCartProps) {
   const products = useStore(catalogStore, (state) => state.menuItemById);
   const progress = useMemo(() => tableProgress(session), [session]);
   const [noteLineId, setNoteLineId] = useState<string | null>(null);
+  const noted = notedLine(items, noteLineId);
+  // The kitchen has the note as it was sent: what is typed after it would reach nobody.
+  if (noteLineId && (!noted || noted.sent)) setNoteLineId(null);
+
+  // Whoever is typing keeps the field under the cursor, although the answer has made another line of it.
+  const keyOf = ({ id }: TableLine) => {
+    if (id === noted?.id) return noteLineId;
+    return id === noteLineId ? `${id}-sent` : id;
+  };
+
   useEffect(loadLineIcons, []);
 
   const { ready, readyQuantity, held, heldQuantity } = progress;
+  // What is typed after the press to send is not in the order any more, and half of it would be cut off by the answer.
+  const onTheirWay = useStore(sendsUnderWay, (state) => state.lineIds);
+  const takesNote = ready.some(({ id }) => !onTheirWay.includes(id));
   const canPay = can("process_payment");
   const button = tableMainButton(progress, { isSending, canPay });
   const canPayEarly = progress.hasUnpaid && readyQuantity > 0 && canPay;
@@ -101,11 +116,11 @@ export function TableCart(props: TableCartProps) {
       emptyHint={tr("Ajoute un article pour demarrer la commande.")}
       items={items.map((line) => (
         <TableLineRow
-          key={line.id}
+          key={keyOf(line)}
           tableId={tableId}
           line={line}
           product={products.get(line.productId ?? line.menuItemId)}
-          isNoteOpen={noteLineId === line.id}
+          isNoteOpen={noted?.id === line.id}
           {...mayDo}
           onNote={setNoteLineId}
           onShowInfo={onShowInfo}
@@ -154,7 +169,7 @@ export function TableCart(props: TableCartProps) {
       }
       quickActionsGrid={canPayEarly ? "five" : true}
       note={
-        readyQuantity > 0 && (
+        takesNote && (
           <div className="px-3 pt-2">
             <input
               type="text"

@@ -42,8 +42,7 @@ export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps)
   return (
     <TableLineCard
       line={line}
-      // The kitchen has the note as it was sent: what is typed after it would reach nobody.
-      isNoteOpen={isNoteOpen && !line.sent}
+      isNoteOpen={isNoteOpen}
       onShowInfo={product && (() => onShowInfo(product))}
       onDecrement={() => store.updateItemQty(tableId, line.id, -1)}
       onIncrement={() => store.updateItemQty(tableId, line.id, 1)}
