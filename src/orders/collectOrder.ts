@@ -4,6 +4,7 @@ import type { Order } from "@/core/orders/order";
 import { withLoyaltyBalance } from "@/core/payments/loyaltyResult";
 import type { PaymentDetails, CheckoutMethod } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
+import { takeFromList } from "@/payments/collect/bookPayments";
 import { collect } from "@/payments/collect/collect";
 import { type Collection, defineCollector, type Outcome } from "@/payments/collect/collection";
 import { tellReturn } from "@/payments/collect/tellReturn";
@@ -66,10 +67,12 @@ export interface OrderCollection {
 export const collectOrder = ({ order, method, details, cardAmount = 0, prints }: OrderCollection): Promise<Outcome> =>
   // After a lost answer the order is shown as paid, and nobody presses again: the drawer and the kitchen's ticket would
   // never come.
-  collect<OrderWork>({
-    collector: COLLECTOR,
-    work: { prints },
-    payments: [{ order, method, ...(details ? { details } : {}) }],
-    cardAmount,
-    attempts: 3,
-  });
+  takeFromList(order, () =>
+    collect<OrderWork>({
+      collector: COLLECTOR,
+      work: { prints },
+      payments: [{ order, method, ...(details ? { details } : {}) }],
+      cardAmount,
+      attempts: 3,
+    }),
+  );

@@ -41,6 +41,8 @@ let backEnd: BackEnd;
 /** A gateway gives up on calls to such an address before the server hears of them. */
 let unreached: string | undefined;
 let isTokenRefused = false;
+/** The browser sends the next call to such an address again by itself: the till hears only what came of the repeat. */
+let repeated: string | undefined;
 const asked: string[] = [];
 
 const charges = () =>
@@ -92,6 +94,14 @@ beforeAll(async () => {
       app.addHook("onRequest", async ({ url }, reply) =>
         isTokenRefused && url.endsWith("/adjust/collect") ? reply.status(401).send({}) : undefined,
       );
+      app.addHook("onSend", async ({ method, url, headers, body }, reply, payload) => {
+        if (!repeated || !url.endsWith(repeated)) return payload;
+        repeated = undefined;
+        const { "content-length": _length, ...others } = headers;
+        const again = await app.inject({ method: method as "POST", url, headers: others, payload: body as object });
+        void reply.status(again.statusCode);
+        return again.payload;
+      });
     },
   });
   await signIn(COMPTOIR.members[0]?.email, demoPassword());
@@ -214,6 +224,17 @@ describe("the payment of an order at a plain server", () => {
       expect.arrayContaining([expect.stringMatching(/Vérifiez que ses tickets sont sortis/)]),
     ]);
   }, 20_000);
+
+  it("has its tickets looked for when the browser has sent its payment twice by itself", async () => {
+    const open = await awaiting();
+    repeated = "/counter/confirm";
+    expect(isAllPaid(await collectOrder({ order: open, method: "CASH" }))).toBe(true);
+    expect([repeated, legsOf(open, "SALE"), toasts()]).toEqual([
+      undefined,
+      ["CASH 17"],
+      [expect.stringMatching(/peut-être ici.*Vérifiez que ses tickets sont sortis/)],
+    ]);
+  });
 
   it("is left to the colleague who took it, and charges no card for it", async () => {
     const open = await awaiting();

@@ -6,6 +6,7 @@ import { round2 } from "@/core/lib/money";
 import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
+import { stageOf } from "@/core/orders/orderActs";
 import { owedFor } from "@/core/orders/owedFor";
 import { collectOrderAdjustment, fetchOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment, unansweredConfirmations } from "@/core/payments/counterPayments";
@@ -46,18 +47,46 @@ function otherPaymentProblem({ details, method }: OrderPayment, { paymentMethod 
   );
 }
 
+/** The orders whose money is being taken from a list, which may not show yet that a colleague had it. */
+const fromList = new Set<string>();
+
+export function takeFromList<T>({ id }: Order, take: () => Promise<T>): Promise<T> {
+  fromList.add(id);
+  return take().finally(() => fromList.delete(id));
+}
+
+/**
+ * Whether an order of a list is unpaid at this moment. A plain server also calls it paid when the browser has sent this
+ * very payment twice. Only what was there just before tells that from a payment that a colleague took earlier.
+ */
+async function isSeenUnpaid({ id }: Order): Promise<boolean> {
+  if (knowsAdditions() || !fromList.has(id)) return false;
+  const now = await fetchOrder(id).catch(() => undefined);
+  return now !== undefined && stageOf(now) !== "paid";
+}
+
+interface Tries {
+  wasUnpaid: boolean;
+  /** One of them got no answer. */
+  isJustLost: boolean;
+}
+
 /**
  * Our back end answers a repeat as it would have answered the first time. A plain server only says that the order is
- * paid: paid in this way, seconds after an answer was lost, it is this payment. Later a colleague may have taken it
- * instead.
+ * paid: paid in this way, seconds after an answer was lost, it is this payment. Later, or without a lost answer, a
+ * colleague may have taken it instead.
  */
-function whoPaid({ order, method, details }: OrderPayment, { paymentMethod }: Order, isJustLost: boolean): Taken {
+function whoPaid(
+  { order, method, details }: OrderPayment,
+  { paymentMethod }: Order,
+  { wasUnpaid, isJustLost }: Tries,
+): Taken {
   const lost = knowsAdditions() ? [] : unansweredConfirmations(order.id);
   for (const { forget } of lost) forget();
   const isSameWay =
     !paymentMethod || paymentMethod === method || details?.payments?.every((leg) => leg.method === paymentMethod);
 
-  if (lost.length === 0 || !isSameWay) return "before";
+  if ((lost.length === 0 && !wasUnpaid) || !isSameWay) return "before";
   return isJustLost ? "here" : "perhaps here";
 }
 
@@ -73,7 +102,7 @@ function withAdvance({ order, method, details }: OrderPayment, paid: Order): Ord
 }
 
 /** The order was paid before: by an attempt whose answer was lost, or by somebody else. */
-async function readPaid(payment: OrderPayment, isJustLost: boolean): Promise<Booking> {
+async function readPaid(payment: OrderPayment, tries: Tries): Promise<Booking> {
   const { order } = payment;
 
   try {
@@ -84,7 +113,7 @@ async function readPaid(payment: OrderPayment, isJustLost: boolean): Promise<Boo
 
     return problem
       ? { ...payment, state: "unsettled", problem }
-      : { ...payment, state: "paid", paid: withAdvance(payment, paid), taken: whoPaid(payment, paid, isJustLost) };
+      : { ...payment, state: "paid", paid: withAdvance(payment, paid), taken: whoPaid(payment, paid, tries) };
   } catch (error) {
     reportError("ManualOrderPage:confirmedOrderReload", error);
     toast(
@@ -154,10 +183,10 @@ async function afterRefusedCard(payment: OrderPayment, error: unknown): Promise<
 async function bookPayment(payment: OrderPayment, attempts: number): Promise<Booking> {
   const { order, method, details, balance } = payment;
   if (balance !== undefined) return bookBalance(payment, balance, attempts);
-  let isJustLost = false;
+  const tries: Tries = { wasUnpaid: await isSeenUnpaid(order), isJustLost: false };
   const confirm = () =>
     confirmCounterPayment(order.id, method, details, termsOf(payment)).catch((error: unknown) => {
-      isJustLost ||= mayHaveBeenDone(error);
+      tries.isJustLost ||= mayHaveBeenDone(error);
       throw error;
     });
 
@@ -177,7 +206,7 @@ async function bookPayment(payment: OrderPayment, attempts: number): Promise<Boo
 
     return { ...payment, state: "paid", paid: withAdvance(payment, paid), loyalty, taken: "here" };
   } catch (error) {
-    if (isOrderAlreadyConfirmed(error)) return readPaid(payment, isJustLost);
+    if (isOrderAlreadyConfirmed(error)) return readPaid(payment, tries);
     const isLater = mayHaveBeenDone(error) || isOrderNotReady(error) || readFailure(error).kind === "session";
 
     return details?.tpeTransactionId && !isLater
