@@ -6,6 +6,8 @@ import { notifStore } from "@/core/notify/notifStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { kinds } from "../../../server/model";
+import { CartStore } from "@/register/cart/CartStore";
+import { tableStore } from "@/tables/store/tableStore";
 import { mayLeave } from "@/ui/unsaved/unsavedChangesStore";
 import { ClientsHubPage } from "./ClientsHubPage";
 import { CustomerDetailPage } from "./record/CustomerDetailPage";
@@ -205,6 +207,36 @@ it("tells who may only look at customers why nothing was changed, and offers the
   type("Ville", "Lyon");
   press("Enregistrer");
   await waitFor(() => expect(said()).toEqual(["Vous n'avez pas le droit de faire cette action"]));
+});
+
+it("corrects a number in the sale under way and at the customer's table too", async () => {
+  const { setCustomer, clear } = CartStore.getState();
+  const { openSession, setSessionCustomer, closeSession } = tableStore.getState();
+  const tom = { id: "tom", name: "Tom Roux", phone: "0639980202" };
+  setCustomer(tom);
+
+  for (const [table, customer] of [
+    ["t1", tom],
+    ["t2", { ...tom, id: "lea" }],
+  ] as const) {
+    openSession(table, 2);
+    setSessionCustomer(table, customer);
+  }
+
+  open("/customers/tom");
+  fireEvent.click(await screen.findByRole("button", { name: "Modifier" }));
+  type("Telephone", "0639980203");
+  press("Enregistrer");
+  await waitFor(() => expect(said()).toContain("Client mis a jour"));
+  const { sessions } = tableStore.getState();
+  expect([CartStore.getState().customer?.phone, sessions.t1?.customer?.phone, sessions.t2?.customer?.phone]).toEqual([
+    "0639980203",
+    "0639980203",
+    "0639980202",
+  ]);
+  clear();
+  closeSession("t1");
+  closeSession("t2");
 });
 
 it("asks before balances are lost, keeps what is typed meanwhile, and switches every till", async () => {

@@ -17,6 +17,7 @@ import { LoyaltyTab } from "./LoyaltyTab";
 import { OrdersTab } from "./OrdersTab";
 import { OverviewTab } from "./OverviewTab";
 import { PrivacyTab } from "./PrivacyTab";
+import { renewSales } from "./renewSales";
 import { ReservationsTab } from "./ReservationsTab";
 
 const ORDERS_SHOWN = 50;
@@ -97,7 +98,11 @@ export function CustomerRecord({
   const tabs = CUSTOMER_RECORD_TABS.filter(isOffered).map((tab) => ({ id: tab.id, label: tab.label() }));
   const active = tabs.find((tab) => tab.id === query.get("tab"))?.id ?? "overview";
   const show = (tab: string) => setQuery((current) => ({ ...Object.fromEntries(current), tab }), { replace: true });
-  const changed = (saved: Customer) => customer.change(() => saved);
+
+  const changed = (saved: Customer) => {
+    customer.change(() => saved);
+    renewSales(saved);
+  };
 
   return (
     <div className="flex h-full flex-col bg-background text-main">
