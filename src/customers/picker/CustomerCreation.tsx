@@ -1,8 +1,9 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { failedAnswer } from "@/core/http/failures";
 import { useIsShown } from "@/ui/page/useIsShown";
+import { useUnsavedGuard } from "@/ui/unsaved";
 import { useCustomerApiClient, useCustomerNotify } from "../client/customerApiClient";
 import { DUPLICATE_CUSTOMER_MESSAGE, validateCustomerContact } from "../contact";
 import { createCustomer, type NewCustomer } from "../customerService";
@@ -34,11 +35,11 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
   const [isCreating, setIsCreating] = useState(false);
   const isShown = useIsShown();
 
-  const create = async () => {
+  const send = async (): Promise<boolean> => {
     const { name, phone, email } = validateCustomerContact(draft.name, draft.phone, draft.email);
     const problem = name ?? phone ?? email ?? null;
     setError(problem);
-    if (problem || isCreating) return;
+    if (problem) return false;
     setIsCreating(true);
 
     try {
@@ -46,6 +47,7 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
       notify(customerTranslate("Client {{p0}} cree", { p0: customer.name }), "success");
       // Closed meanwhile, or another customer chosen: the order may be somebody else's by now.
       if (isShown.current) onCreated(customer);
+      return true;
     } catch (failure) {
       const { status } = failedAnswer(failure);
       const message =
@@ -55,10 +57,28 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
 
       setError(message);
       notify(message, "error");
+      return false;
     } finally {
       setIsCreating(false);
     }
   };
+
+  const sent = useRef<Promise<boolean>>(undefined);
+
+  // Whoever goes on meanwhile waits for the same customer, and makes no second one.
+  const create = async (): Promise<boolean> => {
+    const isCreated = await (sent.current ??= send());
+    if (!isCreated) sent.current = undefined;
+    return isCreated;
+  };
+
+  // The dialog around this form has a button of its own that goes on: with it the customer would be gone.
+  useUnsavedGuard(
+    draft.name.trim() !== "",
+    create,
+    undefined,
+    customerTranslate("Ce client n'est pas encore créé. Que veux-tu faire ?"),
+  );
 
   const input = cn(ds.form.input, ownDirection, size === "default" && "h-12 text-base");
   const field = (name: "name" | "phone" | "email", placeholder: string) => ({

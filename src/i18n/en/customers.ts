@@ -36,6 +36,7 @@ export const customersTexts = {
   "Complement (optionnel)": "Address complement (optional)",
   "Code postal": "Postal code",
   Ville: "Town",
+  "Ce client n'est pas encore créé. Que veux-tu faire ?": "This customer is not created yet. What do you want to do?",
   "Client {{p0}} cree": "Customer {{p0}} created",
   "Creation client impossible": "The customer could not be created",
   "Nouveau client": "New customer",

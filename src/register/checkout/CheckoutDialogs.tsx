@@ -8,6 +8,7 @@ import { unknownChargeStore } from "@/payments/collect/chargeCard";
 import { useOpenPayment } from "@/payments/collect/openPayments";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { LazyDialog, PromptDialog } from "@/ui/dialogs";
+import { guardedNavigate } from "@/ui/unsaved";
 import { isComboLine } from "@/pricing/cartLine";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
@@ -66,7 +67,7 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
           {...terminal}
           onTipChange={setTip}
           onPaymentChoice={(method) => run(handlePaymentChoice(method))}
-          onPayLater={() => checkoutStore.setState({ isPayLaterOpen: true })}
+          onPayLater={() => guardedNavigate(() => checkoutStore.setState({ isPayLaterOpen: true }))}
           onSplitFromItem={(cartId) => run(splitFromItem(cartId))}
           onCancel={closeCheckoutDialogs}
         />

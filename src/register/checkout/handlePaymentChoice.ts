@@ -7,6 +7,7 @@ import type { CheckoutMethod, PaymentLine } from "@/core/payments/paymentDetails
 import { mealVoucherDetails } from "@/payments/collect/paymentDetails";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { isPaymentMethodEnabled, type PaymentMethodToggles } from "@/settings/device/tillPreferences";
+import { unsavedChangesStore } from "@/ui/unsaved";
 import { customerDisplayFlowStore } from "../display/customerDisplayFlowStore";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { CartStore } from "../cart/CartStore";
@@ -40,8 +41,7 @@ export const isPaymentOffered = (
   { splitBill }: Pick<BusinessFeatures, "splitBill">,
 ): boolean => isPaymentMethodEnabled(method, toggles) && (method !== "MIXED" || splitBill);
 
-/** The choice of the payment dialog and of its keys. */
-export async function handlePaymentChoice(method: PaymentChoice): Promise<void> {
+async function choosePayment(method: PaymentChoice): Promise<void> {
   if (
     checkoutStore.getState().isProcessing ||
     !isPaymentOffered(method, deviceSettingsStore.getState().paymentMethods, businessStore.getState().features)
@@ -71,6 +71,15 @@ export async function handlePaymentChoice(method: PaymentChoice): Promise<void> 
     default:
       return processOrder(method);
   }
+}
+
+/** The choice of the payment dialog and of its keys, once it is said what becomes of a customer who is half typed. */
+export async function handlePaymentChoice(method: PaymentChoice): Promise<void> {
+  let payment: Promise<void> | undefined;
+  await unsavedChangesStore.getState().guardedNavigate(() => {
+    payment = choosePayment(method);
+  });
+  return payment;
 }
 
 /** Opens the split payment on a line tapped in the payment dialog. */

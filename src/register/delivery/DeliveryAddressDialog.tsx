@@ -12,6 +12,7 @@ import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
+import { guardedNavigate } from "@/ui/unsaved";
 import { CartStore } from "../cart/CartStore";
 import { AddressField } from "./AddressField";
 import { fetchAddressSuggestions } from "@/customers/picker/addressLookup";
@@ -107,14 +108,17 @@ export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDi
   };
 
   const confirm = async () => {
-    if (deliveryDraftError(draft)) {
+    // A customer who was created a moment ago has brought their address.
+    const { draft: now } = deliveryDraftStore.getState();
+
+    if (deliveryDraftError(now)) {
       setTried(true);
       return;
     }
 
     if (savesAddress && offersSave && customer?.id) {
       setSaving(true);
-      await saveOnRecord(customer.id, draft);
+      await saveOnRecord(customer.id, now);
       // Closed meanwhile, the dialog has no say any more in what the register does next.
       if (!isShown.current) return;
       setSaving(false);
@@ -134,7 +138,12 @@ export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDi
           <POSButton variant="secondary" onClick={onCancel}>
             {tr("Annuler")}
           </POSButton>
-          <POSButton variant="action" disabled={isSaving} onClick={() => void confirm()} className="min-w-40">
+          <POSButton
+            variant="action"
+            disabled={isSaving}
+            onClick={() => guardedNavigate(() => void confirm())}
+            className="min-w-40"
+          >
             {isSaving ? tr("Enregistrement…") : tr("Valider")}
           </POSButton>
         </div>

@@ -8,6 +8,7 @@ import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { guardedNavigate } from "@/ui/unsaved";
 import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
 import { type CartPanelRequest, cartPanelRequestStore } from "../../cart/cartPanelRequestStore";
 import { CartStore } from "../../cart/CartStore";
@@ -51,10 +52,11 @@ function PriceButtons({ onLeave }: { onLeave: () => void }) {
   const mayDiscount = rights.discount || discount !== null;
   if (!mayDiscount && !hasGroups) return null;
 
-  const open = (kind: CartPanelRequest) => () => {
-    onLeave();
-    cartPanelRequestStore.getState().request(kind);
-  };
+  const open = (kind: CartPanelRequest) => () =>
+    guardedNavigate(() => {
+      onLeave();
+      cartPanelRequestStore.getState().request(kind);
+    });
 
   const button = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 min-w-0 flex-1 px-3 text-sm");
   const value = discount && (discount.type === "percent" ? `${discount.value} %` : formatMoney(discount.value));

@@ -1,0 +1,141 @@
+import { cleanup, render, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { UnsavedChangesDialog } from "@/ui/unsaved";
+import { COMPTOIR } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { CartStore } from "../cart/CartStore";
+import { DeliveryAddressDialog } from "../delivery/DeliveryAddressDialog";
+import { deliveryDraftStore } from "../delivery/deliveryDraftStore";
+import { CheckoutDialogs } from "./CheckoutDialogs";
+import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
+import { handlePaymentChoice } from "./handlePaymentChoice";
+
+let backEnd: BackEnd;
+/** Holds the answers to new customers back until the test lets them go. */
+let hold: Promise<void> | undefined;
+let isDelivered = false;
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("onSend", async ({ method, url }) => {
+        if (method === "POST" && url.endsWith("/customers")) await hold;
+      });
+    },
+  });
+  const { sessions } = backEnd.context;
+  const account = sessions.accounts.get(COMPTOIR.id, "claire");
+  const user = {
+    id: "claire",
+    email: account.email,
+    name: "Claire",
+    role: "ADMIN",
+    restaurantId: COMPTOIR.id,
+  } as const;
+
+  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), user, "");
+});
+afterAll(() => backEnd.dispose());
+afterEach(() => {
+  cleanup();
+  hold = undefined;
+  isDelivered = false;
+  closeCheckoutDialogs();
+  deliveryDraftStore.getState().reset();
+  CartStore.getState().clear();
+});
+
+const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole("button", { name }));
+const customer = () => CartStore.getState().customer;
+const created = (name: string) =>
+  kinds(backEnd.context.store)
+    .customers.list(COMPTOIR.id)
+    .filter((one) => one.name === name).length;
+
+async function typeCustomer(name: string, dialog = <CheckoutDialogs />) {
+  CartStore.getState().addCustomItem("Plat du jour", 14);
+  checkoutStore.setState({ dialog: "payment" });
+  render(
+    <>
+      {dialog}
+      <UnsavedChangesDialog />
+    </>,
+  );
+  await press("Attribuer a un client (optionnel)");
+  await press("Nouveau client");
+  await userEvent.type(screen.getByLabelText("Nom *"), name);
+}
+
+const delivery = (
+  <DeliveryAddressDialog
+    onConfirm={() => {
+      isDelivered = true;
+    }}
+    onCancel={() => undefined}
+  />
+);
+const isPaying = () => checkoutStore.getState().dialog === "cash-calculator";
+
+it.each([
+  { door: "a way to pay", name: "Ada Roy", dialog: undefined, goOn: () => press(/^Espèces/), hasGoneOn: isPaying },
+  {
+    door: "its key",
+    name: "Eva Roy",
+    dialog: undefined,
+    goOn: async () => void handlePaymentChoice("CASH"),
+    hasGoneOn: isPaying,
+  },
+  {
+    door: "a payment later",
+    name: "Ida Roy",
+    dialog: undefined,
+    goOn: () => press(/^Payer plus tard/),
+    hasGoneOn: () => screen.queryByText("Raison (facultatif)") !== null,
+  },
+  {
+    door: "the delivery address",
+    name: "Una Roy",
+    dialog: delivery,
+    goOn: async () => {
+      await userEvent.type(screen.getByLabelText("Adresse (numero et rue)"), "4 rue Neuve");
+      await press("Valider");
+    },
+    hasGoneOn: () => isDelivered,
+  },
+])(
+  "does not lose a customer who is typed and not created yet over $door",
+  async ({ name, dialog, goOn, hasGoneOn }) => {
+    await typeCustomer(name, dialog);
+    await goOn();
+    await screen.findByText(/^Ce client n'est pas encore créé/);
+    expect(hasGoneOn()).toBe(false);
+    await press("Enregistrer et continuer");
+    await waitFor(() => expect(hasGoneOn()).toBe(true));
+    expect([customer()?.name, created(name)]).toEqual([name, 1]);
+  },
+);
+
+it("goes on without the customer when that is wanted", async () => {
+  await typeCustomer("Noé Roy");
+  await press(/^Espèces/);
+  await press("Quitter sans enregistrer");
+  await waitFor(() => expect(isPaying()).toBe(true));
+  expect([customer(), created("Noé Roy")]).toEqual([null, 0]);
+});
+
+it("makes one customer of whoever is in a hurry", async () => {
+  let answer = () => {};
+  hold = new Promise((resolve) => {
+    answer = resolve;
+  });
+  await typeCustomer("Léo Roy");
+  await press("Creer le client");
+  await press(/^Espèces/);
+  await press("Enregistrer et continuer");
+  answer();
+  await waitFor(() => expect(isPaying()).toBe(true));
+  expect([customer()?.name, created("Léo Roy")]).toEqual(["Léo Roy", 1]);
+});
