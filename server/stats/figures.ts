@@ -75,6 +75,30 @@ export class SalesStatistics {
     return totalsOf(Number(row?.cents ?? 0), Number(row?.orders ?? 0));
   }
 
+  /**
+   * What was sold of each dish, by its category at that time. A discount leaves fractions of a cent in the dishes. The
+   * larger ones take on those of the smaller ones: in whole cents too, all of them come to the turnover.
+   */
+  private soldDishes(asked: StatsQuestion) {
+    let carried = 0;
+
+    return this.lines(asked, BY_PRODUCT, "GROUP BY product_id, category_id ORDER BY cents").map((row) => {
+      const exact = Number(row.cents);
+      // What was given away, or came back, costs nothing.
+      const cents = Math.abs(exact) < 1 ? 0 : Math.round(exact + carried);
+      carried += exact - cents;
+
+      return {
+        productId: String(row.product_id),
+        name: String(row.name),
+        categoryId: String(row.category_id),
+        day: Number(row.day),
+        quantity: Number(row.quantity),
+        cents,
+      };
+    });
+  }
+
   /** The refunds of a product take it back, so what is left is what was sold. */
   topProducts(asked: StatsQuestion, limit: number) {
     const products = new Map(
@@ -82,19 +106,31 @@ export class SalesStatistics {
         .products.list(this.restaurantId)
         .map((product) => [product.id, product as { name: string; costPrice?: number | null }] as const),
     );
+    const sold = new Map<string, ReturnType<SalesStatistics["soldDishes"]>[number]>();
 
-    return this.lines(asked, BY_PRODUCT, "GROUP BY product_id ORDER BY cents DESC")
-      .flatMap((row) => {
-        const quantity = Math.round(Number(row.quantity));
-        const revenue = round2(Number(row.cents) / 100);
+    for (const dish of this.soldDishes(asked)) {
+      const known = sold.get(dish.productId);
+      const latest = known && known.day > dish.day ? known : dish;
+      sold.set(dish.productId, {
+        ...latest,
+        quantity: dish.quantity + (known?.quantity ?? 0),
+        cents: dish.cents + (known?.cents ?? 0),
+      });
+    }
+
+    return [...sold.values()]
+      .sort((one, other) => other.cents - one.cents)
+      .flatMap(({ productId, categoryId, cents, ...dish }) => {
+        const quantity = Math.round(dish.quantity);
+        const revenue = cents / 100;
         if (quantity === 0 && revenue === 0) return [];
-        const { name = String(row.name), costPrice: cost = null } = products.get(String(row.product_id)) ?? {};
+        const { name = dish.name, costPrice: cost = null } = products.get(productId) ?? {};
 
         return [
           {
-            productId: String(row.product_id),
+            productId,
             name,
-            categoryId: String(row.category_id) || null,
+            categoryId: categoryId || null,
             quantity,
             revenue,
             hasMargin: cost !== null,
@@ -111,25 +147,33 @@ export class SalesStatistics {
         .categories.list(this.restaurantId)
         .map((category) => [category.id, category] as const),
     );
+    const sold = new Map<string, { quantity: number; cents: number; products: number }>();
 
-    return this.lines(
-      asked,
-      "category_id, SUM(quantity) AS quantity, SUM(cents) AS cents, COUNT(DISTINCT product_id) AS products",
-      "GROUP BY category_id ORDER BY cents DESC",
-    ).map((row) => {
-      const category = categories.get(String(row.category_id));
-      const parent = category?.parentId ? categories.get(category.parentId) : undefined;
+    for (const { categoryId, quantity, cents } of this.soldDishes(asked)) {
+      const known = sold.get(categoryId) ?? { quantity: 0, cents: 0, products: 0 };
+      sold.set(categoryId, {
+        quantity: known.quantity + quantity,
+        cents: known.cents + cents,
+        products: known.products + 1,
+      });
+    }
 
-      return {
-        categoryId: category?.id ?? null,
-        name: category?.name ?? "Hors catégorie",
-        parentId: parent?.id ?? null,
-        parentName: parent?.name ?? null,
-        quantity: Math.round(Number(row.quantity)),
-        revenue: round2(Number(row.cents) / 100),
-        products: Number(row.products),
-      };
-    });
+    return [...sold]
+      .sort(([, one], [, other]) => other.cents - one.cents)
+      .map(([categoryId, { quantity, cents, products }]) => {
+        const category = categories.get(categoryId);
+        const parent = category?.parentId ? categories.get(category.parentId) : undefined;
+
+        return {
+          categoryId: category?.id ?? null,
+          name: category?.name ?? "Hors catégorie",
+          parentId: parent?.id ?? null,
+          parentName: parent?.name ?? null,
+          quantity: Math.round(quantity),
+          revenue: cents / 100,
+          products,
+        };
+      });
   }
 
   paymentMethods(asked: StatsQuestion) {

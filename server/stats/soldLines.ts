@@ -10,7 +10,8 @@ const EDGE = `SELECT line.product_id, line.name, COALESCE(line.category_id, '') 
 /**
  * A dish that was renamed stays one row: because of `MAX(day)`, SQLite takes its name and category from the latest day.
  */
-export const BY_PRODUCT = "product_id, name, category_id, MAX(day), SUM(quantity) AS quantity, SUM(cents) AS cents";
+export const BY_PRODUCT =
+  "product_id, name, category_id, MAX(day) AS day, SUM(quantity) AS quantity, SUM(cents) AS cents";
 
 const SELLER_DAYS =
   "SELECT seller_id, source, service_mode, seller_name, cents, orders FROM stat_seller_day WHERE restaurant_id = ? AND day >= ? AND day < ?";

@@ -67,9 +67,8 @@ it("agrees with the cash reports to the cent, day by day", async () => {
     ]);
   }
 
-  // Each product is rounded by itself.
-  const products = await stats<Figures[]>(`top-products?${period}&limit=500`);
-  expect(Math.abs(cents(products.map(({ revenue }) => revenue)) - total)).toBeLessThan(products.length);
+  for (const rows of [`top-products?${period}&limit=500`, `category-sales?${period}`])
+    expect(cents((await stats<Figures[]>(rows)).map(({ revenue }) => revenue))).toBe(total);
 });
 
 it("counts an order paid in two ways once, and gives back what was refunded", async () => {
@@ -209,6 +208,47 @@ it("shows the dishes that were eaten, under the name that they have now", async 
   expect(await eaten()).toEqual([
     ["Tarte fine", 3, 12],
     ["steak-maison", 1, 20],
+  ]);
+});
+
+it("adds the dishes up to the turnover when a discount splits cents, and gives none to those that cost nothing", async () => {
+  const at = `from=${today}&to=${today}&limit=1000`;
+  const { products } = kinds(server.context.store);
+  const prices = { soupe: 8.9, tourte: 7.9, glace: 3.5, pain: 1.3, offert: 5 };
+  for (const [id, price] of Object.entries(prices)) products.put(COMPTOIR.id, productRecord(`${id}-remise`, price));
+
+  const { order } = (
+    await call("POST", "/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: Object.keys(prices).map((id) => ({
+        productId: `${id}-remise`,
+        quantity: 1,
+        ...(id === "offert" ? { lineDiscount: { type: "free", value: 0 } } : {}),
+      })),
+      discount: { type: "amount", value: 3.24, percent: 15 },
+    })
+  ).body;
+
+  expect(order.total).toBe(18.36);
+  await call("POST", "/api/payments/counter", { orderId: order.id });
+  await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CASH" });
+
+  const sold = async () => {
+    const { revenue } = (await stats<{ summary: Figures }>(`operational?${at}`)).summary;
+    const dishes = await stats<Array<Figures & { productId: string }>>(`top-products?${at}`);
+    const categories = await stats<Figures[]>(`category-sales?${at}`);
+    for (const rows of [dishes, categories]) expect(cents(rows.map((row) => row.revenue))).toBe(cents([revenue]));
+    return dishes.filter(({ productId }) => productId.endsWith("-remise"));
+  };
+
+  expect((await sold()).find(({ productId }) => productId === "offert-remise")?.revenue).toBe(0);
+  const [, , iceCream] = order.items;
+  await call("POST", `/api/admin/orders/${order.id}/refund`, { itemIds: [iceCream.id] });
+  expect((await sold()).map(({ productId }) => productId).sort()).toEqual([
+    "offert-remise",
+    "pain-remise",
+    "soupe-remise",
+    "tourte-remise",
   ]);
 });
 
