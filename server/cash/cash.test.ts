@@ -4,6 +4,7 @@ import { round2 } from "@/core/lib/money";
 import type { UserRole } from "@/core/permissions/catalogue";
 import { orderVatBreakdown } from "@/orders/detail/orderMoney";
 import { orderVat } from "@/printing/model/orderAmounts";
+import { moneyOfLines } from "@/pricing/refundShare";
 import { kinds, type OrderRecord } from "../model";
 import { categoryRecord, productRecord } from "../testing/menuRecords";
 import { startTestServer, type TestServer } from "../testing/testServer";
@@ -566,6 +567,48 @@ it("adds up to the cent whatever part of the orders was given back", () => {
     deliveryFees: 0,
     netSales: -20,
   });
+});
+
+it("counts at its price on the menu what is left of an order with a discount", () => {
+  const prices = [8.9, 9, 3.5];
+  const items = prices.map((price, index) => ({
+    id: String(index),
+    grossUnitPrice: price,
+    unitPrice: price,
+    quantity: 1,
+    taxRate: 10,
+    formulaAmount: 0,
+    groupAmount: 0,
+    subtotal: price,
+  }));
+  const order = {
+    items,
+    discountAmount: 3.21,
+    promoDiscountAmount: 0,
+    loyaltyDiscountAmount: 0,
+    deliveryFee: 0,
+    total: 18.19,
+  } as unknown as OrderRecord;
+  const dishes = { lines: prices.map((totalPrice, id) => ({ id: String(id), totalPrice })), paidForLines: order.total };
+
+  for (const [first, second, last] of [
+    ["0", "1", "2"],
+    ["1", "2", "0"],
+    ["2", "0", "1"],
+  ] as const) {
+    const refunds = [
+      { order, paid: -moneyOfLines(dishes, [first]), itemIds: [first] },
+      {
+        order,
+        paid: -moneyOfLines({ ...dishes, refundedIds: [first] }, [second]),
+        itemIds: [second],
+        refundedItemIds: [first],
+      },
+    ];
+
+    expect(salesFigures([{ order, paid: order.total }, ...refunds]).grossSales).toBe(prices[Number(last)]);
+    expect(salesFigures(refunds).grossSales).toBe(-round2(prices[Number(first)]! + prices[Number(second)]!));
+  }
 });
 
 it("has the money of a broken tablet in the Z of its day, counted once and from another till", async () => {

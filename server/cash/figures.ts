@@ -13,7 +13,7 @@ import {
   withoutTip,
   worthOfLines,
 } from "./receipts";
-import { reducedPart, soldPart } from "./soldPart";
+import { reducedPart, ROUNDING, soldPart } from "./soldPart";
 
 const sum = <T>(list: readonly T[], amount: (entry: T) => number): number =>
   round2(list.reduce((total, entry) => total + amount(entry), 0));
@@ -108,8 +108,15 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
       continue;
     }
 
-    const { lines, share, weight, deliveryFee } = reducedPart(sold);
+    const { lines, share: paidShare, weight, deliveryFee } = reducedPart(sold);
     const rewards = order.items.reduce((sum, { rewardAmount = 0 }) => sum + rewardAmount, 0);
+    const ofOrder = order.discountAmount + order.promoDiscountAmount + order.loyaltyDiscountAmount - rewards;
+    // A dish comes back for whole cents: what it costs beyond them is its part of what was taken off the order.
+    const worth = worthOfLines(lines);
+    const isRefund = sold.itemIds !== undefined && sold.times === undefined;
+    const isBack = isRefund && worth > 0 && Math.abs(worth * (paidShare + 1)) < ROUNDING;
+    const share = isBack ? -1 : paidShare;
+    const shareOfOrder = isBack && ofOrder > 0 ? (deliveryFee - paid - worth) / ofOrder : share * weight;
 
     for (const line of lines) {
       discounts[isOffered(line) ? "free" : "line"] += share * (line.grossUnitPrice - line.unitPrice) * line.quantity;
@@ -119,9 +126,9 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
       discounts.loyalty += share * (line.rewardAmount ?? 0);
     }
 
-    discounts.manual += share * weight * order.discountAmount;
-    discounts.promo += share * weight * order.promoDiscountAmount;
-    discounts.loyalty += share * weight * (order.loyaltyDiscountAmount - rewards);
+    discounts.manual += shareOfOrder * order.discountAmount;
+    discounts.promo += shareOfOrder * order.promoDiscountAmount;
+    discounts.loyalty += shareOfOrder * (order.loyaltyDiscountAmount - rewards);
     deliveryFees += deliveryFee;
   }
 

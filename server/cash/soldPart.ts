@@ -12,7 +12,7 @@ export interface SoldPart<L extends TaxedLine> {
 }
 
 /** What cents of several lines may add up to. */
-const ROUNDING = 0.05;
+export const ROUNDING = 0.05;
 
 /**
  * Money pays in proportion for all of the order that was not given back before, unless single lines are given back:
