@@ -2,6 +2,7 @@ import { tr } from "@/i18n";
 import type { CustomerRef } from "@/customers/records";
 import { CustomerPicker } from "@/customers/picker/CustomerPicker";
 import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
+import { guardedNavigate } from "@/ui/unsaved";
 
 export interface CustomerModalProps {
   customer: CustomerRef | null | undefined;
@@ -21,7 +22,8 @@ export function CustomerModal({ customer, onChange, onClose }: CustomerModalProp
     <DialogFrame
       label={tr("Rechercher ou créer un client")}
       onEscape={onClose}
-      onDismiss={onClose}
+      // On a tablet such a tap is meant to hide the keyboard.
+      onDismiss={() => guardedNavigate(onClose)}
       layerClassName="items-start pt-[max(16px,8dvh)]"
     >
       <DialogHeader onClose={onClose}>

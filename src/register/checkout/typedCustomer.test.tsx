@@ -1,8 +1,9 @@
-import { cleanup, render, screen, waitFor } from "@testing-library/react";
+import { cleanup, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { UnsavedChangesDialog } from "@/ui/unsaved";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -64,7 +65,8 @@ async function typeCustomer(name: string, dialog = <CheckoutDialogs />) {
       <UnsavedChangesDialog />
     </>,
   );
-  await press("Attribuer a un client (optionnel)");
+  if (screen.queryByRole("button", { name: "Attribuer a un client (optionnel)" }))
+    await press("Attribuer a un client (optionnel)");
   await press("Nouveau client");
   await userEvent.type(screen.getByLabelText("Nom *"), name);
 }
@@ -124,6 +126,22 @@ it("goes on without the customer when that is wanted", async () => {
   await press("Quitter sans enregistrer");
   await waitFor(() => expect(isPaying()).toBe(true));
   expect([customer(), created("Noé Roy")]).toEqual([null, 0]);
+});
+
+it.each([
+  { over: "the payment", label: "Encaisser", dialog: undefined },
+  { over: "the delivery", label: "Livraison", dialog: delivery },
+  {
+    over: "the customer",
+    label: "Rechercher ou créer un client",
+    dialog: <CustomerModal customer={null} onChange={() => undefined} onClose={() => void (isDelivered = true)} />,
+  },
+])("asks before a tap beside the dialog of $over drops what was typed", async ({ label, dialog }) => {
+  await typeCustomer("Zoé Roy", dialog);
+  await userEvent.click(screen.getByRole("dialog", { name: label }).parentElement as HTMLElement);
+  const question = within(await screen.findByRole("alertdialog", { name: "Modifications non enregistrees" }));
+  await userEvent.click(question.getByRole("button", { name: "Annuler" }));
+  expect(screen.getByLabelText<HTMLInputElement>("Nom *").value).toBe("Zoé Roy");
 });
 
 it("makes one customer of whoever is in a hurry", async () => {

@@ -131,7 +131,7 @@ export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDi
     <ModalShell
       title={tr("Livraison")}
       onClose={onCancel}
-      onEscape={onCancel}
+      onEscape={() => guardedNavigate(onCancel)}
       maxWidth="max-w-xl"
       footer={
         <div className="flex justify-end gap-2">

@@ -135,7 +135,7 @@ export function PaymentModal(props: PaymentModalProps) {
       maxWidth="max-w-5xl"
       height="tall"
       focus="dialog"
-      onDismiss={isProcessing ? undefined : onCancel}
+      onDismiss={isProcessing ? undefined : () => guardedNavigate(onCancel)}
       className="flex-row"
     >
       <div data-keyboard-when-touched className="flex w-full flex-col md:w-[27rem] md:shrink-0">
