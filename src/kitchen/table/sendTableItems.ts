@@ -164,7 +164,7 @@ async function finishSend(request: TableSendRequest, isQuiet = false): Promise<O
  * Whose sends wait for each other: those of the same guests. A table would not do, because they may change to another
  * one before the answer comes.
  */
-function guestsAt(tableId: string): string {
+export function guestsAt(tableId: string): string {
   const session = tableStore.getState().sessions[tableId];
   return session ? visitOf(session) : tableId;
 }

@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { fetchOrder } from "@/core/orders/orderService";
 import { authStore } from "@/core/session/authStore";
@@ -144,6 +144,41 @@ it("changes a dish once though the answer is lost, and keeps the change until th
     { quantity: 2, options: [{ name: "Bleu" }] },
   ]);
 });
+
+it.each(["before", "after"])(
+  "changes a dish once whose guests change tables just %s it is asked of the server",
+  async (when) => {
+    const T2 = "default-t2";
+    stageLineOptions(T1, lineNamed(BURGER.name), [option("bleu", "Bleu")], 16.5);
+    stageLineCancel(T1, lineNamed(FRITES.name), 1, "Erreur de saisie");
+    const orderId = lineNamed(FRITES.name).backendOrderId ?? "";
+
+    const sending = sendTableModifications(T1);
+
+    if (when === "after") {
+      const isAsked = () => lines().some(({ pendingCancel }) => pendingCancel?.isOpen);
+      await new Promise<void>((resolve) => onTestFinished(tableStore.subscribe(() => isAsked() && resolve())));
+    }
+
+    store().transferSession(T1, T2);
+    // Others sit down where they were, and the waiter presses again at the new table.
+    store().openSession(T1, 2);
+    expect(await Promise.all([sending, sendTableModifications(T2)])).toEqual([2, 2]);
+
+    const changed = [
+      { name: BURGER.name, quantity: 2 },
+      { name: FRITES.name, quantity: 2 },
+    ];
+
+    expect(store().sessions[T2]?.items).toMatchObject(changed);
+    expect(countPendingModifications(store().sessions[T2]?.items ?? [])).toBe(0);
+    expect((await fetchOrder(orderId)).items).toMatchObject([
+      changed[1],
+      { ...changed[0], options: [{ name: "Bleu" }] },
+    ]);
+    await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(1));
+  },
+);
 
 it("takes a change back when it is undone, and changes at once what the kitchen has not got", () => {
   const burger = lineNamed(BURGER.name);

@@ -8,6 +8,7 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import { sameOptionSet } from "@/tables/rules/sentLines";
+import { visitOf } from "@/tables/rules/sessions";
 import { type BackendLine, resolveBackendLine } from "@/tables/server/backendLine";
 import { goOnFromColleague, showColleagues } from "@/tables/server/colleagueChange";
 import { cancelTableLine, finishOpenMoves, isCancellationKnown } from "@/tables/server/lineActions";
@@ -17,7 +18,8 @@ import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
 import { type KitchenChange, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import type { TableSendRequest } from "./openTableSends";
-import { sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
+import { guestsAt, sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
+import { tableOf } from "./tableOrder";
 
 /**
  * Dishes that the kitchen knows are changed in two steps: what is wanted is noted on the line, and all of a table's
@@ -146,11 +148,15 @@ const optionKey = (options: readonly SelectedOption[]) =>
     .join(",")
     .slice(0, 120);
 
+/** Where the guests sit by now: they may change tables between two answers. */
+type Place = () => string;
+
 /** Gives how many went through. */
-async function sendCancellations(tableId: string): Promise<number> {
+async function sendCancellations(place: Place): Promise<number> {
   let count = 0;
 
-  for (const line of linesOf(tableId)) {
+  for (const line of linesOf(place())) {
+    const tableId = place();
     const { pendingCancel } = line;
     // How many units are left of one that may have moved is not known.
     if (!line.sent || !pendingCancel || line.openMove) continue;
@@ -162,10 +168,11 @@ async function sendCancellations(tableId: string): Promise<number> {
   return count;
 }
 
-async function sendOptionChanges(tableId: string): Promise<number> {
+async function sendOptionChanges(place: Place): Promise<number> {
   let count = 0;
 
-  for (const line of linesOf(tableId)) {
+  for (const line of linesOf(place())) {
+    const tableId = place();
     const { pendingOptions } = line;
     if (!line.sent || !pendingOptions || unpaidQuantity(line) <= 0) continue;
     const { selectedOptions, basePrice } = pendingOptions;
@@ -198,11 +205,11 @@ async function sendOptionChanges(tableId: string): Promise<number> {
   return count;
 }
 
-/** Tables whose changes are being sent: a second press must not send them again. */
+/** The guests whose changes are being sent: a second press must not send them again, though it is at another table. */
 const sending = new Map<string, Promise<number>>();
 
-const sendChanges = async (tableId: string): Promise<number> =>
-  (await sendCancellations(tableId)) + (await sendOptionChanges(tableId));
+const sendChanges = async (place: Place): Promise<number> =>
+  (await sendCancellations(place)) + (await sendOptionChanges(place));
 
 /** What stands on the ticket of a table's changes, and what the cooks find the changed dishes by. */
 export function changedTable(tableId: string): NonNullable<KitchenChange<unknown>["table"]> {
@@ -241,24 +248,27 @@ function stagedChange(tableId: string): KitchenChange<number> {
 }
 
 async function sendNow(tableId: string): Promise<number> {
-  if (!tableStore.getState().sessions[tableId]) return 0;
+  const session = tableStore.getState().sessions[tableId];
+  if (!session) return 0;
+  const place = () => tableOf({ tableId, visitId: visitOf(session), items: session.items });
   await finishOpenMoves(tableId);
-  const count = await withKitchenPaper(stagedChange(tableId), () => sendChanges(tableId)).catch((error: unknown) => {
+  const count = await withKitchenPaper(stagedChange(place()), () => sendChanges(place)).catch((error: unknown) => {
     reportError("tableModifications:send", error);
     toast(tr("Erreur lors de l'envoi en cuisine"), "error");
     return 0;
   });
 
   if (count === 0) return 0;
-  toast(tr("{{p0}} modification(s) envoyée(s) en cuisine", { p0: count }), "success", { link: `/tables/${tableId}` });
+  toast(tr("{{p0}} modification(s) envoyée(s) en cuisine", { p0: count }), "success", { link: `/tables/${place()}` });
   return count;
 }
 
 /** Sends what is noted on the table's lines, and gives how many changes went through. What was refused stays noted. */
 export function sendTableModifications(tableId: string): Promise<number> {
   if (trainingGuard()) return Promise.resolve(0);
-  const running = sending.get(tableId) ?? sendNow(tableId).finally(() => sending.delete(tableId));
-  sending.set(tableId, running);
+  const guests = guestsAt(tableId);
+  const running = sending.get(guests) ?? sendNow(tableId).finally(() => sending.delete(guests));
+  sending.set(guests, running);
   return running;
 }
 

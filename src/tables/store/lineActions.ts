@@ -19,7 +19,7 @@ import { movedLine, openedSession, type SentLineMove } from "@/tables/rules/sess
 import { closed } from "./sessionActions";
 import { currentStaff, stampCurrentUser } from "./staff";
 import type { StateAccess } from "./stateAccess";
-import type { CancelledItem, PaymentSelectionEntry, TableLine } from "./tableData";
+import type { CancelledItem, PaymentSelectionEntry, TableLine, TableSession } from "./tableData";
 
 /** What a table ordered. Without a session every action changes nothing. */
 export interface LineActions {
@@ -85,8 +85,15 @@ const withHeldNoted = (items: readonly TableLine[], orderNote: string): TableLin
 const now = () => currentTime().toISOString();
 
 export function lineActions({ latest, change, changeSession }: StateAccess): LineActions {
+  /** Where the line is now: its guests may have changed tables before the server's answer to it came. */
+  const placeOf = (tableId: string, lineId: string): string => {
+    const { sessions } = latest();
+    const hasLine = (session: TableSession | undefined) => session?.items.some(({ id }) => id === lineId);
+    return hasLine(sessions[tableId]) ? tableId : (Object.values(sessions).find(hasLine)?.tableId ?? tableId);
+  };
+
   const changeLine = (tableId: string, lineId: string, update: (line: TableLine) => TableLine) =>
-    changeSession(tableId, (session) => ({
+    changeSession(placeOf(tableId, lineId), (session) => ({
       ...session,
       items: session.items.map((line) => (line.id === lineId ? update(line) : line)),
     }));
@@ -151,13 +158,14 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
       })),
 
     setItemLineDiscount: (tableId, lineId, discount, quantity, backendLineId) =>
-      changeSession(tableId, (session) => ({
+      changeSession(placeOf(tableId, lineId), (session) => ({
         ...session,
         items: withLineDiscount(session.items, lineId, discount, { quantity, newId: uuid(), backendLineId }),
       })),
 
     recordItemCancellation: (tableId, lineId, quantity, reason, emptiedOrderId) => {
-      const line = latest().sessions[tableId]?.items.find(({ id }) => id === lineId);
+      const place = placeOf(tableId, lineId);
+      const line = latest().sessions[place]?.items.find(({ id }) => id === lineId);
       if (!line) return;
       const cancelled: CancelledItem = {
         id: uuid(),
@@ -169,7 +177,7 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
         at: now(),
       };
 
-      changeSession(tableId, (session) =>
+      changeSession(place, (session) =>
         stampCurrentUser({
           ...session,
           // What was staged is done with it.
