@@ -1,5 +1,6 @@
 import { type ComponentType, createElement } from "react";
 import { wait } from "@/core/lib/wait";
+import { customerCreation } from "@/customers/picker/CustomerSelect";
 import { loadChangePrints } from "@/kitchen/changes/kitchenChanges";
 import { getKitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
@@ -52,6 +53,7 @@ const DIALOGS: ReadonlyArray<Pick<LazyComponent, "load">> = [
   lineDiscountDialog,
   creditNoteDialog,
   sendToTableDialog,
+  customerCreation,
 ];
 
 type PrintRun = typeof import("./printing/printRun");

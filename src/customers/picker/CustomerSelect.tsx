@@ -1,12 +1,18 @@
 import { User, X } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { cn, ds } from "@/ui/kit";
+import { LazyPage } from "@/ui/page/LazyPage";
+import { lazyComponent } from "@/ui/page/lazyComponent";
 import { customerTranslate } from "../i18n";
 import { type Customer, type CustomerRef, toCustomerRef } from "../records";
-import { CustomerCreation } from "./CustomerCreation";
 import { isValidCustomerPhone } from "../contact";
 import { type CustomerDraft, EMPTY_CUSTOMER_DRAFT } from "./customerDraft";
 import { CustomerSearch } from "./CustomerSearch";
+
+/** Most customers are found: the form for a new one comes after the register. */
+export const customerCreation = lazyComponent(() =>
+  import("./CustomerCreation").then((module) => module.CustomerCreation),
+);
 
 export interface CustomerSelectProps {
   customer: CustomerRef | null | undefined;
@@ -22,6 +28,9 @@ export function CustomerSelect({ customer, onChange, size = "default", autoOpen 
   const [face, setFace] = useState<"closed" | "search" | "create">(autoOpen ? "search" : "closed");
   const [text, setText] = useState("");
   const [draft, setDraft] = useState<CustomerDraft>(EMPTY_CUSTOMER_DRAFT);
+
+  // In the first seconds of a page it is not there yet: whoever presses "new customer" types at once.
+  useEffect(() => void customerCreation.load(), []);
 
   const reset = () => {
     setFace("closed");
@@ -57,12 +66,15 @@ export function CustomerSelect({ customer, onChange, size = "default", autoOpen 
 
   if (face === "create") {
     return (
-      <CustomerCreation
-        draft={draft}
-        onChange={(changes) => setDraft((current) => ({ ...current, ...changes }))}
-        onCreated={choose}
-        onBack={() => setFace("search")}
-        size={size}
+      <LazyPage
+        component={customerCreation}
+        props={{
+          draft,
+          onChange: (changes) => setDraft((current) => ({ ...current, ...changes })),
+          onCreated: choose,
+          onBack: () => setFace("search"),
+          size,
+        }}
       />
     );
   }

@@ -68,7 +68,7 @@ async function typeCustomer(name: string, dialog = <CheckoutDialogs />) {
   if (screen.queryByRole("button", { name: "Attribuer a un client (optionnel)" }))
     await press("Attribuer a un client (optionnel)");
   await press("Nouveau client");
-  await userEvent.type(screen.getByLabelText("Nom *"), name);
+  await userEvent.type(await screen.findByLabelText("Nom *"), name);
 }
 
 const delivery = (
