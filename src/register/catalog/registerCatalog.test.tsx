@@ -206,30 +206,54 @@ it("keeps the sales rules of the restaurant, and takes back a change that the se
   });
 });
 
+const offer = (id: string, hours: Partial<OfferRecord>) =>
+  records().offers.put(RESTAURANT, {
+    id,
+    name: id,
+    description: null,
+    image: null,
+    badgeText: null,
+    discountType: "PERCENT",
+    discountValue: 50,
+    productIds: [],
+    categoryIds: ["boissons"],
+    startsAt: createdAt,
+    endsAt: null,
+    availableFrom: null,
+    availableTo: null,
+    availableDays: [],
+    active: true,
+    priority: 0,
+    createdAt,
+    ...hours,
+  });
+
+it("sells at the prices of the new minute within seconds, whenever the register was opened", async () => {
+  const opened = new Date();
+  opened.setSeconds(40, 0);
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout", "setInterval", "clearInterval"], now: opened });
+
+  try {
+    const next = zonedDayTime(new Date(opened.getTime() + 20_000), businessStore.getState().timeZone).time;
+    records().menus.put(RESTAURANT, { ...lunch, scheduleFrom: next, scheduleTo: "23:59" });
+    offer("Happy hour", { availableFrom: next, availableTo: "23:59" });
+    renderHook(useRegisterCatalog);
+    await catalogStore.getState().loadMenu({ silent: true });
+    const prices = () =>
+      ["burger", "cola"].map((id) => sellableProduct(product(id)).effectivePrice ?? product(id).price);
+
+    expect(prices()).toEqual([12, 3]);
+    vi.advanceTimersByTime(20_000);
+    await vi.waitFor(() => expect(prices()).toEqual([9, 1.5]));
+    expect(Date.now() - opened.getTime()).toBeLessThan(25_000);
+  } finally {
+    vi.useRealTimers();
+    records().offers.remove(RESTAURANT, "Happy hour");
+  }
+});
+
 it("announces the offers that run now, with what they take off, and no other, also when the server is away", async () => {
   const { day } = zonedDayTime(new Date(), businessStore.getState().timeZone);
-  const offer = (id: string, hours: Partial<OfferRecord>) =>
-    records().offers.put(RESTAURANT, {
-      id,
-      name: id,
-      description: null,
-      image: null,
-      badgeText: null,
-      discountType: "PERCENT",
-      discountValue: 50,
-      productIds: [],
-      categoryIds: ["boissons"],
-      startsAt: createdAt,
-      endsAt: null,
-      availableFrom: null,
-      availableTo: null,
-      availableDays: [],
-      active: true,
-      priority: 0,
-      createdAt,
-      ...hours,
-    });
-
   offer("All day", {});
   offer("Today", { availableFrom: "00:00", availableTo: "23:59", availableDays: [day] });
   offer("Tomorrow", { availableDays: [(day + 1) % 7] });

@@ -2,9 +2,18 @@ import { useEffect } from "react";
 import { useStore } from "zustand";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { authStore } from "@/core/session/authStore";
+import { currentTime } from "@/core/time/clock";
 import { catalogStore } from "./catalogStore";
 
-const REFRESH_MS = 60_000;
+const MINUTE_MS = 60_000;
+/** So much later a server may reach the same minute. */
+const SERVER_BEHIND_MS = 2000;
+
+/**
+ * Timed menus and offers begin and end with a minute. Whoever sold at the prices of the minute before would be stopped
+ * at the payment: the server charges those of now.
+ */
+const untilNewPrices = (): number => MINUTE_MS - ((currentTime().getTime() - SERVER_BEHIND_MS) % MINUTE_MS);
 
 /** Keeps the menu fresh while the register is open. */
 export function useCatalogRefresh(): void {
@@ -21,10 +30,17 @@ export function useCatalogRefresh(): void {
       if (document.visibilityState === "visible") reload();
     };
 
-    const minute = setInterval(() => {
-      tick();
-      reload();
-    }, REFRESH_MS);
+    let minute: ReturnType<typeof setTimeout>;
+
+    const waitForMinute = () => {
+      minute = setTimeout(() => {
+        waitForMinute();
+        tick();
+        reload();
+      }, untilNewPrices());
+    };
+
+    waitForMinute();
 
     globalThis.addEventListener("focus", reload);
     document.addEventListener("visibilitychange", reloadWhenVisible);
@@ -34,7 +50,7 @@ export function useCatalogRefresh(): void {
 
     return () => {
       stopListening();
-      clearInterval(minute);
+      clearTimeout(minute);
       globalThis.removeEventListener("focus", reload);
       document.removeEventListener("visibilitychange", reloadWhenVisible);
     };
