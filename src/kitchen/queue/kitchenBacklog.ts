@@ -3,6 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { authStore } from "@/core/session/authStore";
 import { kitchenPrintClaims } from "./kitchenPrintClaims";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
 import { ticketsOut } from "./ticketsOut";
 import { markKitchenPrintDone, printWaitingTicket, processKitchenRetryQueue } from "./kitchenRetries";
@@ -91,6 +92,16 @@ async function printMissing({ waiting, toCheck }: Missing, printer: KitchenPrint
 }
 
 /**
+ * What another till has printed is not known here. A first paper must never pass for a copy of one, nor a copy for a
+ * first paper: the cook, and the barman who asked for nothing, would make it all twice.
+ */
+function isReprintOf({ id }: KitchenOrder, waiting: KitchenRetryEntry | undefined): KitchenOrder["isReprint"] {
+  if (ticketsOut.has(id)) return true;
+  // Where tills print nothing by themselves, the first that somebody asks for is a new one.
+  return !waiting && getPrinterSettings().autoPrintKitchen ? "perhaps" : false;
+}
+
+/**
  * Prints the ticket of an order for somebody who asks for it. Where papers of it are missing, they come out and nothing
  * else: the cooks who have theirs would make the dishes twice, and nobody would read that one is cancelled.
  */
@@ -101,8 +112,7 @@ export async function reprintKitchenTicket(order: KitchenOrder): Promise<void> {
   if (missing.waiting.length + missing.toCheck.length > 0) return printMissing(missing, printer);
   const waiting = readKitchenRetryQueue().find(({ orderId, soldAs }) => order.id === orderId || order.id === soldAs);
   const toCheck = readTicketsToCheck().filter(({ id }) => id.startsWith(`${order.id}|`));
-  // What another till has printed is not known here: a first paper must never pass for a copy of one.
-  const ticket = ticketsOut.has(order.id) ? { ...order, isReprint: true } : order;
+  const ticket = { ...order, isReprint: isReprintOf(order, waiting) };
   const printed = printer.createPrintedCopySet();
 
   try {

@@ -315,13 +315,17 @@ it("prints only the missing paper again, and says so, until somebody has it", as
   ]);
 });
 
-it("says of a whole ticket that it is a reprint where this till has printed the first, and only there", async () => {
+it("says of a whole ticket that it is a reprint where this till has printed the first, and asks where another may have", async () => {
   const isMarked = () => shell.tickets(KITCHEN).map((ticket) => ticket.includes("REIMPRESSION"));
+  const asks = () => shell.tickets(KITCHEN).map((ticket) => ticket.includes("DEJA RECU ?"));
 
-  // Sold on a tablet that cannot print in the kitchen: this is the first paper of it.
+  // Sold on a waiter's phone. It has printed a paper that got wet, or it cannot print and this is the first.
   await (await openPage()).reprintKitchenTicket(order("71"));
   await (await openPage()).reprintKitchenTicket(order("71"));
-  expect(isMarked()).toEqual([false, true]);
+  expect([isMarked(), asks()]).toEqual([
+    [false, true],
+    [true, false],
+  ]);
 
   // Here somebody always asks for it: one printer fails, and they press again, or come back later.
   shell.clear(KITCHEN);
@@ -334,7 +338,10 @@ it("says of a whole ticket that it is a reprint where this till has printed the 
   shell.setState(COUNTER, "ok");
   await (await openPage()).reprintKitchenTicket(order("72"));
   await page.reprintKitchenTicket(order("73"));
-  expect(isMarked()).toEqual([false, true, false]);
+  expect([isMarked(), asks()]).toEqual([
+    [false, true, false],
+    [false, false, false],
+  ]);
 });
 
 it("a customer's ticket that no printer has taken yet is a new one for whoever asks, and comes out once", async () => {

@@ -71,7 +71,8 @@ export function buildKitchenPayload(
     ...(kitchenModification
       ? { isKitchenModification: true, kitchenChangeKinds: kitchenChangeKinds(order.items) }
       : {}),
-    ...(isReprint ? { isDuplicate: true } : {}),
+    ...(isReprint === "perhaps" ? { mayBeDuplicate: true } : {}),
+    ...(isReprint === true ? { isDuplicate: true } : {}),
     printerPath,
   };
 }

@@ -16,6 +16,6 @@ export type KitchenOrder = Pick<Order, "id" | "orderNumber" | "status" | "totalA
     kitchenModification?: boolean;
     /** The orders that such a ticket changes. */
     changedOrderIds?: readonly string[];
-    /** An earlier paper of this ticket may have come out. */
-    isReprint?: boolean;
+    /** An earlier paper of this ticket may have come out; `perhaps` where only another till would know. */
+    isReprint?: boolean | "perhaps";
   };

@@ -163,6 +163,8 @@ export interface PrintPayload extends ReportPayloadFields {
   restaurant?: PrintRestaurant;
 
   isDuplicate?: boolean;
+  /** Of a kitchen ticket: another till may have printed the first. */
+  mayBeDuplicate?: boolean;
   isTraining?: boolean;
   isOfflineProvisional?: boolean;
   /** Paid items at a table that stays open: no fiscal ticket yet. */

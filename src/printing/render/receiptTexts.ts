@@ -73,6 +73,7 @@ export const RECEIPT_DICTIONARY_EN: Readonly<Record<string, string>> = {
   "── ADDITION ──": "── BILL ──",
   "*** DUPLICATA ***": "*** DUPLICATE ***",
   "*** REIMPRESSION ***": "*** REPRINT ***",
+  "*** DEJA RECU ? ***": "*** GOT IT ALREADY? ***",
   "*** ANNULATION ***": "*** CANCELLED ***",
   "*** MODIFICATION ***": "*** CHANGE ***",
   "NOTE:": "NOTE:",

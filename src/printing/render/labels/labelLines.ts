@@ -20,6 +20,7 @@ export type LabelPayload = Pick<
   | "kitchenNote"
   | "labelPerItem"
   | "isDuplicate"
+  | "mayBeDuplicate"
   | "isKitchenCancellation"
   | "isKitchenModification"
   | "kitchenChangeKinds"

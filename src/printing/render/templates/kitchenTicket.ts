@@ -64,9 +64,14 @@ export function kitchenChangeTitles({
     : ["MODIFICATION"];
 }
 
-/** Whoever has the first paper already makes nothing twice. */
-export const kitchenReprintTitles = ({ isDuplicate }: Pick<PrintPayload, "isDuplicate">): string[] =>
-  isDuplicate ? ["REIMPRESSION"] : [];
+/** Whoever has the first paper already makes nothing twice. A paper that may be the first only asks. */
+export function kitchenReprintTitles({
+  isDuplicate,
+  mayBeDuplicate,
+}: Pick<PrintPayload, "isDuplicate" | "mayBeDuplicate">): string[] {
+  if (isDuplicate) return ["REIMPRESSION"];
+  return mayBeDuplicate ? ["DEJA RECU ?"] : [];
+}
 
 export function renderKitchenTicket(builder: ReceiptBuilder, payload: PrintPayload): void {
   const layout = effectiveKitchenCustomization(payload);
