@@ -25,7 +25,7 @@ beforeAll(async () => {
 });
 afterAll(() => backEnd.dispose());
 
-const [T1, T2] = ["default-t1", "default-t2"] as const;
+const [T1, T2, T3] = ["default-t1", "default-t2", "default-t3"] as const;
 const store = () => tableStore.getState();
 const lines = (tableId: string = T1) => store().sessions[tableId]?.items ?? [];
 const messages = () => notifStore.getState().notifs.map(({ message }) => message);
@@ -212,6 +212,24 @@ it("does not take the only dish of an order for cancelled because it moved witho
   expect(await finishOpenMoves(T1)).toBe(true);
   expect(lines()).toEqual([]);
   expect(lines(T2)).toMatchObject([{ quantity: 1, sent: true }]);
+});
+
+it("brings over what was meant for guests before their bill is made, wherever they sit by then", async () => {
+  const [frites, curry] = await serve({ id: "frites", quantity: 1 }, { id: "curry", quantity: 1 });
+  if (!frites || !curry) throw new Error("nothing was sent");
+  store().openSession(T2, 2);
+  backEnd.faults.dropAnswer = () => true;
+  expect(await transferTableLine(T1, frites, 1, T2, "T2")).toBe(false);
+  expect(await finishOpenMoves(T2)).toBe(false);
+  backEnd.faults.dropAnswer = () => false;
+  store().transferSession(T2, T3);
+  // Other guests owe nothing of it.
+  store().openSession(T2, 2);
+  expect(await finishOpenMoves(T2)).toBe(true);
+  expect([lines(), lines(T2)]).toMatchObject([[{ openMove: { quantity: 1 } }, {}], []]);
+
+  expect(await finishOpenMoves(T3)).toBe(true);
+  expect([lines(), lines(T2), lines(T3)]).toMatchObject([[{ name: "Curry" }], [], [{ name: "Frites maison" }]]);
 });
 
 it("spreads the discount of a table over its orders by their worth", async () => {

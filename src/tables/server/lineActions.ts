@@ -17,7 +17,8 @@ import { apiErrorMessage } from "@/core/http/serverMessages";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { unpaidQuantity } from "@/tables/rules/lines";
-import type { TableLine, TableSession } from "@/tables/store/tableData";
+import { visitOf } from "@/tables/rules/sessions";
+import type { OpenMove, TableLine, TableSession } from "@/tables/store/tableData";
 import { grantedNow } from "@/tables/store/staff";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
@@ -283,19 +284,35 @@ async function discountNow(
 /** The keys of the moves that this page is waiting for. */
 const moving = new Set<string>();
 
+/** The table of the guests whom these units are for. */
+function targetNow({ targetId, targetVisit }: Pick<OpenMove, "targetId" | "targetVisit">): string {
+  const guests =
+    targetVisit &&
+    Object.values(tableStore.getState().sessions).find(
+      (session) => visitOf(session) === targetVisit || session.joinedVisits?.includes(targetVisit),
+    );
+
+  return guests ? guests.tableId : targetId;
+}
+
 /**
- * Ends the moves of a table's dishes that no answer came for: they may be on another bill already. True when none is
- * left.
+ * Ends the moves of dishes from or to a table that no answer came for: they are on one bill or the other. True when
+ * none is left.
  */
 export async function finishOpenMoves(tableId: string): Promise<boolean> {
-  const linesNow = () => tableStore.getState().sessions[tableId]?.items ?? [];
+  const movesNow = () =>
+    Object.values(tableStore.getState().sessions).flatMap(({ tableId: sourceId, items }) =>
+      items.flatMap((line) =>
+        line.openMove && [sourceId, targetNow(line.openMove)].includes(tableId)
+          ? [{ sourceId, line, ...line.openMove }]
+          : [],
+      ),
+    );
 
-  for (const line of linesNow()) {
-    if (line.openMove)
-      await transferTableLine(tableId, line, line.openMove.quantity, line.openMove.targetId, line.openMove.targetName);
-  }
+  for (const { sourceId, line, quantity, targetId, targetName } of movesNow())
+    await transferTableLine(sourceId, line, quantity, targetId, targetName);
 
-  return !linesNow().some(({ openMove }) => openMove);
+  return movesNow().length === 0;
 }
 
 /** Moves so many units to another table. What the kitchen has already goes there without a new ticket. */
@@ -364,11 +381,19 @@ async function transferSent(
     return false;
   }
 
-  const key = open?.key ?? `${changeKey("move", line, quantity)}-${targetId}`;
+  const target = tableStore.getState().sessions[targetId];
+  const move: OpenMove = open ?? {
+    quantity,
+    targetId,
+    targetName,
+    ...(target ? { targetVisit: visitOf(target) } : {}),
+    key: `${changeKey("move", line, quantity)}-${targetId}`,
+  };
+  const { key } = move;
   if (moving.has(key)) return false;
   moving.add(key);
   // The page may be closed before the answer, and the news that the order has lost the dish may come first.
-  setItemOpenMove(tableId, line.id, { quantity, targetId, targetName, key });
+  setItemOpenMove(tableId, line.id, move);
 
   try {
     const done = await atBackendLine<Partial<SplitOrderItem>>(session, line, quantity, {
@@ -387,12 +412,14 @@ async function transferSent(
     if (!tableStore.getState().sessions[tableId]?.items.some(({ openMove }) => openMove?.key === key))
       return done !== null;
     setItemOpenMove(tableId, line.id, null);
-    return bringOver(tableId, line, transfer, done);
+    const seatId = targetNow(move);
+    const moved = { ...transfer, targetId: seatId, targetName: tableNameOf(seatId) ?? targetName };
+    return bringOver(tableId, line, moved, done);
   } catch (error) {
     if (goOnFromColleague(tableId, line, error)) return false;
     reportError("tableItemActions:transfer", error);
     const isOpen = mayHaveBeenDone(error);
-    setItemOpenMove(tableId, line.id, isOpen ? { quantity, targetId, targetName, key } : null);
+    setItemOpenMove(tableId, line.id, isOpen ? move : null);
     toast(
       isOpen
         ? tr("Le serveur n’a pas répondu : le transfert de {{p0}} sera terminé avant l’encaissement.", {

@@ -1,6 +1,16 @@
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import type { FloorDecor, FloorRoom, FloorTable } from "./floorData";
 
+/** The target is the table that the server is told. */
+export interface OpenMove {
+  quantity: number;
+  targetId: string;
+  targetName: string;
+  /** The visit of the guests there, who may change tables before the move has ended. */
+  targetVisit?: string;
+  key: string;
+}
+
 /** One line of what a table ordered. */
 export interface TableLine {
   id: string;
@@ -31,7 +41,7 @@ export interface TableLine {
   /** `isOpen`: the server may have done it already, no answer came. Until one does, it stays as it is. */
   pendingCancel?: { quantity: number; reason: string; isOpen?: boolean } | null;
   /** Units that the server may have put on another table: no answer came. */
-  openMove?: { quantity: number; targetId: string; targetName: string; key: string } | null;
+  openMove?: OpenMove | null;
 }
 
 /** Something that happened to a table: who took it over, or what was changed on it. */

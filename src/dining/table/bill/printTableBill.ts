@@ -11,6 +11,7 @@ import type { BillLine } from "@/printing/model/printPayload";
 import { printBill } from "@/printing/service/tablePrints";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
+import { finishOpenMoves } from "@/tables/server/lineActions";
 import { tableStore } from "@/tables/store/tableStore";
 import { figuresOf } from "../../settlement/service/payTable";
 import { readTableBill } from "../../settlement/service/tableBillStore";
@@ -52,13 +53,18 @@ function billLine(line: TableLine, taxRate: number, taxParts: BillLine["taxParts
 /**
  * The table with the bill as the server charges it: its paper must not say another sum than the guests are asked for.
  */
-async function readBill(session: TableSession): Promise<TableSession> {
+async function readBill(shown: TableSession): Promise<TableSession> {
+  const { tableId } = shown;
+  const now = () => tableStore.getState().sessions[tableId] ?? shown;
   const isWorthIt =
-    ConnectionStore.getState().isServerReachable && !trainingModeStore.getState().isTraining && !session.booking;
+    ConnectionStore.getState().isServerReachable && !trainingModeStore.getState().isTraining && !shown.booking;
 
-  if (!isWorthIt || !session.backendOrderIds?.length || session.items.some(({ sent }) => !sent)) return session;
-  await readTableBill(session.tableId);
-  return tableStore.getState().sessions[session.tableId] ?? session;
+  if (!isWorthIt) return shown;
+  await finishOpenMoves(tableId);
+  const session = now();
+  if (!session.backendOrderIds?.length || session.items.some(({ sent }) => !sent)) return session;
+  await readTableBill(tableId);
+  return now();
 }
 
 /**
