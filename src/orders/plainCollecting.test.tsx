@@ -16,13 +16,17 @@ import { formatMoney } from "@/i18n";
 import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
 import { isAllPaid } from "@/payments/collect/collection";
 import { openCharges } from "@/payments/collect/openCharges";
+import { receivedPartsOf } from "@/payments/collect/receivedParts";
 import { forgetUnbooked, unbookedCards } from "@/payments/collect/unbookedCards";
 import { UnknownChargeDialog } from "@/payments/collect/UnknownChargeDialog";
 import { createDeposit } from "@/payments/credits/deposits";
 import { getTpeConfig, saveTpeConfig } from "@/payments/terminal/tpeConfig";
+import { refreshTpeStatus } from "@/payments/terminal/tpeStatus";
+import { CartStore } from "@/register/cart/CartStore";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { currentAmounts } from "@/register/checkout/checkoutAmounts";
 import { handlePaymentChoice } from "@/register/checkout/handlePaymentChoice";
+import { processOrder } from "@/register/checkout/processOrder";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { useEditedOrder } from "@/register/page/editedOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -418,6 +422,63 @@ describe("a card call that a plain server leaves unanswered", () => {
     await act(() => running);
     await collectOrder({ order: open, method: "COUNTER" });
     expect([legsOf(open, "SALE").sort(), openCharges()]).toEqual([["CASH 10", "COUNTER 7"], []]);
+  });
+});
+
+describe("a shared bill of which one card was refused", () => {
+  const simulate = (more: object = {}) =>
+    backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0, ...more });
+  const open = (shown: Order) =>
+    render(<HistoryOrderPanel order={shown} onClose={() => undefined} onChanged={() => undefined} />);
+
+  /** Of 2.20, one guest has paid 1.00 in cash. */
+  const sellShared = async () => {
+    CartStore.getState().addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
+    simulate({ outcome: "refuse" });
+    const payments: PaymentLine[] = [
+      { method: "CASH", amount: 1 },
+      { method: "CARD", amount: 1.2 },
+    ];
+
+    await processOrder("MIXED", { payments });
+    const about = notifStore.getState().notifs.find(({ message }) => /déjà reçus/.test(message))?.about ?? "";
+    return fetchOrder(about);
+  };
+
+  beforeEach(async () => {
+    await refreshTpeStatus();
+  });
+  afterEach(() => simulate());
+
+  it("asks for the rest alone, also when a card is refused once more", async () => {
+    const shared = await sellShared();
+    open(shared);
+    expect(screen.queryByText("Encaisser par :")).toBeNull();
+
+    const payRest = async (method: string) => {
+      await press("Paiement séparé");
+      await press("Reste");
+      await press(method);
+      await press("Valider le paiement");
+    };
+
+    await payRest("Carte");
+    await waitFor(() => expect(toasts()).toContainEqual(expect.stringMatching(/^Encaissement impossible/)));
+    simulate();
+    await payRest("Carte");
+    await waitFor(() => expect(legsOf(shared, "SALE").sort()).toEqual(["CARD 1.2", "CASH 1"]));
+    await waitFor(() => expect(receivedPartsOf(shared.id)).toEqual([]));
+  });
+
+  it("can be paid in any way once the guests have their money back", async () => {
+    const shared = await sellShared();
+    open(shared);
+    await press("Paiement séparé");
+    await press("Annuler");
+    await press("Abandonner");
+    await screen.findByText("Encaisser par :");
+    await press(/^TPE externe/);
+    await waitFor(() => expect(legsOf(shared, "SALE")).toEqual(["COUNTER 2.2"]));
   });
 });
 

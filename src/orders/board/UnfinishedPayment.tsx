@@ -3,7 +3,9 @@ import type { Order } from "@/core/orders/order";
 import { isChargedElsewhere } from "@/core/orders/orderActs";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { getDeviceId } from "@/core/session/device";
-import { tr } from "@/i18n";
+import { formatMoney, tr } from "@/i18n";
+import { receivedPartsOf } from "@/payments/collect/receivedParts";
+import { sumOf } from "@/payments/split/splitPayment";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { useNow } from "@/ui/date/useNow";
 import { cn, POSButton } from "@/ui/kit";
@@ -48,6 +50,7 @@ export function UnfinishedPayment({
     useNow("server", ELAPSED_REDRAW_MS, order.charging !== undefined),
   );
   const { confirmOrder, rejectOrder } = ordersStore.getState();
+  const received = sumOf(receivedPartsOf(order.id));
   const small = "h-11 min-w-0 px-2 text-sm";
   if (isElsewhere) return <p className="text-sm font-semibold text-warning">{tr("Paiement en cours")}</p>;
 
@@ -65,9 +68,16 @@ export function UnfinishedPayment({
       <p className={cn("text-sm font-semibold", isCritical ? "text-error" : "text-warning")}>
         {tr("Paiement à finaliser")}
       </p>
-      <p className="text-xs text-muted">{tr("Réessayer carte ou changer de moyen.")}</p>
+      <p className="text-xs text-muted">
+        {received > 0
+          ? tr("{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.", {
+              p0: formatMoney(received),
+            })
+          : tr("Réessayer carte ou changer de moyen.")}
+      </p>
       <div className="mt-2 grid auto-cols-fr grid-flow-col gap-1.5">
-        {offered.includes("CARD") && (
+        {/* They ask for the whole order: what is left of it is paid in its panel. */}
+        {received === 0 && offered.includes("CARD") && (
           <POSButton
             variant="secondary"
             title={integratedCardReady ? tr("Relancer le paiement carte") : integratedCardLabel}
@@ -78,7 +88,7 @@ export function UnfinishedPayment({
             {isRetryingCard ? tr("Carte...") : tr("Carte")}
           </POSButton>
         )}
-        {offered.includes("CASH") && (
+        {received === 0 && offered.includes("CASH") && (
           <POSButton
             variant="secondary"
             disabled={isBusy || isDueUnknown}

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from "react";
 import { useStore } from "zustand";
 import type { Order } from "@/core/orders/order";
-import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
+import type { CheckoutMethod, PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails";
 import { isChargedElsewhere } from "@/core/orders/orderActs";
 import { isDeferredUnpaid, mayAct } from "@/core/orders/orderCapabilities";
 import { owedFor, paidAtTable } from "@/core/orders/owedFor";
@@ -10,6 +10,7 @@ import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr } from "@/i18n";
 import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
 import { mealVoucherDetails, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
+import { forgetReceivedParts, keepReceivedParts, receivedPartsOf } from "@/payments/collect/receivedParts";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { CancelOrder } from "./CancelOrder";
 import { CashChangeKeypad } from "./CashChangeKeypad";
@@ -25,6 +26,7 @@ import { payAtOf, PaymentElsewhere, PaymentPlace } from "./PaymentPlace";
 import { PaidWith } from "./PaidWith";
 import { PanelFrame, type PanelVariant } from "./PanelFrame";
 import { type CardRetry, PaymentChoices } from "./PaymentChoices";
+import { ReceivedParts, SplitRest } from "./ReceivedParts";
 import { Reprints } from "./Reprints";
 import { OrderTracePanel } from "../trace/OrderTracePanel";
 import { useNow } from "@/ui/date/useNow";
@@ -91,6 +93,8 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
   const [isCashOpen, setCashOpen] = useState(false);
   const [isPaying, setPaying] = useState(false);
   const [isVoucherOpen, setVoucherOpen] = useState(false);
+  const [isSplitOpen, setSplitOpen] = useState(false);
+  const received = receivedPartsOf(order.id);
 
   const pay = async (method: CheckoutMethod, details?: PaymentDetails) => {
     if (isPaying) return;
@@ -110,10 +114,32 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
     void pay(method, details);
   };
 
+  const payRest = (payments: PaymentLine[]) => {
+    // The card may be refused once more.
+    keepReceivedParts(order.id, payments);
+    setSplitOpen(false);
+    void pay("MIXED", { payments });
+  };
+
   return {
     isPaying,
     isCashOpen,
-    isBusy: isPaying || isCashOpen || isVoucherOpen,
+    isBusy: isPaying || isCashOpen || isVoucherOpen || isSplitOpen,
+    received,
+    openSplit: () => setSplitOpen(true),
+    splitDialog: isSplitOpen && (
+      <SplitRest
+        {...card}
+        order={order}
+        due={due}
+        parts={received}
+        onConfirm={payRest}
+        onAbandon={() => {
+          forgetReceivedParts(order.id);
+          setSplitOpen(false);
+        }}
+      />
+    ),
     // With nothing left to hand over there is nothing to count.
     openCash: () => (due > 0 ? setCashOpen(true) : void pay("CASH")),
     keypad: (
@@ -217,7 +243,10 @@ function Panel({
             {payAt && <PaymentPlace payAt={payAt} onClose={onClose} />}
             {isBusyElsewhere && <PaymentElsewhere />}
             {isFree && isDeferredUnpaid(order) && paymentExtra}
-            {canPay && (
+            {canPay && payment.received.length > 0 && (
+              <ReceivedParts parts={payment.received} isPaying={payment.isPaying} onOpen={payment.openSplit} />
+            )}
+            {canPay && payment.received.length === 0 && (
               <PaymentChoices
                 {...card}
                 isPaying={payment.isPaying}
@@ -252,6 +281,7 @@ function Panel({
         )}
       </div>
       {payment.voucherDialog}
+      {payment.splitDialog}
     </PanelFrame>
   );
 }

@@ -30,6 +30,7 @@ import {
 import { bookNoted, resumeBookings } from "./openBookings";
 import { forgetCharge, isKnownToPeopleOnly, openCharges } from "./openCharges";
 import { whilePaying } from "./openPayments";
+import { forgetReceivedParts } from "./receivedParts";
 import { tellUnbookedAgain } from "./tellTrouble";
 import {
   endUnbooked,
@@ -64,7 +65,12 @@ function withTransaction(
 
 async function end(collection: Collection, outcome: Outcome): Promise<Outcome> {
   await collectorOf(collection)?.end(collection, outcome);
-  for (const booking of paidBookings(outcome)) endUnbooked(booking.paid, wasPaidBefore(booking) ? undefined : booking);
+
+  for (const booking of paidBookings(outcome)) {
+    endUnbooked(booking.paid, wasPaidBefore(booking) ? undefined : booking);
+    forgetReceivedParts(booking.order.id);
+  }
+
   return outcome;
 }
 

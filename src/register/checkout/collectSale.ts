@@ -77,6 +77,7 @@ function endSale(collection: Collection<Sale>, outcome: Outcome): void {
         : withReceivedParts(
             tr("TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.", { p0: outcome.reason, p1 }),
             sale,
+            order?.id,
           ),
       "error",
       order ? { about: order.id, link: "/history" } : undefined,

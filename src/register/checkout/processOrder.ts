@@ -157,7 +157,7 @@ async function afterUnpaidOrder(
   toast(
     isForbidden
       ? tr("Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.")
-      : withReceivedParts(reason, sale),
+      : withReceivedParts(reason, sale, order.id),
     "error",
     { about: order.id, link: "/history" },
   );

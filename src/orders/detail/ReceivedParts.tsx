@@ -1,0 +1,73 @@
+import type { Order } from "@/core/orders/order";
+import type { PaymentLine } from "@/core/payments/paymentDetails";
+import { formatMoney, tr } from "@/i18n";
+import { sumOf } from "@/payments/split/splitPayment";
+import { splitPaymentDialog } from "@/register/lazyParts";
+import { LazyDialog } from "@/ui/dialogs";
+import { POSButton } from "@/ui/kit";
+import type { CardRetry } from "./PaymentChoices";
+
+interface ReceivedPartsProps {
+  parts: readonly PaymentLine[];
+  isPaying: boolean;
+  onOpen: () => void;
+}
+
+/**
+ * Some guests have paid their part, and the card of another one was refused. Any single way to pay would ask for the
+ * whole order once more.
+ */
+export const ReceivedParts = ({ parts, isPaying, onOpen }: ReceivedPartsProps) => (
+  <section className="flex flex-col gap-3 rounded-md bg-warning-solid/15 p-3">
+    <p className="text-sm font-semibold text-warning">
+      {tr("{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.", {
+        p0: formatMoney(sumOf(parts)),
+      })}
+    </p>
+    <POSButton variant="action" disabled={isPaying} onClick={onOpen}>
+      {tr("Paiement séparé")}
+    </POSButton>
+  </section>
+);
+
+interface SplitRestProps extends Pick<CardRetry, "onRetryCard" | "integratedCardReady" | "integratedCardLabel"> {
+  order: Order;
+  due: number;
+  parts: readonly PaymentLine[];
+  onConfirm: (payments: PaymentLine[]) => void;
+  /** The guests get back what they gave. */
+  onAbandon: () => void;
+}
+
+/** Goes on with the shared bill, from what was received. */
+export const SplitRest = ({
+  order,
+  due,
+  parts,
+  onConfirm,
+  onAbandon,
+  onRetryCard,
+  integratedCardReady = false,
+  integratedCardLabel = tr("TPE indisponible"),
+}: SplitRestProps) => (
+  <LazyDialog
+    component={splitPaymentDialog}
+    title={tr("Paiement séparé")}
+    onClose={onAbandon}
+    props={{
+      cartItems: order.items.map(({ id, name, quantity, totalPrice, options }) => ({
+        cartId: id,
+        name,
+        quantity,
+        price: totalPrice / quantity,
+        ...(options ? { selectedOptions: options } : {}),
+      })),
+      cartTotal: due,
+      integratedCardReady: onRetryCard !== undefined && integratedCardReady,
+      integratedCardLabel,
+      initialTab: "amount",
+      notes: { payments: parts.map((part, group) => ({ ...part, group })), legs: [], selection: {} },
+      onConfirm,
+    }}
+  />
+);
