@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import type { Product } from "@/core/menu/menu";
@@ -13,9 +13,11 @@ import { categoryRecord, productRecord } from "../../../server/testing/menuRecor
 import { lookupBarcodeProduct } from "../barcode/lookupBarcodeProduct";
 import { OfferBanner } from "../page/OfferBanner";
 import { useScannedProducts } from "../page/useScannedProducts";
-import { CartStore, cartTotals } from "../cart/CartStore";
+import { CartStore, cartTotals, useCartTotals } from "../cart/CartStore";
 import { LineNoteEditor } from "../cart/lines/LineNoteEditor";
+import { BLANK_FORMULA } from "@/pricing/blankFormula";
 import { zonedDayTime } from "@/pricing/formulas";
+import { formulasStore } from "@/pricing/formulasStore";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { sellableProduct, withTiersInPrice } from "./cartPrices";
 import { catalogStore } from "./catalogStore";
@@ -228,28 +230,51 @@ const offer = (id: string, hours: Partial<OfferRecord>) =>
     ...hours,
   });
 
-it("sells at the prices of the new minute within seconds, whenever the register was opened", async () => {
-  const opened = new Date();
-  opened.setSeconds(40, 0);
-  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout", "setInterval", "clearInterval"], now: opened });
+describe("when a minute begins, whenever the register was opened", () => {
+  const BEFORE_MS = 20_000;
+  let hours: { availableFrom: string; availableTo: string };
 
-  try {
-    const next = zonedDayTime(new Date(opened.getTime() + 20_000), businessStore.getState().timeZone).time;
-    records().menus.put(RESTAURANT, { ...lunch, scheduleFrom: next, scheduleTo: "23:59" });
-    offer("Happy hour", { availableFrom: next, availableTo: "23:59" });
-    renderHook(useRegisterCatalog);
-    await catalogStore.getState().loadMenu({ silent: true });
-    const prices = () =>
-      ["burger", "cola"].map((id) => sellableProduct(product(id)).effectivePrice ?? product(id).price);
+  beforeEach(() => {
+    const now = new Date();
+    now.setSeconds(40, 0);
+    vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout", "setInterval", "clearInterval"], now });
+    const next = zonedDayTime(new Date(now.getTime() + BEFORE_MS), businessStore.getState().timeZone).time;
+    hours = { availableFrom: next, availableTo: "23:59" };
+  });
 
-    expect(prices()).toEqual([12, 3]);
-    vi.advanceTimersByTime(20_000);
-    await vi.waitFor(() => expect(prices()).toEqual([9, 1.5]));
-    expect(Date.now() - opened.getTime()).toBeLessThan(25_000);
-  } finally {
+  afterEach(() => {
     vi.useRealTimers();
+    formulasStore.setState({ formulas: [] });
     records().offers.remove(RESTAURANT, "Happy hour");
-  }
+  });
+
+  const expectWithinSeconds = async (shown: () => unknown, before: unknown, after: unknown) => {
+    await catalogStore.getState().loadMenu({ silent: true });
+    expect(shown()).toEqual(before);
+    const opened = Date.now();
+    vi.advanceTimersByTime(BEFORE_MS);
+    await vi.waitFor(() => expect(shown()).toEqual(after));
+    expect(Date.now() - opened).toBeLessThan(BEFORE_MS + 5000);
+  };
+
+  it("sells at the prices of its menus and offers", async () => {
+    records().menus.put(RESTAURANT, { ...lunch, scheduleFrom: hours.availableFrom, scheduleTo: hours.availableTo });
+    offer("Happy hour", hours);
+    renderHook(useRegisterCatalog);
+    const price = (id: string) => sellableProduct(product(id)).effectivePrice ?? product(id).price;
+    await expectWithinSeconds(() => [price("burger"), price("cola")], [12, 3], [9, 1.5]);
+  });
+
+  it("shows in the cart what a payment will ask for by its deals", async () => {
+    const groups = [{ role: "COMPONENT" as const, name: "", quantity: 1, productIds: ["burger"], categoryIds: [] }];
+    const deal = { ...BLANK_FORMULA, ...hours, id: "deal", name: "Midi", kind: "FIXED_PRICE" as const, price: 10 };
+
+    formulasStore.setState({ formulas: [{ ...deal, groups }] });
+    add("burger");
+    renderHook(useRegisterCatalog);
+    const { result } = renderHook(useCartTotals);
+    await expectWithinSeconds(() => result.current.total, 12, 10);
+  });
 });
 
 it("announces the offers that run now, with what they take off, and no other, also when the server is away", async () => {

@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { authStore } from "@/core/session/authStore";
 import { currentTime } from "@/core/time/clock";
+import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "./catalogStore";
 
 const MINUTE_MS = 60_000;
@@ -37,6 +38,8 @@ export function useCatalogRefresh(): void {
         waitForMinute();
         tick();
         reload();
+        // Deals have their hours too: the cart shows what its payment will ask for.
+        CartStore.setState({});
       }, untilNewPrices());
     };
 
