@@ -7,11 +7,11 @@ import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { currentTime } from "@/core/time/clock";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { currencySymbol, tr } from "@/i18n";
+import { sendTableModifications } from "@/kitchen/table/tableChanges";
 import type { BillLine } from "@/printing/model/printPayload";
 import { printBill } from "@/printing/service/tablePrints";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
-import { finishOpenMoves } from "@/tables/server/lineActions";
 import { tableStore } from "@/tables/store/tableStore";
 import { figuresOf } from "../../settlement/service/payTable";
 import { readTableBill } from "../../settlement/service/tableBillStore";
@@ -60,7 +60,8 @@ async function readBill(shown: TableSession): Promise<TableSession> {
     ConnectionStore.getState().isServerReachable && !trainingModeStore.getState().isTraining && !shown.booking;
 
   if (!isWorthIt) return shown;
-  await finishOpenMoves(tableId);
+  // What was taken off or changed since the last send too, as before a payment.
+  await sendTableModifications(tableId);
   const session = now();
   if (!session.backendOrderIds?.length || session.items.some(({ sent }) => !sent)) return session;
   await readTableBill(tableId);

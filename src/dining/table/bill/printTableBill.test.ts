@@ -1,0 +1,67 @@
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
+import { stageLineCancel } from "@/kitchen/table/tableChanges";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { transferTableLine } from "@/tables/server/lineActions";
+import type { TableLine } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import { COMPTOIR } from "../../../../server/demo/signIn";
+import { printTableBill } from "./printTableBill";
+
+let backEnd: BackEnd;
+let shell: ReturnType<typeof openInShell>;
+beforeAll(async () => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  backEnd = await openPageOnBackEnd();
+  shell = openInShell();
+  const { sessions } = backEnd.context;
+  const account = sessions.accounts.get(COMPTOIR.id, "claire");
+  authStore
+    .getState()
+    .setAuth(
+      sessions.open(COMPTOIR.id, account),
+      { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id },
+      "",
+    );
+  deviceSettingsStore.getState().setPrinters(COUNTER, KITCHEN);
+  deviceSettingsStore.getState().setAutoPrintKitchen(true);
+});
+afterAll(async () => {
+  shell.close();
+  await backEnd.dispose();
+});
+
+const [T1, T2] = ["default-t1", "default-t2"] as const;
+const FRITES = { menuItemId: "frites", name: "Frites maison", price: 4.9, quantity: 1 };
+const CURRY = { menuItemId: "curry", name: "Curry de légumes", price: 15.9, quantity: 1 };
+
+async function serve(tableId: string, dishes: Array<typeof FRITES>): Promise<TableLine[]> {
+  const { openSession, addLinesToTable } = tableStore.getState();
+  openSession(tableId, 2);
+  const items = addLinesToTable(tableId, dishes);
+  await sendTableItemsToKitchen({ tableId, tableName: tableId, restaurantId: COMPTOIR.id, items });
+  return tableStore.getState().sessions[tableId]?.items ?? [];
+}
+
+it("asks the guests on paper for what they will pay: not for what went back, and for what came from another table", async () => {
+  const [returned] = await serve(T1, [CURRY, FRITES]);
+  const [wine] = await serve(T2, [{ menuItemId: "rose", name: "Rosé", price: 5.5, quantity: 1 }, FRITES]);
+  if (!returned || !wine) throw new Error("nothing was sent");
+  stageLineCancel(T1, returned, 1, "Retour cuisine / qualité");
+  backEnd.faults.dropAnswer = () => true;
+  expect(await transferTableLine(T2, wine, 1, T1, "T1")).toBe(false);
+  backEnd.faults.dropAnswer = () => false;
+  ConnectionStore.setState({ isServerReachable: true });
+
+  const session = tableStore.getState().sessions[T1];
+  if (!session) throw new Error("the table is closed");
+  await printTableBill(session, "T1", () => 10);
+  const [bill = ""] = shell.tickets(COUNTER);
+  expect(bill.match(/\dx .*/g)).toEqual([expect.stringMatching(/Frites.*4\.90/), expect.stringMatching(/Ros.*5\.50/)]);
+  expect(bill).toMatch(/TOTAL TTC: +10\.40/);
+  expect(shell.tickets(KITCHEN).at(-1)).toContain("ANNULATION");
+});
