@@ -1,4 +1,5 @@
 import { isRecord } from "@/core/lib/json";
+import { storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { keepTableWhile } from "@/tables/otherTills/tellTables";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
@@ -43,7 +44,10 @@ const openSends = storedRecords("caisse_open_table_sends", isOpenSend, keyOf, {
   doubted: (send) => ({ ...send, isDoubted: true }),
 });
 
-export const hasOpenTableSends = (): boolean => openSends.read().length > 0;
+export const REFUSED_SENDS_KEY = "caisse_refused_table_sends";
+
+/** Whether something of them is still to be done, or to be told. */
+export const hasOpenTableSends = (): boolean => openSends.read().length > 0 || storage.get(REFUSED_SENDS_KEY) !== null;
 
 /** Whether this send still waits for its answer, or its kitchen to begin. */
 export const isTableSendOpen = (request: TableSendRequest): boolean =>

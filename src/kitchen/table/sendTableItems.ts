@@ -31,6 +31,7 @@ import {
   openUnits,
   type TableSendRequest,
 } from "./openTableSends";
+import { tellRefusedSend } from "./refusedSends";
 import { printTableKitchenTicket } from "./tableKitchenPrints";
 import { linesByNow, postTableOrder, sentQuantities, tableOf, tableOrderInput } from "./tableOrder";
 
@@ -95,10 +96,12 @@ async function sendLines(asked: TableSendRequest, isQuiet = false): Promise<Orde
     console.error("[tableKitchen] send error", error);
     if (isOpen && isQuiet) return null;
     const reason = apiErrorMessage(error, "");
-    addNotif(
-      reason ? tr("Envoi en cuisine refusé : {{p0}}", { p0: reason }) : tr("Erreur lors de l'envoi en cuisine"),
-      "error",
-    );
+    const failure = reason
+      ? tr("Envoi en cuisine refusé : {{p0}}", { p0: reason })
+      : tr("Erreur lors de l'envoi en cuisine");
+
+    if (isQuiet) tellRefusedSend(items, failure);
+    else addNotif(failure, "error");
     if (isOpen)
       addNotif(
         tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra", { p0: nameOf(request) }),

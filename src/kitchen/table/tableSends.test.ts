@@ -367,6 +367,33 @@ it("leaves lines to be sent again when the server refuses them", async () => {
   expect(await send()).toMatchObject({ items: [{ name: "Frites maison" }] });
 });
 
+it("says of dishes that were to go out by themselves, and that the server refuses, where they are until somebody has seen to them", async () => {
+  const T2 = "default-t2";
+  const refusals = () =>
+    notifStore.getState().notifs.flatMap(({ message, about, link }) => (about ? [{ message, link }] : []));
+  const refusalAt = (name: string, tableId: string) => ({
+    message: expect.stringMatching(`^${name} : Envoi en cuisine refusé : .`),
+    link: `/tables/${tableId}`,
+  });
+
+  store().addItem(T1, { menuItemId: "unknown", name: "?", price: 1 });
+  await backEnd.stop();
+  await send();
+  await backEnd.restart();
+  await resumeTableSends();
+  expect(refusals()).toEqual([refusalAt("T1", T1)]);
+  store().transferSession(T1, T2);
+  expect(refusals()).toEqual([refusalAt("T2", T2)]);
+
+  // The waiter may be at another window of the till, or load the page anew.
+  vi.resetModules();
+  const [other] = await Promise.all([import("@/core/notify/notifStore"), import("./sendTableItems")]);
+  expect(other.notifStore.getState().notifs).toMatchObject([refusalAt("T2", T2)]);
+  for (const { id } of store().sessions[T2]?.items ?? []) store().removeItem(T2, id);
+  expect(refusals()).toEqual([]);
+  expect(hasOpenTableSends()).toBe(false);
+});
+
 it("has a dish cooked once that two windows of the till send at the same moment", async () => {
   const { token, user } = authStore.getState();
   vi.resetModules();
