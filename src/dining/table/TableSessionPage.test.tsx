@@ -138,3 +138,35 @@ it("books what another window took of a share, and gives nothing back that is be
       .reduce((sum, { amount }) => sum + amount, 0),
   ).toBe(17);
 });
+
+it("counts what a guest gives in two ways once, though somebody orders while it is booked", async () => {
+  const { openSession, addLinesToTable } = tableStore.getState();
+  openSession(TABLE, 2);
+  const items = addLinesToTable(TABLE, [{ menuItemId: "custom-8", name: "Soupe", price: 8, quantity: 1 }]);
+  await sendTableItemsToKitchen({ tableId: TABLE, tableName: "5", restaurantId: COMPTOIR.id, items });
+  open();
+  await press("Appeler l'addition");
+  await press(/^Partager par montant/);
+  await press(/Soupe/);
+  const amount = await screen.findByDisplayValue("8.00");
+  await userEvent.clear(amount);
+  await userEvent.type(amount, "3");
+  await press(/^Espèces/);
+  let answer = () => {};
+  line = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await press(/^TPE externe/);
+  await vi.waitFor(() => expect(tableStore.getState().sessions[TABLE]?.guestPart?.legs).toHaveLength(2));
+  act(() => void addLinesToTable(TABLE, [{ menuItemId: "custom-4", name: "Café", price: 4, quantity: 1 }]));
+  answer();
+  // The table owes more than this guest was to pay: their money is on the bill, and pays for what they had.
+  await press("Valider sa part");
+  await vi.waitFor(() =>
+    expect(tableStore.getState().sessions[TABLE]?.pendingPayments).toEqual([
+      { method: "CASH", amount: 3 },
+      { method: "COUNTER", amount: 5 },
+    ]),
+  );
+  expect(tableStore.getState().sessions[TABLE]?.guestPart).toBeUndefined();
+});

@@ -88,6 +88,8 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   const { tableId, guestPart } = session;
   const noteShare = useCallback(
     (notes: SplitNotes | null) => {
+      // The payment has noted all that it takes.
+      if (payingTables.getState().ids.includes(tableId)) return;
       const legs = notes?.legs.map(({ method, amount }) => ({ method: toTableMethod(method), amount })) ?? [];
       const given = notes && legs.length > 0 ? { units: notes.selection, legs, sharesId } : null;
 
