@@ -272,6 +272,28 @@ it("brings the same guests together whom two waiters seated at once, each at a t
   expect([back.session(), back.rests()]).toEqual([undefined, []]);
 });
 
+it("keeps a table whose dishes are on their way to the kitchen until they are there, also when its guests have moved", async () => {
+  const bar = await at("bar");
+  await soupAndSalmon(bar);
+  bar.store().addLinesToTable(TABLE, [dish("cola", "Cola", 4.2)]);
+  backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url === "/api/orders";
+  expect(await bar.send(() => true)).toBeNull();
+  expect(bar.store().transferSession(TABLE, "table-6")).toBe(true);
+  await bar.tell();
+  const call = demoClient(backEnd, "claire", "veranda");
+  const taken = { deviceId: "veranda", fromDeviceId: bar.deviceId, tableId: "table-6" };
+  await call("POST", "/api/admin/table-holds/take", taken);
+  await bar.tell();
+  expect(bar.session("table-6")?.items).toHaveLength(3);
+  backEnd.faults.dropAnswer = () => false;
+  await bar.send(() => true, "table-6");
+  await vi.waitFor(async () => {
+    await bar.tell();
+    expect(bar.session("table-6")).toBeUndefined();
+  });
+  expect(orders().flatMap(({ items }) => items)).toHaveLength(3);
+});
+
 it("takes no more than is left when the former till's money turns up at that moment", async () => {
   const bar = await at("bar");
   await soupAndSalmon(bar);

@@ -2,6 +2,7 @@ import { isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { keepTableWhile } from "@/tables/otherTills/tellTables";
+import { visitOf } from "@/tables/rules/sessions";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { buildKitchenIdempotencyKey } from "./kitchenSendKey";
@@ -24,6 +25,19 @@ export interface TableSendRequest {
   isDoubted?: boolean;
   /** It waits for an earlier one, and was never posted: the server cannot have it. */
   isUntried?: boolean;
+}
+
+export type SentFrom = Pick<TableSendRequest, "tableId" | "visitId" | "items">;
+
+/** The table where these lines, or the guests who ordered them, are now: it may have moved since they were sent. */
+export function tableOf({ tableId, visitId, items }: SentFrom): string {
+  const ids = new Set(items.map(({ id }) => id));
+  const sessions = Object.values(tableStore.getState().sessions);
+  const session =
+    sessions.find((open) => open.items.some(({ id }) => ids.has(id))) ??
+    sessions.find((open) => visitOf(open) === visitId);
+
+  return session?.tableId ?? tableId;
 }
 
 interface OpenSend extends TableSendRequest {
@@ -62,7 +76,7 @@ export const openUnits = (lineId: string): number =>
 
 // Whether the kitchen has these dishes is known once the send has ended: another till would order them anew.
 keepTableWhile((tableId) =>
-  openSends.read().some((send) => tableStore.getState().currentFloorId(send.tableId) === tableId),
+  openSends.read().some((send) => tableStore.getState().currentFloorId(tableOf(send)) === tableId),
 );
 
 const own = new Map<string, TableSendRequest>();

@@ -29,11 +29,12 @@ import {
   leaveTableSend,
   LONGEST_SEND_MS,
   openUnits,
+  tableOf,
   type TableSendRequest,
 } from "./openTableSends";
 import { tellRefusedSend } from "./refusedSends";
 import { printTableKitchenTicket } from "./tableKitchenPrints";
-import { linesByNow, postTableOrder, sentQuantities, tableOf, tableOrderInput } from "./tableOrder";
+import { linesByNow, postTableOrder, sentQuantities, tableOrderInput } from "./tableOrder";
 
 /** The guests may sit elsewhere since it was sent. */
 const nameOf = (request: TableSendRequest): string => tableNameOf(tableOf(request)) ?? request.tableName;

@@ -17,9 +17,8 @@ import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
 import { type KitchenChange, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
-import type { TableSendRequest } from "./openTableSends";
+import { tableOf, type TableSendRequest } from "./openTableSends";
 import { guestsAt, sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
-import { tableOf } from "./tableOrder";
 
 /**
  * Dishes that the kitchen knows are changed in two steps: what is wanted is noted on the line, and all of a table's

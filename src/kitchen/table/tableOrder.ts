@@ -8,24 +8,10 @@ import { customerOrderFields } from "@/tables/rules/customer";
 import { joinOrderNotes } from "@/tables/rules/lines";
 import { isPreparedAlike } from "@/tables/rules/orderLines";
 import { isSameDish, type SentQuantity } from "@/tables/rules/sentLines";
-import { visitOf } from "@/tables/rules/sessions";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { buildKitchenIdempotencyKey, isNoResponseError, KITCHEN_SEND_MAX_ATTEMPTS } from "./kitchenSendKey";
-import type { TableSendRequest } from "./openTableSends";
-
-type SentFrom = Pick<TableSendRequest, "tableId" | "visitId" | "items">;
-
-/** The table where these lines, or the guests who ordered them, are now: it may have moved since they were sent. */
-export function tableOf({ tableId, visitId, items }: SentFrom): string {
-  const ids = new Set(items.map(({ id }) => id));
-  const sessions = Object.values(tableStore.getState().sessions);
-  const session =
-    sessions.find((open) => open.items.some(({ id }) => ids.has(id))) ??
-    sessions.find((open) => visitOf(open) === visitId);
-
-  return session?.tableId ?? tableId;
-}
+import { type SentFrom, tableOf, type TableSendRequest } from "./openTableSends";
 
 /** The shared floor plan's table, once the server knows it. */
 function orderTable(tableId: string, session: TableSession | undefined): Pick<RegisterOrderInput, "table"> {
