@@ -1,6 +1,7 @@
 import { useId, useState } from "react";
 import { useStore } from "zustand";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { OutcomeUnknown } from "@/core/http/doOnce";
 import { mayHaveBeenDone } from "@/core/http/failures";
 import { notifStore } from "@/core/notify/notifStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
@@ -47,9 +48,12 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
       setText("");
       onChange();
     } catch (error) {
-      addNotif(apiErrorMessage(error, fallback), "error");
-      // Without an answer the money may be booked or not: read again what was taken for the order.
-      if (mayHaveBeenDone(error)) onChange();
+      const isOpen = mayHaveBeenDone(error);
+      // Called impossible, the customer would get back money that may be booked. An unknown outcome has told itself.
+      if (!(error instanceof OutcomeUnknown))
+        addNotif(apiErrorMessage(error, isOpen ? new OutcomeUnknown().message : fallback), "error");
+      // Read again what was taken for the order.
+      if (isOpen) onChange();
     } finally {
       setBusy(false);
     }

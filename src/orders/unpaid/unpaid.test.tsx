@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
 import { getClient } from "@/core/http/client";
+import { notifStore } from "@/core/notify/notifStore";
 import { createOrder, fetchOrder } from "@/core/orders/orderService";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { getDeviceId } from "@/core/session/device";
@@ -9,7 +10,7 @@ import { signIn } from "@/core/testing/signIn";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney } from "@/i18n";
-import { createDeposit } from "@/payments/credits/deposits";
+import { createDeposit, getDeposits } from "@/payments/credits/deposits";
 import { ordersOf, saleOf } from "@/core/testing/tillWindow";
 import { ApiError } from "../../../server/kernel/errors";
 import { kinds } from "../../../server/model";
@@ -208,6 +209,25 @@ it("does not collect an order whose deposit it could not ask for", async () => {
   backEnd.faults.dropAnswer = () => false;
   await press("Reessayer");
   await screen.findByText("Encaisser par :");
+});
+
+it("does not call a deposit impossible that the server may have booked", async () => {
+  const { id } = await owe("Ida");
+  render(<UnpaidOrdersTab />);
+  fireEvent.click(await screen.findByText("Ida"));
+  fireEvent.change(await screen.findByRole("textbox", { name: "Montant de l'acompte" }), { target: { value: "2" } });
+  notifStore.setState({ notifs: [] });
+  let isSent = false;
+  backEnd.faults.dropAnswer = ({ method, url }) =>
+    url.startsWith("/api/admin/cash/deposits") && (isSent ||= method === "POST");
+  await press("Encaisser");
+  await waitFor(() =>
+    expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
+      "Le serveur n'a pas répondu : vérifiez le résultat avant de recommencer.",
+    ]),
+  );
+  backEnd.faults.dropAnswer = () => false;
+  expect(await getDeposits([id])).toEqual({ [id]: 2 });
 });
 
 it("does not take a list that did not come for an empty one", async () => {
