@@ -96,6 +96,14 @@ it.each<[string, () => Promise<unknown>, () => Promise<unknown[]>]>([
   expect(backEnd.missed).toEqual([]);
 });
 
+it("says of a customer who was there before that they exist, at a plain server too", async () => {
+  const lou = { name: "Lou", phone: "06 39 98 02 09", consentGiven: false };
+  await createCustomer(client, lou);
+  await expect(createCustomer(client, { ...lou, addressLine1: "4 rue Neuve" })).rejects.toMatchObject({
+    response: { status: 409 },
+  });
+});
+
 it.each([
   ["tom@bistro.test", "Employé créé"],
   ["ana@bistro.test", "Enregistrement impossible"],

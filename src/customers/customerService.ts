@@ -101,17 +101,14 @@ export const searchCustomers = async (client: CustomerApiClient, search: string)
 export async function createCustomer(client: CustomerApiClient, body: NewCustomer): Promise<Customer> {
   const contact = body.phone ?? body.email;
 
-  const read = async () => {
-    const found = await searchCustomers(client, contact ?? "").catch(() => []);
-    const customer = found.find(
-      ({ name, phone, email }) => name === body.name && (phone === contact || email === contact),
-    );
-
-    return customer && { customer };
-  };
+  const plan = findsNewRecord(
+    () => searchCustomers(client, contact ?? "").catch(() => []),
+    ({ name, phone, email }) => name === body.name && (phone === contact || email === contact),
+    (customer) => customer && { customer },
+  );
 
   return customerOf(
-    (await client.post(CUSTOMERS, body, { once: { about: "customer" }, plan: contact ? { read } : {} })).data,
+    (await client.post(CUSTOMERS, body, { once: { about: "customer" }, plan: contact ? plan : {} })).data,
   );
 }
 

@@ -3,7 +3,7 @@ import { useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { failedAnswer } from "@/core/http/failures";
 import { useIsShown } from "@/ui/page/useIsShown";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { unsavedChangesStore, useUnsavedGuard } from "@/ui/unsaved";
 import { useCustomerApiClient, useCustomerNotify } from "../client/customerApiClient";
 import { DUPLICATE_CUSTOMER_MESSAGE, validateCustomerContact } from "../contact";
 import { createCustomer, type NewCustomer } from "../customerService";
@@ -11,7 +11,7 @@ import { customerTranslate } from "../i18n";
 import type { Customer } from "../records";
 import { refusalText } from "../refusalText";
 import { AddressFields } from "./AddressFields";
-import type { CustomerDraft } from "./customerDraft";
+import { type CustomerDraft, EMPTY_CUSTOMER_DRAFT } from "./customerDraft";
 import { ownDirection, type PickerSize } from "./pickerStyles";
 
 export interface CustomerCreationProps {
@@ -45,8 +45,11 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
     try {
       const customer = await createCustomer(client, bodyOf(draft));
       notify(customerTranslate("Client {{p0}} cree", { p0: customer.name }), "success");
-      // Closed meanwhile, or another customer chosen: the order may be somebody else's by now.
-      if (isShown.current) onCreated(customer);
+      // Closed meanwhile, or another customer chosen: the order may be somebody else's by now. Nobody goes on with it.
+      if (!isShown.current) return false;
+      onCreated(customer);
+      // Whoever was asked about them while they were on their way need not answer any more.
+      unsavedChangesStore.getState().resolvePendingConfirmation("save");
       return true;
     } catch (failure) {
       const { status } = failedAnswer(failure);
@@ -76,7 +79,8 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
   useUnsavedGuard(
     draft.name.trim() !== "",
     create,
-    undefined,
+    // The dialog may stay, as for an address that is missing.
+    () => onChange(EMPTY_CUSTOMER_DRAFT),
     customerTranslate("Ce client n'est pas encore créé. Que veux-tu faire ?"),
   );
 

@@ -41,13 +41,12 @@ export const isPaymentOffered = (
   { splitBill }: Pick<BusinessFeatures, "splitBill">,
 ): boolean => isPaymentMethodEnabled(method, toggles) && (method !== "MIXED" || splitBill);
 
-async function choosePayment(method: PaymentChoice): Promise<void> {
+async function choosePayment(method: PaymentChoice, splitFromId: string | null): Promise<void> {
   if (
     checkoutStore.getState().isProcessing ||
     !isPaymentOffered(method, deviceSettingsStore.getState().paymentMethods, businessStore.getState().features)
   )
     return;
-  const { splitFromId } = checkoutStore.getState();
   customerDisplayFlowStore.getState().finish();
   closeCheckoutDialogs();
   const conflict = groupConflictText(CartStore.getState());
@@ -74,19 +73,16 @@ async function choosePayment(method: PaymentChoice): Promise<void> {
 }
 
 /** The choice of the payment dialog and of its keys, once it is said what becomes of a customer who is half typed. */
-export async function handlePaymentChoice(method: PaymentChoice): Promise<void> {
+export async function handlePaymentChoice(method: PaymentChoice, splitFromId: string | null = null): Promise<void> {
   let payment: Promise<void> | undefined;
   await unsavedChangesStore.getState().guardedNavigate(() => {
-    payment = choosePayment(method);
+    payment = choosePayment(method, splitFromId);
   });
   return payment;
 }
 
 /** Opens the split payment on a line tapped in the payment dialog. */
-export function splitFromItem(cartId: string): Promise<void> {
-  checkoutStore.setState({ splitFromId: cartId });
-  return handlePaymentChoice("MIXED");
-}
+export const splitFromItem = (cartId: string): Promise<void> => handlePaymentChoice("MIXED", cartId);
 
 export function confirmMealVoucher(complementMethod: "CASH" | "CARD"): Promise<void> {
   closeCheckoutDialogs();

@@ -1,7 +1,8 @@
 import { cleanup, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import { authStore } from "@/core/session/authStore";
+import { notifStore } from "@/core/notify/notifStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { UnsavedChangesDialog } from "@/ui/unsaved";
@@ -12,7 +13,7 @@ import { DeliveryAddressDialog } from "../delivery/DeliveryAddressDialog";
 import { deliveryDraftStore } from "../delivery/deliveryDraftStore";
 import { CheckoutDialogs } from "./CheckoutDialogs";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
-import { handlePaymentChoice } from "./handlePaymentChoice";
+import { handlePaymentChoice, splitFromItem } from "./handlePaymentChoice";
 
 let backEnd: BackEnd;
 /** Holds the answers to new customers back until the test lets them go. */
@@ -50,6 +51,7 @@ afterEach(() => {
 });
 
 const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole("button", { name }));
+const said = () => notifStore.getState().notifs.map(({ message }) => message);
 const customer = () => CartStore.getState().customer;
 const created = (name: string) =>
   kinds(backEnd.context.store)
@@ -144,16 +146,57 @@ it.each([
   expect(screen.getByLabelText<HTMLInputElement>("Nom *").value).toBe("Zoé Roy");
 });
 
-it("makes one customer of whoever is in a hurry", async () => {
+describe("on a slow line", () => {
   let answer = () => {};
-  hold = new Promise((resolve) => {
-    answer = resolve;
+  beforeEach(() => {
+    hold = new Promise((resolve) => {
+      answer = resolve;
+    });
   });
-  await typeCustomer("Léo Roy");
-  await press("Creer le client");
-  await press(/^Espèces/);
-  await press("Enregistrer et continuer");
-  answer();
-  await waitFor(() => expect(isPaying()).toBe(true));
-  expect([customer()?.name, created("Léo Roy")]).toEqual(["Léo Roy", 1]);
+
+  it.each([
+    { name: "Léo Roy", presses: ["Enregistrer et continuer"] },
+    { name: "Luc Roy", presses: [] },
+    // Nothing seems to happen: they press again.
+    { name: "Lou Roy", presses: ["Enregistrer et continuer", /^Espèces/] },
+  ])("makes one customer of whoever is in a hurry, and goes on with them: $name", async ({ name, presses }) => {
+    await typeCustomer(name);
+    await press("Creer le client");
+    await press(/^Espèces/);
+    for (const next of presses) await press(next);
+    await screen.findByText("Creation…");
+    answer();
+    await waitFor(() => expect(isPaying()).toBe(true));
+    expect([customer()?.name, created(name), screen.queryByRole("alertdialog")]).toEqual([name, 1, null]);
+  });
+
+  it("takes no payment that was cancelled before the customer was there", async () => {
+    await typeCustomer("Max Roy");
+    await press(/^Espèces/);
+    await press("Enregistrer et continuer");
+    await press("Annuler");
+    answer();
+    await waitFor(() => expect(said()).toContain("Client Max Roy cree"));
+    await new Promise((resolve) => void setTimeout(resolve, 50));
+    expect(checkoutStore.getState().dialog).toBeNull();
+  });
+});
+
+it("drops a customer who is not wanted for good, also where the address is still missing", async () => {
+  await typeCustomer("Rémi Roy", delivery);
+  await press("Valider");
+  await press("Quitter sans enregistrer");
+  await userEvent.type(screen.getByPlaceholderText("Numéro et rue, ville"), "4 rue Neuve");
+  await press("Valider");
+  await waitFor(() => expect(isDelivered).toBe(true));
+});
+
+it("forgets the dish that a shared bill was to begin with when the question is answered with no", async () => {
+  await typeCustomer("Guy Roy");
+  void splitFromItem(CartStore.getState().items[0]?.cartId ?? "");
+  const question = within(await screen.findByRole("alertdialog"));
+  await userEvent.click(question.getByRole("button", { name: "Annuler" }));
+  void handlePaymentChoice("MIXED");
+  await press("Quitter sans enregistrer");
+  await waitFor(() => expect(checkoutStore.getState()).toMatchObject({ dialog: "split-payment", splitFromId: null }));
 });

@@ -41,7 +41,7 @@ function Question({ message }: { message: string }) {
   const answer = unsavedChangesStore.getState().resolvePendingConfirmation;
 
   return (
-    <DialogFrame isAlert label={title} describedBy={id} maxWidth="max-w-sm">
+    <DialogFrame isAlert label={title} describedBy={id} maxWidth="max-w-sm" onEscape={() => answer(null)}>
       <DialogBody className="p-6">
         <h2 className={ds.text.dialogTitle}>{title}</h2>
         <p id={id} className="mt-2 text-[15px] leading-relaxed text-muted">

@@ -67,6 +67,33 @@ it("follows the link only after a save that worked", async () => {
   await waitFor(() => expect(window.location.hash).toBe("#/stock"));
 });
 
+it("is answered with no by Escape, which nothing behind it hears", async () => {
+  const behind = vi.fn();
+  const listen = ({ defaultPrevented }: Event) => void (defaultPrevented || behind());
+  window.addEventListener("keydown", listen);
+  render(<Form dirty />);
+  await leave();
+  await user.keyboard("{Escape}");
+  expect([screen.queryByRole("alertdialog"), window.location.hash, behind.mock.calls.length]).toEqual([
+    null,
+    "#/menu",
+    0,
+  ]);
+  window.removeEventListener("keydown", listen);
+});
+
+it("goes where the person wanted to go last, when a save takes its time", async () => {
+  let end = () => {};
+  const ways: string[] = [];
+  render(<Form dirty save={() => new Promise((done) => (end = done))} />);
+  act(() => guardedNavigate(() => ways.push("first")));
+  await press("Enregistrer et continuer");
+  act(() => guardedNavigate(() => ways.push("second")));
+  end();
+  await press("Quitter sans enregistrer");
+  await waitFor(() => expect(ways).toEqual(["second"]));
+});
+
 it("stands in nobody's way without edits, and protects the form that has them", () => {
   const go = vi.fn();
   const unload = () => window.dispatchEvent(new Event("beforeunload", { cancelable: true }));

@@ -50,6 +50,8 @@ const together = (guards: readonly UnsavedGuard[]): UnsavedGuard | null =>
 export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get) => {
   let joined: readonly UnsavedGuard[] = [];
   let shared: UnsavedGuard | null = null;
+  /** Counts the ways out that were asked about: during a slow save, somebody may choose another one. */
+  let latestWay = 0;
 
   const share = (guards: readonly UnsavedGuard[]) => {
     joined = guards;
@@ -80,13 +82,15 @@ export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get)
       }
 
       resolvePendingConfirmation(null);
+      latestWay += 1;
+      const way = latestWay;
       const answer = await new Promise<UnsavedAnswer>((resolve) => {
         set({ pendingConfirmation: { message: guard.message, answer: resolve } });
       });
 
       if (!answer) return;
       if (answer === "discard") guard.onDiscard();
-      else if ((await guard.onSave()) === false) return;
+      else if ((await guard.onSave()) === false || way !== latestWay) return;
       leavingUntil = Date.now() + LEAVING_MS;
       navigate();
     },
