@@ -55,14 +55,15 @@ async function reapplyTableFormulas(tableId: string, orderId: string): Promise<v
  */
 async function startInKitchen(request: TableSendRequest & { orderId: string }): Promise<void> {
   const { orderId } = request;
-  const tableId = tableOf(request);
   const { addNotif } = notifStore.getState();
   keepTableSend(request);
-  const deals = reapplyTableFormulas(tableId, orderId);
+  const deals = reapplyTableFormulas(tableOf(request), orderId);
 
   try {
     await updateKdsStatus(orderId, "PREPARING", "PENDING");
-    addNotif(tr("{{p0}} : envoyé en cuisine", { p0: nameOf(request) }), "success", { link: `/tables/${tableId}` });
+    addNotif(tr("{{p0}} : envoyé en cuisine", { p0: nameOf(request) }), "success", {
+      link: `/tables/${tableOf(request)}`,
+    });
   } catch (error) {
     reportError("tableKitchen:status", error);
     addNotif(tr("Commande creee mais pas encore affichee en cuisine : verifiez l'ecran cuisine"), "error");

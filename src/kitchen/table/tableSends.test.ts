@@ -275,6 +275,18 @@ it("has dishes cooked once whose guests change tables before the answer comes, f
   shell.close();
 });
 
+it("says where the guests sit that dishes are in the kitchen, and leads there, though they moved at that moment", async () => {
+  const stop = tableStore.subscribe(() => {
+    if (lines()[0]?.sent) queueMicrotask(() => store().transferSession(T1, "default-t2"));
+  });
+
+  onTestFinished(stop);
+  await send();
+  expect(notifStore.getState().notifs.filter(({ type }) => type === "success")).toMatchObject([
+    { message: "T2 : envoyé en cuisine", link: "/tables/default-t2" },
+  ]);
+});
+
 it("tells an allergy of the whole order with the dishes of it that come later, whoever sends them", async () => {
   const sendNoted = (items: ReturnType<typeof lines>, kitchenNote: string) =>
     sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id, items, kitchenNote });
