@@ -239,6 +239,18 @@ it("corrects a number in the sale under way and at the customer's table too", as
   closeSession("t2");
 });
 
+it("leaves a sale the number that its customer typed when something else is changed on their record", async () => {
+  const tom = records().customers.get("bistro", "tom");
+  records().customers.put("bistro", { ...tom, phone: null });
+  CartStore.getState().setCustomer({ id: "tom", name: "Tom", phone: "0639980204" });
+  open("/customers/tom?tab=rgpd");
+  fireEvent.click(await screen.findByRole("button", { name: "Retirer le consentement RGPD" }));
+  await waitFor(() => expect(said()).toContain("Consentement retire"));
+  expect(CartStore.getState().customer).toMatchObject({ name: "Tom Roux", phone: "0639980204" });
+  CartStore.getState().clear();
+  records().customers.put("bistro", tom);
+});
+
 it("asks before balances are lost, keeps what is typed meanwhile, and switches every till", async () => {
   open("/customers?tab=loyalty");
   fireEvent.click(await screen.findByRole("button", { name: /^Visites/ }));
