@@ -28,6 +28,7 @@ const createdAt = "2026-01-01T00:00:00.000Z";
 let backEnd: BackEnd;
 /** Answers for some requests, held back until the test lets them go. */
 let hold: ((url: string) => Promise<void> | undefined) | undefined;
+let serverBehindMs = 0;
 
 const records = () => kinds(backEnd.context.store);
 const addProduct = (id: string, price: number, changes: Partial<ProductRecord> = {}) =>
@@ -52,7 +53,10 @@ const lunch: MenuRecord = {
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
-      app.addHook("onSend", async (request) => hold?.(request.url));
+      app.addHook("onSend", async (request, reply) => {
+        void reply.header("date", new Date(Date.now() - serverBehindMs).toUTCString());
+        await hold?.(request.url);
+      });
     },
   });
   backEnd.addMember(RESTAURANT, "ana@example.com");
@@ -244,6 +248,7 @@ describe("when a minute begins, whenever the register was opened", () => {
 
   afterEach(() => {
     vi.useRealTimers();
+    serverBehindMs = 0;
     formulasStore.setState({ formulas: [] });
     records().offers.remove(RESTAURANT, "Happy hour");
   });
@@ -263,6 +268,24 @@ describe("when a minute begins, whenever the register was opened", () => {
     renderHook(useRegisterCatalog);
     const price = (id: string) => sellableProduct(product(id)).effectivePrice ?? product(id).price;
     await expectWithinSeconds(() => [price("burger"), price("cola")], [12, 3], [9, 1.5]);
+  });
+
+  it("asks for them once the server has them, where this device's clock is ahead", async () => {
+    serverBehindMs = 10_000;
+    const { loadMenu } = catalogStore.getState();
+    await loadMenu({ silent: true });
+    const load = vi.fn(async () => {});
+    catalogStore.setState({ loadMenu: load });
+    renderHook(useRegisterCatalog);
+    load.mockClear();
+
+    const loadsAfter = (ms: number) => {
+      vi.advanceTimersByTime(ms);
+      return load.mock.calls.length;
+    };
+
+    expect([loadsAfter(BEFORE_MS + 5000), loadsAfter(10_000), loadsAfter(45_000)]).toEqual([0, 1, 1]);
+    catalogStore.setState({ loadMenu });
   });
 
   it("shows in the cart what a payment will ask for by its deals", async () => {

@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { useStore } from "zustand";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { authStore } from "@/core/session/authStore";
-import { currentTime } from "@/core/time/clock";
+import { currentTime, serverTime } from "@/core/time/clock";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "./catalogStore";
 
@@ -12,9 +12,15 @@ const SERVER_BEHIND_MS = 2000;
 
 /**
  * Timed menus and offers begin and end with a minute. Whoever sold at the prices of the minute before would be stopped
- * at the payment: the server charges those of now.
+ * at the payment: the server charges those of now. Menus begin by this device's clock and offers by the server's: the
+ * one that is behind decides. It is known to the second only, so a minute that has just begun may seem to be to come:
+ * `least` passes over it.
  */
-const untilNewPrices = (): number => MINUTE_MS - ((currentTime().getTime() - SERVER_BEHIND_MS) % MINUTE_MS);
+function untilNewPrices(least: number): number {
+  const now = Math.min(currentTime().getTime(), serverTime()) - SERVER_BEHIND_MS;
+  const left = MINUTE_MS - (now % MINUTE_MS);
+  return left < least ? left + MINUTE_MS : left;
+}
 
 /** Keeps the menu fresh while the register is open. */
 export function useCatalogRefresh(): void {
@@ -33,14 +39,14 @@ export function useCatalogRefresh(): void {
 
     let minute: ReturnType<typeof setTimeout>;
 
-    const waitForMinute = () => {
+    const waitForMinute = (least = 0) => {
       minute = setTimeout(() => {
-        waitForMinute();
+        waitForMinute(MINUTE_MS / 2);
         tick();
         reload();
         // Deals have their hours too: the cart shows what its payment will ask for.
         CartStore.setState({});
-      }, untilNewPrices());
+      }, untilNewPrices(least));
     };
 
     waitForMinute();
