@@ -475,6 +475,19 @@ it("lets the cashier collect what the owner took off, and says in the server's w
   expect(page.messages().at(-1)).toMatch(/droit|réservées/);
 });
 
+it("asks the next guest for all of their share, though the one before got a part of their money back", async () => {
+  const page = await openPage();
+  await page.order(30, 20);
+  // A dish of 5 € was cancelled after both means were handed over.
+  const legs = [
+    { method: "COUNTER", amount: 30 },
+    { method: "CASH", amount: 5 },
+  ] as const;
+
+  expect(await page.pay([0], "CASH", 30, { legs })).toBe("part");
+  expect([page.session()?.guestPart, page.session()?.pendingPayments]).toEqual([undefined, [legs[0]]]);
+});
+
 it("keeps what a guest has handed over until it is in the books, also when the page is loaded anew or the tables are joined", async () => {
   const page = await openPage();
   await page.order(30, 20);

@@ -18,8 +18,8 @@ export interface PaymentActions {
   recordTablePayment: (tableId: string, leg: PaymentLeg) => void;
   /** Money for no line in particular. */
   recordAmountPayment: (tableId: string, leg: PaymentLeg) => void;
-  /** The payment of the guest who is being served. */
-  logTablePayment: (tableId: string, record: TablePaymentRecord) => void;
+  /** The payment of the guest who is being served. `given`: all that they had handed over, also what they got back. */
+  logTablePayment: (tableId: string, record: TablePaymentRecord, given?: readonly PaymentLeg[]) => void;
   /**
    * What that guest has handed over so far: whoever comes back to the table must not ask for it again. `change` gets it
    * as it is by now: another window may have taken money too.
@@ -48,8 +48,8 @@ export interface PaymentActions {
 }
 
 /** What was given after the money of this payment: another window has taken it meanwhile. */
-function partAfter(guestPart: GuestPart | undefined, paid: readonly PaymentLeg[]): Pick<TableSession, "guestPart"> {
-  const legs = guestPart?.legs.slice(paid.length) ?? [];
+function partAfter(guestPart: GuestPart | undefined, given: readonly PaymentLeg[]): Pick<TableSession, "guestPart"> {
+  const legs = guestPart?.legs.slice(given.length) ?? [];
   return guestPart && legs.length > 0 ? { guestPart: { ...guestPart, legs } } : {};
 }
 
@@ -82,10 +82,10 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
       }));
     },
 
-    logTablePayment: (tableId, record) =>
+    logTablePayment: (tableId, record, given = record.legs) =>
       changeSession(tableId, ({ guestPart, countedCash: _counted, ...session }) => ({
         ...session,
-        ...partAfter(guestPart, record.legs),
+        ...partAfter(guestPart, given),
         paymentLog: [...(session.paymentLog ?? []), record],
       })),
 
@@ -130,7 +130,7 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
         ...session,
         ...partAfter(guestPart, payments),
         booking,
-        pendingPayments: [...(session.pendingPayments ?? []), ...payments],
+        pendingPayments: [...(session.pendingPayments ?? []), ...payments.filter(({ amount }) => amount > 0)],
         ...(record ? { paymentLog: [...(session.paymentLog ?? []), record] } : {}),
       })),
     endBooking: (tableId) => changeSession(tableId, ({ booking: _done, ...session }) => session),

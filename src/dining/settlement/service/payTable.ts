@@ -170,7 +170,7 @@ function takePart(
   });
 
   for (const leg of taken) recordTablePayment(tableId, leg);
-  logTablePayment(tableId, record);
+  logTablePayment(tableId, record, legs);
   const isClosed = payItems(tableId, selection);
 
   pushPartialCash(taken, session, firstOrderId, tableName);
@@ -277,7 +277,7 @@ async function settle(
     ...(loyalty ? { loyalty } : {}),
   });
 
-  startBooking(tableId, booking, taken, taken.length > 0 ? record : undefined);
+  startBooking(tableId, booking, legs, taken.length > 0 ? record : undefined);
   openDrawerFor(taken, tableId);
 
   const tip = round2(Math.max(0, Math.min(figures.tip, sumOfLegs(taken))));
