@@ -29,6 +29,8 @@ import { giveBack } from "./refunds";
 let backEnd: BackEnd;
 /** Requests that never reach the server. */
 let isHeldUp: (url: string) => boolean = () => false;
+/** The server itself fails on such calls. */
+let isBroken: (url: string) => boolean = () => false;
 /** Whose answer is lost, and which the browser sends again by itself: the till hears only what came of the repeat. */
 let isSentAgain: (url: string) => boolean = () => false;
 
@@ -290,6 +292,7 @@ const WRITES: Array<[name: string, address: RegExp, prepare: () => Promise<Act>]
 
 const mend = () => {
   isHeldUp = () => false;
+  isBroken = () => false;
   isSentAgain = () => false;
   backEnd.faults.dropAnswer = () => false;
 };
@@ -347,6 +350,7 @@ describe.each([
       additions: !plain,
       extend: async (app) => {
         app.addHook("onRequest", async ({ url, raw }, reply) => {
+          if (isBroken(url)) return reply.status(500).send({});
           if (!isHeldUp(url)) return;
           reply.hijack();
           raw.socket.destroy();
@@ -384,6 +388,14 @@ describe.each([
 
       check(told);
     });
+  });
+
+  it("a refund is made and told, and refused as such, though the server fails on the order's history", async () => {
+    const order = await sell();
+    isBroken = (url) => url.endsWith("/trace");
+    await giveBack(order);
+    expect([moneyOf(order), toasts()]).toEqual([["SALE 7.1", "REFUND -7.1"], [expect.stringContaining("7,10")]]);
+    await expect(giveBack(order)).rejects.toMatchObject({ response: { status: 400 } });
   });
 
   it("a refund that no answer came for is told once when the server is back, and one that never arrived stays undone", async () => {

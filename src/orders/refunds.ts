@@ -1,6 +1,6 @@
 import { askAdditions } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
-import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
+import { isUnreadable, mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayOrderNumber";
@@ -28,12 +28,12 @@ const refundedText = (amount: number): string => tr("Remboursement de {{p0}} eff
 
 /**
  * The order of a plain server names its first payment alone, whichever way a dish was paid that was added afterwards:
- * only its history tells of that one. Who may not read it takes the order at its word.
+ * only its history tells of that one. Where that cannot be read, the order is taken at its word.
  */
 async function asPaid(order: Order): Promise<Order> {
   if (await askAdditions()) return order;
   const trace = await fetchOrderTrace(order.id).catch((error: unknown) =>
-    readFailure(error).kind === "refused" ? [] : Promise.reject(error),
+    isUnreadable(error) ? [] : Promise.reject(error),
   );
   const sale = trace.find(({ action }) => action === "ORDER_FINALIZED");
   const hasBalance = trace.some(

@@ -98,6 +98,15 @@ export function isAnswerAwaited(error: unknown): boolean {
   return kind === "unanswered" || kind === "busy" || (status > 500 && status <= 504);
 }
 
+/**
+ * Whether something cannot be read, by this member or at this server: who would only have compared with it goes on
+ * without.
+ */
+export function isUnreadable(error: unknown): boolean {
+  const { kind, status } = readFailure(error);
+  return kind === "refused" || status === 500;
+}
+
 /** How long the server asks to be left alone, in full: a queue has time. `undefined` when it does not say. */
 export function retryAfterMs(error: unknown, now = Date.now()): number | undefined {
   const { headers } = failedAnswer(error);

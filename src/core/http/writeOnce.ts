@@ -6,7 +6,7 @@ import { tr } from "@/i18n";
 import { knowsAdditions } from "./additions";
 import { getClient } from "./client";
 import { doOnce, OutcomeUnknown } from "./doOnce";
-import { mayHaveBeenDone, readFailure } from "./failures";
+import { isUnreadable, mayHaveBeenDone } from "./failures";
 
 interface UnansweredWrite {
   /** What was written, word for word. */
@@ -101,9 +101,6 @@ function sendOnce<Before>(what: Write, plan: WritePlan<Before>): Promise<unknown
   underWay.set(write, sending);
   return sending;
 }
-
-/** This member may not read that. It keeps nobody from the write itself. */
-const isUnreadable = (error: unknown): boolean => readFailure(error).kind === "refused";
 
 async function lookBefore<Before>(before: () => Before | Promise<Before>): Promise<{ before?: Before }> {
   try {
