@@ -1,5 +1,5 @@
 import { GraduationCap, LogOut, UsersRound } from "lucide-react";
-import { useLocation, useNavigate } from "react-router";
+import { useLocation } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { appIconUrl } from "@/core/product/product";
@@ -23,6 +23,7 @@ import { SalesBacklog } from "./connection/SalesBacklog";
 import { ServiceModeSwitch } from "./ServiceModeSwitch";
 import { TerminalChip } from "./TerminalChip";
 import { UpdateBadge } from "./UpdateBadge";
+import { useOpenPage } from "./useOpenPage";
 import { useTightHeader } from "./useTightHeader";
 
 const twoDigits = (value: number) => String(value).padStart(2, "0");
@@ -68,7 +69,7 @@ export function AppHeader() {
   const isTraining = useStore(trainingModeStore, (state) => state.isTraining);
   const showLanguageSwitcher = useStore(deviceSettingsStore, (state) => state.showLanguageSwitcher);
   const { pathname } = useLocation();
-  const navigate = useNavigate();
+  const openPage = useOpenPage();
   const { header, strip } = useTightHeader();
 
   return (
@@ -94,7 +95,7 @@ export function AppHeader() {
             hasDelivery={delivery}
             serviceTypes={serviceTypes}
             onChange={() => {
-              if (!isTablesSubPath(pathname)) void navigate("/manual");
+              if (!isTablesSubPath(pathname)) openPage("/manual");
             }}
           />
         </div>

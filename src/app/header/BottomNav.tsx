@@ -1,6 +1,6 @@
 import { ClipboardList, History, LayoutGrid, ShoppingCart, Utensils } from "lucide-react";
 import { useMemo } from "react";
-import { useLocation, useNavigate } from "react-router";
+import { useLocation } from "react-router";
 import { useStore } from "zustand";
 import { tr } from "@/i18n";
 import { ordersStore } from "@/orders/ordersStore";
@@ -15,6 +15,7 @@ import { canOpen } from "../layout/pages";
 import { BottomNavButton } from "./BottomNavButton";
 import { isModulePath, showsBottomNav } from "./navigation";
 import { buildOrderIndicators } from "./orderIndicators";
+import { useOpenPage } from "./useOpenPage";
 
 const countRequestedBills = (sessions: Readonly<Record<string, { status: string }>>) =>
   Object.values(sessions).filter(({ status }) => status === "bill_requested").length;
@@ -37,7 +38,7 @@ function TrackingButton({ isActive, onClick }: { isActive: boolean; onClick: () 
 /** The way between the screens that are used all day; everything else is behind "Plus". */
 export function BottomNav() {
   const { pathname } = useLocation();
-  const navigate = useNavigate();
+  const openPage = useOpenPage();
   const features = useOfferedFeatures();
   const showTrackingTab = useStore(deviceSettingsStore, (state) => state.showTrackingTab);
   const isTyping = useStore(virtualKeyboardStore, isKeyboardShown);
@@ -49,7 +50,7 @@ export function BottomNav() {
   usePageMark("bottom-nav", isShown);
   if (!isShown) return null;
 
-  const open = (path: string) => () => guardedNavigate(() => void navigate(path));
+  const open = (path: string) => () => guardedNavigate(() => openPage(path));
   const offers = (path: string) => canOpen(path, features);
 
   return (
