@@ -195,10 +195,12 @@ export function tellKitchen(desk: Desk, before: OrderRecord, after: OrderRecord,
   if (desk.isPrintedAtTill) return;
   const ticketTable = after.ticketTable ?? after.tableName;
   const hasMoved = desk.tableSaid !== undefined && desk.tableSaid !== ticketTable;
-  const lines = onTicketOf(hasMoved ? ticketTable : undefined, kitchenPaper(before, after, reason)).map((line) => ({
-    ...line,
-    orderNumber: after.displayOrderNumber,
-  }));
+  const lines = onTicketOf(hasMoved ? ticketTable : undefined, kitchenPaper(before, after, desk.now, reason)).map(
+    (line) => ({
+      ...line,
+      orderNumber: after.displayOrderNumber,
+    }),
+  );
 
   if (lines.length === 0) return;
   const { restaurantId, now } = desk;

@@ -128,6 +128,29 @@ describe.each([
       expect(out[0]).not.toContain("Plat du chef");
     });
 
+    it("for a dish that is wanted at another time than its ticket says", async () => {
+      const order = await cooking([{ ...BURGER, isHeld: true, holdDelayMinutes: 5 }, FRITES]);
+
+      const change = async (delay?: number) => {
+        editingOrderStore.getState().enterEditMode(await fetchOrder(order.id));
+        loadOrderIntoCart(await fetchOrder(order.id));
+        const { items, setItemHold, addItem } = CartStore.getState();
+        const { cartId } = items.find(({ menuItemId }) => menuItemId === BURGER.menuItemId) ?? { cartId: "" };
+        if (delay) setItemHold(cartId, true, delay);
+        else addItem(TEA);
+        if (delay) await withLostAnswer();
+        expect(await saveEditWithoutPayment()).toBe(true);
+      };
+
+      const retimed = expect.stringMatching(/1x Burger du Comptoir > Dans 45 min/);
+      await change(45);
+      expect(await papers()).toEqual([retimed]);
+      await change();
+      await vi.waitFor(async () =>
+        expect(await papers()).toEqual([retimed, expect.stringMatching(/^(?!.*Burger).*AJOUT: Thé/)]),
+      );
+    });
+
     it("says nothing of the dish that a colleague has added meanwhile", async () => {
       const order = await edit();
       await updateOrderItems(order.id, { add: [{ productId: "cola", quantity: 1 }] }, uuid());

@@ -41,6 +41,9 @@ const SERVICE: Readonly<Record<ServiceMode, string>> = {
   DELIVERY: "LIVRAISON",
 };
 
+/** In how long a dish that waits is wanted. */
+const WAIT = /^Dans \d+ ?(min|h)$/;
+
 const word = (name: string) => ({ name, price: 0 as const });
 
 /** Stands under a dish that the cook must not begin yet. */
@@ -59,13 +62,25 @@ function dishesOf({ items, refundedItemIds, serviceMode }: CookedOrder, isServic
 const compared = (dish: OrderItem): OrderItem => ({
   ...dish,
   menuItemId: dish.menuItemId.startsWith(CUSTOM_ITEM_PREFIX) ? CUSTOM_ITEM_PREFIX + dish.name : dish.menuItemId,
-  options: [...(dish.options ?? []), ...(dish.isHeld ? [word(LATER)] : [])],
+  options: [
+    ...(dish.options ?? []),
+    ...(dish.isHeld ? [word(LATER)] : []),
+    ...(dish.isHeld && dish.wanted ? [word(dish.wanted)] : []),
+  ],
 });
 
 /** The first ticket of a dish that was held is long gone from the pass: the one that calls for it says what it is. */
 function wholeDish(dish: OrderItem | undefined): TicketOption[] {
   if (!dish) return [];
   return [...kitchenOptionLines(dish), ...(dish.note ? [word(`NOTE: ${dish.note}`)] : [])];
+}
+
+/** "+ Dans 5 min" would read as five minutes more, and "later" beside it says nothing. */
+function withWait(options: readonly TicketOption[]): readonly TicketOption[] {
+  const bare = ({ name }: TicketOption) => name.replace("+ ", "");
+  const wait = options.find((option) => WAIT.test(bare(option)));
+  if (!wait) return options;
+  return [word(bare(wait)), ...options.filter((option) => option !== wait && bare(option) !== LATER)];
 }
 
 function calledFor({ options }: TicketLine, dish: OrderItem | undefined): TicketOption[] {
@@ -88,8 +103,10 @@ export const onTicketOf = (table: string | undefined, lines: readonly PaperLine[
 const WORDS: ReadonlySet<string> = new Set([LATER, NOW, ...Object.values(SERVICE)]);
 
 /** Said of the whole dish: where several cooks make a combo, each of them has to read it. */
-const isForAll = ({ name }: Pick<TicketOption, "name">) =>
-  /^(NOTE|Motif): /.test(name) || WORDS.has(name.replace(/^[-+] /, ""));
+function isForAll({ name }: Pick<TicketOption, "name">): boolean {
+  const said = name.replace(/^[-+] /, "");
+  return /^(NOTE|Motif): /.test(said) || WORDS.has(said) || WAIT.test(said);
+}
 
 /** Default choices stand on no ticket, but somebody makes them. */
 function choicesOf(options: readonly TicketOption[], dish: OrderItem | undefined): { choices?: Array<string | null> } {
@@ -143,7 +160,10 @@ export function changePaper(
       if (isServed && isRemoved) return [];
       const dish = (isRemoved ? had : has).find(({ id }) => id === ids.get(line));
       const reason = isRemoved && dish && reasonFor(dish);
-      return [paperLine(line, dish, reason ? [...line.options, word(`Motif: ${reason}`)] : calledFor(line, dish))];
+
+      return [
+        paperLine(line, dish, reason ? [...line.options, word(`Motif: ${reason}`)] : withWait(calledFor(line, dish))),
+      ];
     },
   );
 

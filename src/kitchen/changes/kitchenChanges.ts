@@ -70,7 +70,7 @@ async function printOpenChanges(orderIds: readonly string[], isOver = false): Pr
   const made = readOpenChanges().flatMap((change) =>
     orders
       .filter(({ id, updatedAt }) => id === change.before.id && !(updatedAt < change.before.updatedAt))
-      .map((after) => ({ ...change, after })),
+      .map((after) => ({ ...change, after: prints.withWaits(after, change.said.waits) })),
   );
 
   void prints.printKitchenModification(made);
@@ -80,7 +80,7 @@ async function printOpenChanges(orderIds: readonly string[], isOver = false): Pr
     else keepOpenChange(after, said, startedAt);
   }
 
-  return orders;
+  return orders.map((order) => made.find(({ after }) => after.id === order.id)?.after ?? order);
 }
 
 async function printNowOrLater(orderIds: readonly string[], isOver: boolean): Promise<void> {

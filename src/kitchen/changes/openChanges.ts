@@ -10,6 +10,9 @@ export interface ChangedDish {
   reason?: string | undefined;
 }
 
+/** A dish that waits, and when it is wanted now, as its ticket says it. */
+export type ChangedWait = Pick<ChangedDish, "productId" | "name"> & { wanted: string };
+
 /** What only the person who changes an order knows of it. */
 export interface ChangeSaid {
   table?: {
@@ -22,6 +25,7 @@ export interface ChangeSaid {
   reason?: string;
   /** Only these are meant. Another one that leaves the order meanwhile may just have moved to another table. */
   dishes?: readonly ChangedDish[];
+  waits?: readonly ChangedWait[];
 }
 
 /** An order as the kitchen has it, while this till changes it and owes the paper for that. */

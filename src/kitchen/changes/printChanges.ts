@@ -18,10 +18,23 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
 import { firstTicketNumber } from "./firstTicketNumbers";
-import type { OpenChange } from "./openChanges";
+import type { ChangedWait, OpenChange } from "./openChanges";
 import { keepTakenBack, withoutTakenBack } from "./takenBackDishes";
 
 export type MadeChange = Pick<OpenChange, "before" | "said" | "isDoubted"> & { after: Order };
+
+/** The order with what only the person said of it: no server tells when a dish that waits is wanted. */
+export function withWaits(order: Order, waits: readonly ChangedWait[] = []): Order {
+  const left = [...waits];
+
+  const items = order.items.map((item) => {
+    const index = left.findIndex(({ productId, name }) => productId === item.menuItemId || name === item.name);
+    const [wait] = item.isHeld && index >= 0 ? left.splice(index, 1) : [];
+    return wait ? { ...item, wanted: wait.wanted } : item;
+  });
+
+  return { ...order, items };
+}
 
 function paperOf({ before, after, said: { dishes, reason, table } }: MadeChange): PaperLine[] {
   const meant = (item: OrderItem) =>

@@ -193,7 +193,7 @@ export const RECEIPT_REWRITE_RULES: readonly RewriteRule[] = [
   [/^Motif: /, "Reason: "],
   [/^(\s*)NOTE ARTICLE: /, "$1ITEM NOTE: "],
   [/^(\s*ITEM NOTE: )Plus tard\b/, "$1Later"],
-  [/^(\s*ITEM NOTE: )Dans (?=\d+ min\b|1h\b)/, "$1In "],
+  [/^(\s*ITEM NOTE: |\s+> )Dans (?=\d+ min\b|1h\b)/, "$1In "],
   [/^Sans prix · (\d+) lignes?$/, (_all, count = "") => `No prices · ${count} line${plural(count)}`],
   [/^(-?\d+x\s+)RETIRE: /, "$1REMOVED: "],
   [/^(-?\d+x\s+)AJOUT: /, "$1ADDED: "],

@@ -5,8 +5,10 @@ import { stageOf } from "@/core/orders/orderActs";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { fetchOrder, fullEditOrder } from "@/core/orders/orderService";
 import { withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
+import type { ChangedWait } from "@/kitchen/changes/openChanges";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import type { CartState } from "@/register/cart/cartDraft";
+import { holdOnTicket } from "@/register/cart/lines/hold";
 import { originOf } from "@/register/cart/soldCart";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 
@@ -83,6 +85,12 @@ function isAsSent(taken: Order, now: Order, { discount }: RegisterOrderInput): b
   );
 }
 
+/** A dish that waited before has no delay in the cart until the cashier chooses one anew. */
+const waitsOf = (lines: readonly CartLine[]): ChangedWait[] =>
+  lines.flatMap(({ menuItemId, name, isHeld, holdDelayMinutes }) =>
+    isHeld && holdDelayMinutes ? { productId: menuItemId, name, wanted: holdOnTicket(holdDelayMinutes) } : [],
+  );
+
 const isOver = (order: Order): boolean => ["paid", "cancelled"].includes(stageOf(order));
 
 async function readNow(id: string): Promise<Order | undefined> {
@@ -104,7 +112,7 @@ export const writeEdit = (
   taken: Order,
   request: RegisterOrderInput,
 ): Promise<Order> =>
-  withKitchenPaper({ orderIds: [taken.id] }, async ([read]) => {
+  withKitchenPaper({ orderIds: [taken.id], waits: waitsOf(items) }, async ([read]) => {
     const now = read ?? (await readNow(taken.id));
     const called = calledSince(taken, now);
     const isChanged = now && !knowsAdditions() && !isAsTaken(taken, now, called) && !isAsSent(taken, now, request);
