@@ -40,6 +40,15 @@ export function tableOf({ tableId, visitId, items }: SentFrom): string {
   return session?.tableId ?? tableId;
 }
 
+/**
+ * Whose sends wait for each other: those of the same guests. A table would not do, because they may change to another
+ * one before the answer comes.
+ */
+export function guestsAt(tableId: string): string {
+  const session = tableStore.getState().sessions[tableId];
+  return session ? visitOf(session) : tableId;
+}
+
 interface OpenSend extends TableSendRequest {
   /** Zero once nobody waits for its answer any more. */
   startedAt: number;

@@ -16,14 +16,14 @@ import { tr } from "@/i18n";
 import { formulasStore } from "@/pricing/formulasStore";
 import { joinOrderNotes } from "@/tables/rules/lines";
 import { finishOpenMoves } from "@/tables/server/lineActions";
-import { restBehind } from "@/tables/rules/sentLines";
-import { visitOf } from "@/tables/rules/sessions";
+import { isSameDish, restBehind, type SentQuantity } from "@/tables/rules/sentLines";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
 import {
   abandonedTableSends,
   endTableSend,
+  guestsAt,
   isTableSendOpen,
   keepTableSend,
   leaveTableSend,
@@ -34,10 +34,32 @@ import {
 } from "./openTableSends";
 import { tellRefusedSend } from "./refusedSends";
 import { printTableKitchenTicket } from "./tableKitchenPrints";
+import { countPendingModifications, sendTableModifications } from "./tableChanges";
 import { linesByNow, postTableOrder, sentQuantities, tableOrderInput } from "./tableOrder";
 
 /** The guests may sit elsewhere since it was sent. */
 const nameOf = (request: TableSendRequest): string => tableNameOf(tableOf(request)) ?? request.tableName;
+
+const linesOf = (tableId: string): readonly TableLine[] => tableStore.getState().sessions[tableId]?.items ?? [];
+
+/**
+ * Whether dishes were taken off the table while they were on their way, and nothing else waits to be told. The waiter
+ * saw them go, and would not come back to cancel them. What was changed instead is sent by whoever is still at it.
+ */
+function isOnlyLess(lines: readonly TableLine[], sent: readonly SentQuantity[]): boolean {
+  const now = new Map(lines.map((line) => [line.id, line]));
+
+  const isChanged = ({ id, ordered }: SentQuantity) => {
+    const line = now.get(id);
+    return Boolean(line && ordered && !isSameDish(line, ordered));
+  };
+
+  return (
+    countPendingModifications(lines) === 0 &&
+    !sent.some(isChanged) &&
+    sent.some(({ id, quantity }) => (now.get(id)?.quantity ?? 0) < quantity)
+  );
+}
 
 /** The deals of a table hold over everything that it ordered. */
 async function reapplyTableFormulas(tableId: string, orderId: string): Promise<void> {
@@ -113,19 +135,21 @@ async function sendLines(asked: TableSendRequest, isQuiet = false): Promise<Orde
   }
 
   const tableId = tableOf(request);
-  tableStore.getState().markSentToKitchen(tableId, order.id, sentQuantities(pressed, order, items));
+  const sent = sentQuantities(pressed, order, items);
+  const isLess = isOnlyLess(linesOf(tableId), sent);
+  tableStore.getState().markSentToKitchen(tableId, order.id, sent);
   const covers = tableStore.getState().sessions[tableId]?.couverts;
   // The order of an earlier try does not have what was noted since: its ticket does.
   const kitchenNote = order.kitchenNote?.includes(input.kitchenNote ?? "")
     ? order.kitchenNote
     : joinOrderNotes([order.kitchenNote, input.kitchenNote]);
 
-  void printTableKitchenTicket({ ...order, covers, kitchenNote }, nameOf(request), request.isDoubted);
+  const ticket = printTableKitchenTicket({ ...order, covers, kitchenNote }, nameOf(request), request.isDoubted);
   await startInKitchen({ ...request, orderId: order.id });
+  // The kitchen reads it after the dishes. Nobody waits for the printer.
+  if (isLess) void ticket.then(() => sendTableModifications(tableOf(request)));
   return order;
 }
-
-const linesOf = (tableId: string): readonly TableLine[] => tableStore.getState().sessions[tableId]?.items ?? [];
 
 /** Of the lines that were to be sent, what the table still wants now. */
 const stillWanted = (tableId: string, wanted: readonly TableLine[]): TableLine[] =>
@@ -163,15 +187,6 @@ async function finishSend(request: TableSendRequest, isQuiet = false): Promise<O
   // A table that was closed in between orders nothing any more.
   endTableSend(request);
   return null;
-}
-
-/**
- * Whose sends wait for each other: those of the same guests. A table would not do, because they may change to another
- * one before the answer comes.
- */
-export function guestsAt(tableId: string): string {
-  const session = tableStore.getState().sessions[tableId];
-  return session ? visitOf(session) : tableId;
 }
 
 const opensOf = (guests: string): TableSendRequest[] =>

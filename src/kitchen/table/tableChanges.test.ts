@@ -10,12 +10,11 @@ import { transferTableLine } from "@/tables/server/lineActions";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
+import { flushTableChanges, partitionUnsentLines } from "./flushTable";
 import { sendTableItemsToKitchen } from "./sendTableItems";
 import {
   countPendingModifications,
   discardLineChanges,
-  flushTableChanges,
-  partitionUnsentLines,
   sendTableModifications,
   stageLineCancel,
   stageLineOptions,

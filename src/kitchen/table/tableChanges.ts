@@ -6,7 +6,7 @@ import type { Order, OrderItem, SelectedOption } from "@/core/orders/order";
 import { fetchOrder, updateOrderItems } from "@/core/orders/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
-import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
+import { unpaidQuantity } from "@/tables/rules/lines";
 import { sameOptionSet } from "@/tables/rules/sentLines";
 import { visitOf } from "@/tables/rules/sessions";
 import { type BackendLine, resolveBackendLine } from "@/tables/server/backendLine";
@@ -17,8 +17,7 @@ import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
 import { type KitchenChange, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
-import { tableOf, type TableSendRequest } from "./openTableSends";
-import { guestsAt, sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
+import { guestsAt, tableOf } from "./openTableSends";
 
 /**
  * Dishes that the kitchen knows are changed in two steps: what is wanted is noted on the line, and all of a table's
@@ -269,51 +268,4 @@ export function sendTableModifications(tableId: string): Promise<number> {
   const running = sending.get(guests) ?? sendNow(tableId).finally(() => sending.delete(guests));
   sending.set(guests, running);
   return running;
-}
-
-/** What of a table still goes to the kitchen before these lines are paid, and what of them was kept for later. */
-export function partitionUnsentLines(
-  lines: readonly TableLine[],
-  paid: readonly string[] | "all",
-): { toSend: TableLine[]; heldInPayment: TableLine[] } {
-  const unsent = lines.filter((line) => !line.sent && unpaidQuantity(line) > 0 && !isExternalLine(line));
-
-  return {
-    toSend: unsent.filter(({ isHeld }) => !isHeld),
-    heldInPayment: unsent.filter(({ id, isHeld }) => isHeld && (paid === "all" || paid.includes(id))),
-  };
-}
-
-export interface TableFlush extends Omit<TableSendRequest, "items" | "orderId"> {
-  /** The lines about to be paid. */
-  paidItemIds: readonly string[] | "all";
-}
-
-/**
- * Brings the server's orders up to the table before money is taken for it. False: something stands in the way, and was
- * told.
- */
-export async function flushTableChanges({ paidItemIds, ...table }: TableFlush): Promise<boolean> {
-  const { tableId } = table;
-  if (!(await settleTableSends(tableId))) return false;
-
-  if (countPendingModifications(linesOf(tableId)) > 0) {
-    await sendTableModifications(tableId);
-
-    if (countPendingModifications(linesOf(tableId)) > 0) {
-      toast(tr("Des modifications d'articles n'ont pas pu être envoyées : la table n'est pas encaissée."), "error");
-      return false;
-    }
-  }
-
-  const { toSend, heldInPayment } = partitionUnsentLines(linesOf(tableId), paidItemIds);
-
-  if (heldInPayment.length > 0) {
-    toast(tr("Articles « Plus tard » pas encore envoyés en cuisine : envoie-les avant d'encaisser."), "error");
-    return false;
-  }
-
-  await sendTableItemsToKitchen({ ...table, items: toSend });
-  const unsent = new Set(linesOf(tableId).flatMap(({ id, sent }) => (sent ? [] : [id])));
-  return !toSend.some(({ id }) => unsent.has(id));
 }

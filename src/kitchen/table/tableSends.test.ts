@@ -193,6 +193,33 @@ it("prints an allergy that was heard of after a lost answer, and keeps a changed
   shell.close();
 });
 
+it("tells the kitchen by itself to leave what was taken off the table while its send waited", async () => {
+  const shell = openInShell();
+  deviceSettingsStore.setState({ autoPrintKitchen: true, printerKitchen: KITCHEN });
+  store().addLinesToTable(T1, [
+    { menuItemId: "curry", name: "Curry", price: 15.9, quantity: 1 },
+    { menuItemId: "limonade", name: "Limonade maison", price: 4.5, quantity: 3 },
+  ]);
+  await backEnd.stop();
+  await send();
+  store().removeItem(T1, lines()[1]?.id ?? "");
+  store().updateItemQty(T1, lines()[1]?.id ?? "", -1);
+  await backEnd.restart();
+  await resumeTableSends();
+  await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(2));
+  const [ordered, cancelled] = shell.tickets(KITCHEN);
+  expect(ordered).toMatch(/1x\s+Frites\s+maison\s+1x\s+Curry[^]+3x\s+Limonade\s+maison/);
+  expect(cancelled).toMatch(/1x\s+RETIRE:\s+Curry[^]+1x\s+RETIRE:\s+Limonade\s+maison/);
+  await vi.waitFor(() =>
+    expect(lines().map(({ menuItemId, quantity, sent }) => [menuItemId, quantity, sent])).toEqual([
+      ["frites", 1, true],
+      ["limonade", 2, true],
+    ]),
+  );
+  expect(dishes()).toBe(3);
+  shell.close();
+});
+
 it("asks for the first price of a free-price dish again, though it got a discount after a lost answer", async () => {
   store().addItem(T1, { menuItemId: "custom-1", name: "Plat du chef", price: 20 });
   loseAnswers();

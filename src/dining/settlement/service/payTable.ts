@@ -7,7 +7,7 @@ import { startCounterPayment } from "@/core/payments/counterPayments";
 import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
-import { flushTableChanges } from "@/kitchen/table/tableChanges";
+import { flushTableChanges } from "@/kitchen/table/flushTable";
 import { isStillServedHere, tellTables } from "@/tables/otherTills/tellTables";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
