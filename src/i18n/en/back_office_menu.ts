@@ -421,6 +421,8 @@ export const backOfficeMenuTexts = {
   Vegetarien: "Vegetarian",
   "Verification impossible": "The check failed",
   Verifier: "Check",
+  "Un article n’a qu’un taux de TVA : il vaut aussi sur place.":
+    "An item has a single VAT rate: it also applies to eating in.",
   "Vide = prix sur place": "Empty = eat-in price",
   Visible: "Visible",
   '"{{p0}}" a ete ajoute. Voulez-vous ajouter des personnalisations ?':

@@ -95,6 +95,12 @@ export function PricingTab({ form, set, missing, productId, vatRates }: PricingT
             <div className="min-w-0 flex-1">
               <p className="text-sm font-semibold">{label}</p>
               <p className="text-xs text-muted">{hint}</p>
+              {/* Each row has the list: who sets a rate for takeaway would set that of the dining room unawares. */}
+              {key === "takeaway" && (
+                <p className="text-xs text-muted">
+                  {tr("Un article n’a qu’un taux de TVA : il vaut aussi sur place.")}
+                </p>
+              )}
             </div>
             <button
               type="button"
