@@ -121,6 +121,19 @@ it("takes one new option after the other from the keyboard alone", async () => {
   await waitFor(() => expect(name).toHaveProperty("value", "Miel"));
 });
 
+it("asks for a new option that was typed and not added yet, when a guest calls", async () => {
+  open("customizations", "options");
+  await press(/^Sauces/);
+  await tab(/^Options/);
+  fireEvent.change(screen.getByLabelText("Ou creer : nom de l'option"), { target: { value: "Pesto" } });
+  fireEvent.change(screen.getByLabelText("Prix"), { target: { value: "1,20" } });
+  await press("Fermer le detail");
+  await press("Enregistrer et continuer");
+
+  await waitFor(() => expect(screen.queryByLabelText("Ou creer : nom de l'option")).toBeNull());
+  expect(optionGroup("sauces").items.filter(({ name }) => name === "Pesto")).toMatchObject([{ price: 1.2 }]);
+});
+
 it("does not take a group from the articles that have it through their category", async () => {
   records().optionGroups.patch(R, "lait", { categoryIds: ["desserts"] });
   const before = records()

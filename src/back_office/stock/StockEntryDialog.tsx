@@ -10,6 +10,7 @@ import { tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
+import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
 
 interface StockEntryDialogProps {
   onClose: () => void;
@@ -32,8 +33,15 @@ export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
     if (error) toast(tr("Impossible de charger les produits suivis"), "error");
   }, [error]);
 
-  const save = async () => {
-    if (!quantity) return;
+  /** False when it was not booked: the dialog stays, with what was typed. */
+  const save = async (): Promise<boolean> => {
+    if (isSaving) return false;
+
+    if (productId === "" || !quantity) {
+      toast(productId === "" ? tr("Choisir un produit") : tr("Quantite invalide"), "error");
+      return false;
+    }
+
     setSaving(true);
 
     try {
@@ -46,12 +54,16 @@ export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
       toast(tr("Entrée de stock enregistrée"), "success");
       onSaved(productId, stock);
       onClose();
+      return true;
     } catch (failure) {
       reportError("StockEntryDialog:save", failure);
       toast(tr("Impossible d’enregistrer l’entrée de stock"), "error");
       setSaving(false);
+      return false;
     }
   };
+
+  useUnsavedGuard(quantityText.trim() !== "" || reason.trim() !== tr("Entrée de stock"), save);
 
   const prompt = () => {
     if (isLoading) return tr("Chargement...");
@@ -63,6 +75,7 @@ export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
     <ModalShell
       title={tr("Entrée de stock")}
       onClose={onClose}
+      onEscape={() => guardedNavigate(onClose)}
       footer={
         <POSButton disabled={isSaving || productId === "" || !quantity} onClick={() => void save()} className="w-full">
           {isSaving ? tr("Enregistrement...") : tr("Enregistrer l’entrée")}

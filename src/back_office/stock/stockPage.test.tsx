@@ -7,6 +7,7 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { scannedKeys } from "@/core/testing/scannedKeys";
 import { keepScansOut } from "@/ui/keyboard";
+import { UnsavedChangesDialog } from "@/ui/unsaved";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds, type StockState } from "../../../server/model";
 import { StockPage } from "./StockPage";
@@ -24,6 +25,7 @@ const open = (address: string) =>
   render(
     <MemoryRouter initialEntries={[address]}>
       <StockPage />
+      <UnsavedChangesDialog />
     </MemoryRouter>,
   );
 const button = (name: string | RegExp) => screen.findByRole("button", { name });
@@ -92,6 +94,35 @@ it("lists a delivery as soon as it is entered over the movements: who misses it 
   fireEvent.change(dialog.getByLabelText("Motif"), { target: { value: "Livraison du lundi" } });
   fireEvent.click(dialog.getByRole("button", { name: "Enregistrer l’entrée" }));
   await screen.findByRole("cell", { name: "Livraison du lundi" });
+});
+
+it.each([
+  ["Entrée de stock", "Quantité reçue"],
+  ["Mouvement detaille (livraison, casse, inventaire)", "Quantite"],
+])("asks for what was typed into %s when a touch lands beside it, and books it once", async (opener, field) => {
+  setStock("frites", { quantity: 4 });
+  open("/stock");
+
+  if (field === "Quantite") {
+    const search = screen.getByLabelText("Rechercher un produit ou un composant");
+    fireEvent.change(search, { target: { value: "frites" } });
+    await press(/^Frites/);
+  }
+
+  await press(opener);
+  const dialog = await screen.findByRole("dialog");
+  const choice = within(dialog).queryByLabelText("Produit suivi en quantité");
+
+  if (choice) {
+    await within(dialog).findByRole("option", { name: /^Frites/ });
+    fireEvent.change(choice, { target: { value: "frites" } });
+  }
+
+  fireEvent.change(within(dialog).getByLabelText(field), { target: { value: "24" } });
+  fireEvent.keyDown(dialog, { key: "Escape" });
+  await press("Enregistrer et continuer");
+  await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
+  expect(stockOf("frites")?.quantity).toBe(28);
 });
 
 it("opens the article whose barcode is scanned, though the search and the filter hide it", async () => {

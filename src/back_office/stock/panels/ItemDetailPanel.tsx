@@ -175,8 +175,14 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
           product={product}
           onClose={() => setMoving(false)}
           onSubmit={async (movement) => {
-            if (await move(movement, tr("Mouvement enregistre"), tr("Erreur lors de l'enregistrement du mouvement")))
-              setMoving(false);
+            const isBooked = await move(
+              movement,
+              tr("Mouvement enregistre"),
+              tr("Erreur lors de l'enregistrement du mouvement"),
+            );
+
+            if (isBooked) setMoving(false);
+            return isBooked;
           }}
         />
       )}

@@ -6,11 +6,13 @@ import { tr } from "@/i18n";
 import { Field } from "@/back_office/shared/Field";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
 
 interface StockMovementModalProps {
   product: Pick<StockProduct, "name" | "quantity">;
   onClose: () => void;
-  onSubmit: (movement: NewStockMovement) => Promise<void>;
+  /** Gives back whether it is booked. */
+  onSubmit: (movement: NewStockMovement) => Promise<boolean>;
 }
 
 const movementTypes = (): Record<MovementType, { label: string; description: string; placeholder: string }> => ({
@@ -49,14 +51,23 @@ export function StockMovementModal({ product, onClose, onSubmit }: StockMovement
   const isValid = typeof quantity === "number";
   const now = product.quantity ?? 0;
 
-  const submit = async () => {
-    if (!isValid) return setProblem(tr("Quantite invalide"));
-    if (quantity === 0 && type !== "ADJUSTMENT") return setProblem(tr("La quantite doit etre superieure a 0"));
+  const refuse = (why: string) => {
+    setProblem(why);
+    return false;
+  };
+
+  const submit = async (): Promise<boolean> => {
+    if (isSaving) return false;
+    if (!isValid) return refuse(tr("Quantite invalide"));
+    if (quantity === 0 && type !== "ADJUSTMENT") return refuse(tr("La quantite doit etre superieure a 0"));
     setProblem("");
     setSaving(true);
-    await onSubmit({ type, quantity, reason: reason.trim() });
-    setSaving(false);
+    const isBooked = await onSubmit({ type, quantity, reason: reason.trim() });
+    if (!isBooked) setSaving(false);
+    return isBooked;
   };
+
+  useUnsavedGuard(quantityText.trim() !== "" || reason.trim() !== "", submit);
 
   return (
     <ModalShell
@@ -68,6 +79,7 @@ export function StockMovementModal({ product, onClose, onSubmit }: StockMovement
         </div>
       }
       onClose={onClose}
+      onEscape={() => guardedNavigate(onClose)}
       footer={
         <div className={ds.dialogActions}>
           <POSButton variant="secondary" onClick={onClose}>

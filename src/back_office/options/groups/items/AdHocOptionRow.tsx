@@ -4,6 +4,7 @@ import { parsePriceInput } from "@/back_office/shared/catalogue/prices";
 import { tr } from "@/i18n";
 import { ImageUpload } from "@/ui/image";
 import { cn, ds } from "@/ui/kit";
+import { useUnsavedGuard } from "@/ui/unsaved";
 import type { NewOption } from "./useAddOption";
 
 interface Draft {
@@ -13,6 +14,7 @@ interface Draft {
 }
 
 const EMPTY: Draft = { name: "", price: "0", image: null };
+const isNamed = ({ name }: Draft) => name.trim() !== "";
 
 /** A new option that stands for nothing else. Whoever types one after the other does not wait until each is saved. */
 export function AdHocOptionRow({ onAdd }: { onAdd: (option: NewOption, success: string) => Promise<boolean> }) {
@@ -20,12 +22,12 @@ export function AdHocOptionRow({ onAdd }: { onAdd: (option: NewOption, success: 
   const [drafts, setDrafts] = useState<readonly Draft[]>([]);
   const [{ name, price, image } = EMPTY] = drafts;
   const [isUploading, setUploading] = useState(false);
-  const saving = useRef<Promise<unknown>>(Promise.resolve());
+  const saving = useRef(Promise.resolve(true));
   const nameField = useRef<HTMLInputElement>(null);
   const edit = (change: Partial<Draft>) =>
     setDrafts(([first = EMPTY, ...others]) => [{ ...first, ...change }, ...others]);
 
-  const save = async (draft: Draft) => {
+  const save = async (draft: Draft): Promise<boolean> => {
     const isDone = await onAdd(
       {
         name: draft.name.trim(),
@@ -35,14 +37,35 @@ export function AdHocOptionRow({ onAdd }: { onAdd: (option: NewOption, success: 
       tr("Item cree"),
     );
 
-    if (!isDone) setDrafts((current) => [...current.filter((other) => other.name.trim() !== ""), draft]);
+    if (!isDone) setDrafts((current) => [...current.filter(isNamed), draft]);
+    return isDone;
   };
+
+  /** One after the other. Gives back whether all of them are in the group. */
+  const saveInTurn = (added: readonly Draft[]): Promise<boolean> => {
+    saving.current = saving.current.then(async () => {
+      let isDone = true;
+      for (const draft of added) isDone = (await save(draft)) && isDone;
+      return isDone;
+    });
+
+    return saving.current;
+  };
+
+  const saveAll = async (): Promise<boolean> => {
+    if (isUploading) return false;
+    setDrafts([]);
+    return saveInTurn(drafts.filter(isNamed));
+  };
+
+  // Somebody is called away before they have pressed the plus.
+  useUnsavedGuard(drafts.some(isNamed), saveAll, () => setDrafts([]));
 
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (name.trim() === "" || isUploading) return;
     setDrafts(([, ...others]) => others);
-    saving.current = saving.current.then(() => save({ name, price, image }));
+    void saveInTurn([{ name, price, image }]);
     if (document.activeElement instanceof HTMLInputElement) nameField.current?.focus();
   };
 

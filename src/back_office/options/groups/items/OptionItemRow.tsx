@@ -67,7 +67,8 @@ function ItemName({ item, disabled, onChange }: Pick<OptionItemRowProps, "item" 
         isEnded.current = true;
         setName(undefined);
       }}
-      className={cn(ds.form.input, "min-w-0 flex-1")}
+      // In a column, over the price, it has no height of its own.
+      className={cn(ds.form.input, "peer min-h-11 min-w-0 flex-1")}
     />
   );
 }
@@ -201,7 +202,7 @@ export function OptionItemRow({
       <ImageUpload compact value={item.image} onChange={onImage} onUploadingChange={setUploading} />
       <div className="flex min-w-24 flex-1 flex-col">
         {nameField}
-        <span className="-mt-2 pb-1 text-xs text-muted tabular-nums">{priceText(item, product)}</span>
+        <span className="-mt-2 pb-1 text-xs text-muted tabular-nums peer-focus:mt-0.5">{priceText(item, product)}</span>
       </div>
       <div className="ms-auto flex items-center">
         <button
