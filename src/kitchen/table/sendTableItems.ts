@@ -16,7 +16,7 @@ import { tr } from "@/i18n";
 import { formulasStore } from "@/pricing/formulasStore";
 import { joinOrderNotes } from "@/tables/rules/lines";
 import { finishOpenMoves } from "@/tables/server/lineActions";
-import { isSameDish, restBehind, type SentQuantity } from "@/tables/rules/sentLines";
+import { isHeldSince, isSameDish, restBehind, type SentQuantity } from "@/tables/rules/sentLines";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
@@ -43,8 +43,9 @@ const nameOf = (request: TableSendRequest): string => tableNameOf(tableOf(reques
 const linesOf = (tableId: string): readonly TableLine[] => tableStore.getState().sessions[tableId]?.items ?? [];
 
 /**
- * Whether dishes were taken off the table while they were on their way, and nothing else waits to be told. The waiter
- * saw them go, and would not come back to cancel them. What was changed instead is sent by whoever is still at it.
+ * Whether dishes were taken off the table, or put off, while they were on their way, and nothing else waits to be told.
+ * The waiter saw them go, and would not come back to cancel them. What was changed instead is sent by whoever is still
+ * at it.
  */
 function isOnlyLess(lines: readonly TableLine[], sent: readonly SentQuantity[]): boolean {
   const now = new Map(lines.map((line) => [line.id, line]));
@@ -54,11 +55,12 @@ function isOnlyLess(lines: readonly TableLine[], sent: readonly SentQuantity[]):
     return Boolean(line && ordered && !isSameDish(line, ordered));
   };
 
-  return (
-    countPendingModifications(lines) === 0 &&
-    !sent.some(isChanged) &&
-    sent.some(({ id, quantity }) => (now.get(id)?.quantity ?? 0) < quantity)
-  );
+  const isLess = ({ id, quantity, ordered }: SentQuantity) => {
+    const line = now.get(id);
+    return !line || line.quantity < quantity || Boolean(ordered && isHeldSince(line, ordered));
+  };
+
+  return countPendingModifications(lines) === 0 && !sent.some(isChanged) && sent.some(isLess);
 }
 
 /** The deals of a table hold over everything that it ordered. */

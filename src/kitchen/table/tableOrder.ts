@@ -106,11 +106,8 @@ export function sentQuantities(
 
   return posted.map((line, index) => {
     const answered = isLineByLine ? order.items[index] : undefined;
-    const ordered = dishOrdered(
-      line,
-      first.find(({ id }) => id === line.id),
-      answered,
-    );
+    const asked = first.find(({ id }) => id === line.id);
+    const ordered = { ...dishOrdered(line, asked, answered), isHeld: asked?.isHeld ?? false };
 
     if (!answered) return { id: line.id, quantity: line.quantity, ordered, orderedAt };
     const { id: backendLineId, unitPrice: price, lineDiscount } = answered;

@@ -193,27 +193,30 @@ it("prints an allergy that was heard of after a lost answer, and keeps a changed
   shell.close();
 });
 
-it("tells the kitchen by itself to leave what was taken off the table while its send waited", async () => {
+it("tells the kitchen by itself to leave what was taken off the table, or put off, while its send waited", async () => {
   const shell = openInShell();
   deviceSettingsStore.setState({ autoPrintKitchen: true, printerKitchen: KITCHEN });
   store().addLinesToTable(T1, [
     { menuItemId: "curry", name: "Curry", price: 15.9, quantity: 1 },
     { menuItemId: "limonade", name: "Limonade maison", price: 4.5, quantity: 3 },
+    { menuItemId: "fondant", name: "Fondant au chocolat", price: 8.5, quantity: 1 },
   ]);
   await backEnd.stop();
   await send();
   store().removeItem(T1, lines()[1]?.id ?? "");
   store().updateItemQty(T1, lines()[1]?.id ?? "", -1);
+  store().setItemHold(T1, lines()[2]?.id ?? "", true);
   await backEnd.restart();
   await resumeTableSends();
   await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(2));
   const [ordered, cancelled] = shell.tickets(KITCHEN);
   expect(ordered).toMatch(/1x\s+Frites\s+maison\s+1x\s+Curry[^]+3x\s+Limonade\s+maison/);
-  expect(cancelled).toMatch(/1x\s+RETIRE:\s+Curry[^]+1x\s+RETIRE:\s+Limonade\s+maison/);
+  expect(cancelled).toMatch(/1x\s+RETIRE:\s+Curry[^]+1x\s+RETIRE:\s+Limonade\s+maison[^]+1x\s+RETIRE:\s+Fondant/);
   await vi.waitFor(() =>
     expect(lines().map(({ menuItemId, quantity, sent }) => [menuItemId, quantity, sent])).toEqual([
       ["frites", 1, true],
       ["limonade", 2, true],
+      ["fondant", 1, false],
     ]),
   );
   expect(dishes()).toBe(3);

@@ -30,6 +30,9 @@ export const isSameDish = (line: TableLine, ordered: TableLine): boolean =>
   line.lineDiscount?.type === ordered.lineDiscount?.type &&
   line.lineDiscount?.value === ordered.lineDiscount?.value;
 
+/** Whether somebody has said "later" of a dish since it was sent. */
+export const isHeldSince = (line: TableLine, ordered: TableLine): boolean => Boolean(line.isHeld && !ordered.isHeld);
+
 /**
  * What was added to a line, or changed of it, after the press to send it: a line of its own by now, behind what the
  * kitchen got. `before`: the lines of that moment.
@@ -90,7 +93,7 @@ export function splitSentLines(
     const { ordered, quantity } = entry;
     // Another window took the same answer.
     if (ordered && line.sent) return [line];
-    if (ordered && !isSameDish(line, ordered))
+    if (ordered && (!isSameDish(line, ordered) || isHeldSince(line, ordered)))
       return [sentLine({ ...ordered, paidQuantity: 0 }, entry, quantity), { ...line, id: newId() }];
     if (line.quantity <= quantity)
       return [
