@@ -1,11 +1,11 @@
 import { Download, RefreshCw, SlidersHorizontal } from "lucide-react";
 import { useEffect, useState } from "react";
-import { Link } from "react-router";
+import { Link, useSearchParams } from "react-router";
 import { lookupTempIdMapping } from "@/core/adminQueue/adminOfflineDb";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
-import { exportOrdersCsv } from "@/core/orders/orderService";
+import { exportOrdersCsv, fetchOrder } from "@/core/orders/orderService";
 import { formatAmount, tr, trPlural } from "@/i18n";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
@@ -202,6 +202,22 @@ export function HistoryPage() {
   const history = useHistoryOrders();
   const { orders, isLoading } = history;
   const [chosen, select] = useState<Order>();
+  const [query] = useSearchParams();
+  const askedId = query.get("order");
+
+  // Somebody comes from a message about this order: it may be many sales ago.
+  useEffect(() => {
+    if (!askedId) return;
+    let isLeft = false;
+    fetchOrder(askedId).then(
+      (order) => isLeft || select(order),
+      (error: unknown) => reportError("history:askedOrder", error),
+    );
+
+    return () => {
+      isLeft = true;
+    };
+  }, [askedId]);
   const { list, distance, isRefreshing } = usePullToRefresh(history.refresh);
 
   // A wide window shows the latest order at once; whoever closes it wants the list alone.
@@ -209,7 +225,7 @@ export function HistoryPage() {
 
   if (!isOffered && orders[0]) {
     setOffered(true);
-    if (window.innerWidth >= WIDE_WINDOW_PX && !chosen) select(orders[0]);
+    if (window.innerWidth >= WIDE_WINDOW_PX && !chosen && !askedId) select(orders[0]);
   }
 
   // A sale of an outage that arrives while it is looked at goes on under its real number, with all that can be done

@@ -4,6 +4,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } 
 import { runReconnectTasks } from "@/core/connection/reconnectTasks";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
+import { aboutOrder } from "@/core/orders/aboutOrder";
 import { createOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { loginWithPassword } from "@/core/session/accountService";
@@ -35,9 +36,9 @@ const addTo = async (orderId: string) => {
   return data;
 };
 
-const open = () =>
+const open = (address = "/history") =>
   render(
-    <MemoryRouter>
+    <MemoryRouter initialEntries={[address]}>
       <HistoryPage />
     </MemoryRouter>,
   );
@@ -96,6 +97,20 @@ it("collects a sale that stopped at its payment, at the price that it has by now
     expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Paiement confirme"]),
   );
   await waitFor(() => expect(screen.queryByRole("complementary")).toBeNull());
+});
+
+it("opens the order that a message speaks of, not the one that a colleague has made since", async () => {
+  vi.stubGlobal("innerWidth", 1280);
+  const { order: refused } = await createOrder(saleOf(COMPTOIR.id, "Refus"));
+  const { order: latest } = await createOrder(saleOf(COMPTOIR.id, "Ensuite"));
+  const panel = async () => (await screen.findByRole("complementary")).textContent;
+  open(aboutOrder(refused.id).link);
+  expect(await panel()).toContain(`#${refused.displayOrderNumber}`);
+  await screen.findByRole("button", { name: `#${latest.displayOrderNumber}` });
+  expect(await panel()).toContain(`#${refused.displayOrderNumber}`);
+  cleanup();
+  open();
+  expect(await panel()).toContain(`#${latest.displayOrderNumber}`);
 });
 
 it("shows what was heard of an order, not an older answer or message that comes after it", async () => {

@@ -1,5 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
+import { aboutOrder } from "@/core/orders/aboutOrder";
 import type { Order } from "@/core/orders/order";
 import { tr } from "@/i18n";
 
@@ -11,7 +12,7 @@ export const tellTicketsToCheck = (order: Order): void =>
       { p0: getDisplayOrderNumber(order) },
     ),
     "error",
-    { about: order.id, link: "/history" },
+    aboutOrder(order.id),
   );
 
 /** The same for an order that this till may have booked without hearing of it. */
@@ -22,5 +23,5 @@ export const tellMaybePaidHere = (order: Order): void =>
       { p0: getDisplayOrderNumber(order) },
     ),
     "error",
-    { about: order.id, link: "/history" },
+    aboutOrder(order.id),
   );

@@ -1,5 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
+import { aboutOrder } from "@/core/orders/aboutOrder";
 import type { Order } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";
@@ -25,7 +26,7 @@ export const SALE_COLLECTOR = "sale";
 /** An earlier page took the money and was closed before it knew that it was booked. */
 function endEarlierSale(sale: Sale, { isPaidAgain, isDoubted }: LeftBehind, booking: PaidBooking): void {
   const { paid, loyalty } = booking;
-  const about = { about: paid.id, link: "/history" };
+  const about = aboutOrder(paid.id);
   const p0 = getDisplayOrderNumber(paid);
   const p1 = formatMoney(paid.totalAmount + (paid.tip ?? 0));
 
@@ -80,7 +81,7 @@ function endSale(collection: Collection<Sale>, outcome: Outcome): void {
             order?.id,
           ),
       "error",
-      order ? { about: order.id, link: "/history" } : undefined,
+      order ? aboutOrder(order.id) : undefined,
     );
   }
 

@@ -2,6 +2,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { failedAnswer } from "@/core/http/failures";
 import { isRecord, isSameJson } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
+import { aboutOrder } from "@/core/orders/aboutOrder";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
@@ -133,7 +134,10 @@ function leaveSettled(order: Order, { details }: Pick<Sale, "details"> = {}): bo
     );
 
     tellReceivedHere({ orderId: order.id, message: `${ended}. ${money}` }, more);
-  } else toast([ended, ...more].join(". "), "warning", { link: "/history", ...(isEdited ? { about: order.id } : {}) });
+  } else {
+    const { about, link } = aboutOrder(order.id);
+    toast([ended, ...more].join(". "), "warning", { link, ...(isEdited ? { about } : {}) });
+  }
 
   return true;
 }

@@ -6,6 +6,7 @@ import { apiErrorMessage } from "@/core/http/serverMessages";
 import { retry } from "@/core/lib/retry";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
+import { aboutOrder } from "@/core/orders/aboutOrder";
 import type { Order } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { amountToPay } from "@/core/orders/owedFor";
@@ -116,7 +117,7 @@ async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{
   });
 
   if (check.ok) return collectSale(sale, opened, cardAmount);
-  toast(totalMismatchMessage(getDisplayOrderNumber(opened), check), "error", { about: order.id, link: "/history" });
+  toast(totalMismatchMessage(getDisplayOrderNumber(opened), check), "error", aboutOrder(order.id));
   resetAfterOrder(sale);
   // Rung up again from the same tiles, the sale would stop here again.
   void catalogStore.getState().loadMenu({ silent: true });
@@ -159,7 +160,7 @@ async function afterUnpaidOrder(
       ? tr("Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.")
       : withReceivedParts(reason, sale, order.id),
     "error",
-    { about: order.id, link: "/history" },
+    aboutOrder(order.id),
   );
   resetAfterOrder(sale);
 }
