@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import "fake-indexeddb/auto";
 import { addCashMovement, closeCashSession, openCashSession, listCashClosures } from "@/core/cash/cashService";
@@ -52,6 +52,23 @@ it("closes once although the answer was lost, shows the report and hands the til
   expect([onClose.mock.calls.length, staffLockStore.getState().locked, till().zClosingShown]).toEqual([1, true, true]);
   cleanup();
   expect(till().zClosingShown).toBe(false);
+});
+
+it("brings the Z of a closing whose answer was lost, though the till has heard meanwhile that it went through", async () => {
+  await till().openSession(150);
+  const openedAt = till().session?.openedAt;
+  render(<ZReportModal onClose={onClose} />);
+  for (const key of ["1", "4", "0"]) await press(key);
+  let isGone = false;
+  backEnd.faults.dropAnswer = ({ url }) => (isGone ||= url.endsWith("/cash/close"));
+  await press("Cloturer la caisse");
+  await screen.findByText("Erreur lors de la cloture");
+  backEnd.faults.dropAnswer = () => false;
+  // As soon as the network is back.
+  expect(await act(() => till().syncCurrentSession())).toBeNull();
+  await press("Cloturer la caisse");
+  expect((await screen.findByText("Ecart de caisse")).parentElement?.textContent).toContain("-10.00 €");
+  expect((await listCashClosures("SESSION")).filter((closing) => closing.openedAt === openedAt)).toHaveLength(1);
 });
 
 it("has what was sold without the server in its Z, though it is closed the moment the server is back", async () => {

@@ -6,6 +6,7 @@ import { downloadFiscalExport } from "@/payments/fiscal/fiscalDownloads";
 import type { GrandTotal, XReport, ZReport } from "@/core/cash/reports";
 import { reportError } from "@/core/errors/reportError";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { mayHaveBeenDone } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toNumber } from "@/core/lib/json";
 import { trainingGuard } from "@/core/training/trainingMode";
@@ -37,7 +38,8 @@ export function useCashClosing(otherTill?: OpenTill) {
   const openSession: CountedSession | null = otherTill
     ? { openingFloat: otherTill.openingFloat, openedAt: otherTill.openedAt, serverSessionId: otherTill.sessionId }
     : ownSession;
-  // The store forgets the session a moment before its report is here.
+  // The store forgets the session a moment before its report is here, and as soon as it hears of a closing whose answer
+  // was lost: whoever presses again gets that one's report.
   const [closedSession, setClosedSession] = useState<CountedSession | null>(null);
   const session = openSession ?? closedSession;
   const [isSynced, setSynced] = useState(false);
@@ -107,14 +109,15 @@ export function useCashClosing(otherTill?: OpenTill) {
       }
     });
 
-  const closeOther = async (
-    { sessionId, openingFloat, openedAt }: OpenTill,
+  /** A session that this till's store does not have, or no longer. */
+  const closeCounted = async (
+    { serverSessionId, openingFloat, openedAt }: CountedSession,
     closingFloat: number,
   ): Promise<ZReport> => {
     setBusy(true);
 
     try {
-      return (await closeCashSession({ closingFloat, openingFloat, openedAt, sessionId })).zReport;
+      return (await closeCashSession({ closingFloat, openingFloat, openedAt, sessionId: serverSessionId })).zReport;
     } finally {
       setBusy(false);
     }
@@ -148,15 +151,15 @@ export function useCashClosing(otherTill?: OpenTill) {
   };
 
   const close = async () => {
-    if (trainingGuard()) return;
+    if (!session || trainingGuard()) return;
     setMessage("");
     if (!otherTill && !(await isMoneySent())) return;
-    setClosedSession(openSession);
+    setClosedSession(session);
     const counted = Number(floatText) || 0;
 
     try {
-      const report = await (otherTill
-        ? closeOther(otherTill, counted)
+      const report = await (otherTill || !cashSessionStore.getState().session
+        ? closeCounted(session, counted)
         : cashSessionStore.getState().closeSession(counted));
 
       setZReport(report);
@@ -173,7 +176,7 @@ export function useCashClosing(otherTill?: OpenTill) {
       }
     } catch (error) {
       setMessage(failed("closeSession", error, apiErrorMessage(error, tr("Erreur lors de la cloture"))));
-      setClosedSession(null);
+      if (!mayHaveBeenDone(error)) setClosedSession(null);
       return;
     }
 
