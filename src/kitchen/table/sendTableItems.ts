@@ -45,7 +45,7 @@ const linesOf = (tableId: string): readonly TableLine[] => tableStore.getState()
 /**
  * Whether dishes were taken off the table, or put off, while they were on their way, and nothing else waits to be told.
  * The waiter saw them go, and would not come back to cancel them. What was changed instead is sent by whoever is still
- * at it.
+ * at it; so is a dish that was offered, or taken again: told to leave the first one, the kitchen would make none.
  */
 function isOnlyLess(lines: readonly TableLine[], sent: readonly SentQuantity[]): boolean {
   const now = new Map(lines.map((line) => [line.id, line]));
@@ -55,12 +55,17 @@ function isOnlyLess(lines: readonly TableLine[], sent: readonly SentQuantity[]):
     return Boolean(line && ordered && !isSameDish(line, ordered));
   };
 
-  const isLess = ({ id, quantity, ordered }: SentQuantity) => {
+  const less = sent.filter(({ id, quantity, ordered }) => {
     const line = now.get(id);
     return !line || line.quantity < quantity || Boolean(ordered && isHeldSince(line, ordered));
-  };
+  });
 
-  return countPendingModifications(lines) === 0 && !sent.some(isChanged) && sent.some(isLess);
+  const isWantedAnew = ({ ordered }: SentQuantity) =>
+    lines.some(
+      (line) => !line.sent && !line.isHeld && line.menuItemId === ordered?.menuItemId && openUnits(line.id) === 0,
+    );
+
+  return less.length > 0 && countPendingModifications(lines) === 0 && !sent.some(isChanged) && !less.some(isWantedAnew);
 }
 
 /** The deals of a table hold over everything that it ordered. */

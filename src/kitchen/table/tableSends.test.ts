@@ -223,6 +223,27 @@ it("tells the kitchen by itself to leave what was taken off the table, or put of
   shell.close();
 });
 
+it.each([
+  ["offered", () => store().setItemLineDiscount(T1, lines()[0]?.id ?? "", { type: "free", value: 0 }, 1)],
+  [
+    "taken again",
+    () => {
+      store().removeItem(T1, lines()[0]?.id ?? "");
+      store().addLinesToTable(T1, [{ ...frites, quantity: 2 }]);
+    },
+  ],
+])("lets the kitchen make a dish that was %s while its send waited", async (_change, change) => {
+  store().addItem(T1, frites);
+  await backEnd.stop();
+  await send();
+  change();
+  await backEnd.restart();
+  await resumeTableSends();
+  // What it is to have instead goes out with the next press, and with it what it is to leave.
+  await wait(1000);
+  expect(lines().some(({ pendingCancel }) => pendingCancel)).toBe(true);
+});
+
 it("asks for the first price of a free-price dish again, though it got a discount after a lost answer", async () => {
   store().addItem(T1, { menuItemId: "custom-1", name: "Plat du chef", price: 20 });
   loseAnswers();
