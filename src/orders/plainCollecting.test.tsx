@@ -17,7 +17,7 @@ import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
 import { isAllPaid } from "@/payments/collect/collection";
 import { openCharges } from "@/payments/collect/openCharges";
 import { receivedPartsOf } from "@/payments/collect/receivedParts";
-import { forgetUnbooked, unbookedCards } from "@/payments/collect/unbookedCards";
+import { followUnbooked, forgetUnbooked, unbookedCards } from "@/payments/collect/unbookedCards";
 import { UnknownChargeDialog } from "@/payments/collect/UnknownChargeDialog";
 import { createDeposit } from "@/payments/credits/deposits";
 import { getTpeConfig, saveTpeConfig } from "@/payments/terminal/tpeConfig";
@@ -39,6 +39,7 @@ import { collectBalance } from "./collectBalance";
 import { collectOrder } from "./collectOrder";
 import { SettleAdjustment } from "./detail/edit/SettleAdjustment";
 import { HistoryOrderPanel } from "./history/HistoryOrderPanel";
+import { ordersStore } from "./ordersStore";
 import { loadUnpaidOrders } from "./unpaid/loadUnpaid";
 
 let backEnd: BackEnd;
@@ -470,15 +471,55 @@ describe("a shared bill of which one card was refused", () => {
     await waitFor(() => expect(receivedPartsOf(shared.id)).toEqual([]));
   });
 
-  it("can be paid in any way once the guests have their money back", async () => {
+  it("waits with what was given while the next guest fetches their money, until it is given back", async () => {
     const shared = await sellShared();
     open(shared);
     await press("Paiement séparé");
+    await press(/^3 parts/);
+    await press("Espèces");
+    fireEvent.click(screen.getByText("Fermer"));
+    expect(receivedPartsOf(shared.id)).toEqual([
+      { method: "CASH", amount: 1 },
+      { method: "CASH", amount: 0.4 },
+    ]);
+    await press("Paiement séparé");
+    await screen.findByText(/^Paiements enregistrés/);
+    fireEvent.click(screen.getAllByLabelText("Supprimer ce paiement")[0] as HTMLElement);
+    await press("Supprimer ce paiement");
     await press("Annuler");
-    await press("Abandonner");
     await screen.findByText("Encaisser par :");
     await press(/^TPE externe/);
     await waitFor(() => expect(legsOf(shared, "SALE")).toEqual(["COUNTER 2.2"]));
+  });
+
+  const notCounted = expect.stringMatching(/1,00.€ reçus ici en paiement séparé ne sont pas comptés : rendez-les/);
+
+  it.each<[string, (shared: Order) => Promise<unknown>, unknown[]]>([
+    ["cancelled here", ({ id }) => ordersStore.getState().cancelOrder(id), [notCounted]],
+    [
+      "paid whole at another till",
+      ({ id }) => startCounterPayment(id).then(() => confirmCounterPayment(id, "COUNTER")),
+      [notCounted],
+    ],
+    [
+      "shared out at another till",
+      ({ id }) =>
+        startCounterPayment(id).then(() =>
+          confirmCounterPayment(id, "MIXED", {
+            payments: [
+              { method: "CASH", amount: 1 },
+              { method: "COUNTER", amount: 1.2 },
+            ],
+          }),
+        ),
+      [],
+    ],
+  ])("gives back what is not counted when the order is %s", async (_how, endIt, told) => {
+    const shared = await sellShared();
+    notifStore.setState({ notifs: [] });
+    await endIt(shared);
+    followUnbooked(await fetchOrder(shared.id));
+    expect([toasts().filter((message) => /reçus/.test(message)), receivedPartsOf(shared.id)]).toEqual([told, []]);
   });
 });
 

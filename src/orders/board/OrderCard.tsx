@@ -273,6 +273,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
             order={order}
             step={nextStep(props)}
             isCritical={isCritical}
+            onOpen={() => onTap(order)}
             onRetryCard={onRetryCard}
             isRetryingCard={isRetryingCard}
             integratedCardReady={integratedCardReady}

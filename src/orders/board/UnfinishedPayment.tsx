@@ -27,11 +27,12 @@ export function UnfinishedPayment({
   order,
   isCritical,
   isDueUnknown,
+  onOpen,
   onRetryCard,
   isRetryingCard = false,
   integratedCardReady = false,
   integratedCardLabel = tr("TPE indisponible"),
-}: QuickCard & { order: Order; isCritical: boolean; isDueUnknown: boolean }) {
+}: QuickCard & { order: Order; isCritical: boolean; isDueUnknown: boolean; onOpen: () => void }) {
   const [running, setRunning] = useState<"confirm" | "reject">();
   const offered = useOfferedMethods(METHODS);
   const isBusy = running !== undefined || isRetryingCard;
@@ -75,8 +76,13 @@ export function UnfinishedPayment({
             })
           : tr("Réessayer carte ou changer de moyen.")}
       </p>
-      <div className="mt-2 grid auto-cols-fr grid-flow-col gap-1.5">
-        {/* They ask for the whole order: what is left of it is paid in its panel. */}
+      <div className={cn("mt-2 grid grid-flow-col gap-1.5", received > 0 ? "grid-cols-[1fr_auto]" : "auto-cols-fr")}>
+        {/* "Carte" and "Espèces" ask for the whole order: what is left of it is paid in its panel. */}
+        {received > 0 && (
+          <POSButton variant="secondary" disabled={isBusy} onClick={onOpen} className={small}>
+            {tr("Paiement séparé")}
+          </POSButton>
+        )}
         {received === 0 && offered.includes("CARD") && (
           <POSButton
             variant="secondary"

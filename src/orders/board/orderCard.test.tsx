@@ -4,6 +4,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { createOrder, fetchOrder, setOrderTip } from "@/core/orders/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
+import { keepReceivedParts } from "@/payments/collect/receivedParts";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -145,6 +146,16 @@ it("leaves a refused card and an order that is being paid already alone", async 
   await waitFor(async () =>
     expect(await fetchOrder(order.id)).toMatchObject({ status: "PAID", paymentMethod: "CASH" }),
   );
+});
+
+it("leads to the rest of a shared bill where quick payments would ask for all of it, and not only to its end", async () => {
+  const order = await unpaid();
+  keepReceivedParts(order.id, [{ method: "CASH", amount: 1 }]);
+  const onTap = vi.fn();
+  render(<OrderCard order={order} onTap={onTap} />);
+  await press("Paiement séparé");
+  expect(onTap).toHaveBeenCalledWith(order);
+  expect(screen.queryByRole("button", { name: "Espèces" })).toBeNull();
 });
 
 it("moves an order on, and shows the first four of its items", async () => {

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useCallback, useState } from "react";
 import { useStore } from "zustand";
 import type { Order } from "@/core/orders/order";
 import type { CheckoutMethod, PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails";
@@ -10,7 +10,7 @@ import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr } from "@/i18n";
 import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
 import { mealVoucherDetails, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
-import { forgetReceivedParts, keepReceivedParts, receivedPartsOf } from "@/payments/collect/receivedParts";
+import { keepReceivedParts, receivedPartsOf } from "@/payments/collect/receivedParts";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { CancelOrder } from "./CancelOrder";
 import { CashChangeKeypad } from "./CashChangeKeypad";
@@ -114,9 +114,9 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
     void pay(method, details);
   };
 
+  const noteParts = useCallback((parts: readonly PaymentLine[]) => keepReceivedParts(order.id, parts), [order.id]);
+
   const payRest = (payments: PaymentLine[]) => {
-    // The card may be refused once more.
-    keepReceivedParts(order.id, payments);
     setSplitOpen(false);
     void pay("MIXED", { payments });
   };
@@ -134,10 +134,8 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
         due={due}
         parts={received}
         onConfirm={payRest}
-        onAbandon={() => {
-          forgetReceivedParts(order.id);
-          setSplitOpen(false);
-        }}
+        onNote={noteParts}
+        onClose={() => setSplitOpen(false)}
       />
     ),
     // With nothing left to hand over there is nothing to count.

@@ -1,7 +1,8 @@
+import { useCallback } from "react";
 import type { Order } from "@/core/orders/order";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
-import { sumOf } from "@/payments/split/splitPayment";
+import { type SplitNotes, sumOf } from "@/payments/split/splitPayment";
 import { splitPaymentDialog } from "@/register/lazyParts";
 import { LazyDialog } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
@@ -35,8 +36,9 @@ interface SplitRestProps extends Pick<CardRetry, "onRetryCard" | "integratedCard
   due: number;
   parts: readonly PaymentLine[];
   onConfirm: (payments: PaymentLine[]) => void;
-  /** The guests get back what they gave. */
-  onAbandon: () => void;
+  /** Hears of every change: the next guest has to fetch their money, and others want to pay meanwhile. */
+  onNote: (parts: readonly PaymentLine[]) => void;
+  onClose: () => void;
 }
 
 /** Goes on with the shared bill, from what was received. */
@@ -45,7 +47,8 @@ export const SplitRest = ({
   due,
   parts,
   onConfirm,
-  onAbandon,
+  onNote,
+  onClose,
   onRetryCard,
   integratedCardReady = false,
   integratedCardLabel = tr("TPE indisponible"),
@@ -53,7 +56,7 @@ export const SplitRest = ({
   <LazyDialog
     component={splitPaymentDialog}
     title={tr("Paiement séparé")}
-    onClose={onAbandon}
+    onClose={onClose}
     props={{
       cartItems: order.items.map(({ id, name, quantity, totalPrice, options }) => ({
         cartId: id,
@@ -67,6 +70,11 @@ export const SplitRest = ({
       integratedCardLabel,
       initialTab: "amount",
       notes: { payments: parts.map((part, group) => ({ ...part, group })), legs: [], selection: {} },
+      isKept: true,
+      onNote: useCallback(
+        (notes: SplitNotes | null) => onNote(notes ? [...notes.payments, ...notes.legs] : []),
+        [onNote],
+      ),
       onConfirm,
     }}
   />

@@ -30,7 +30,7 @@ import {
 import { bookNoted, resumeBookings } from "./openBookings";
 import { forgetCharge, isKnownToPeopleOnly, openCharges } from "./openCharges";
 import { whilePaying } from "./openPayments";
-import { forgetReceivedParts } from "./receivedParts";
+import { endReceivedParts } from "./receivedParts";
 import { tellUnbookedAgain } from "./tellTrouble";
 import {
   endUnbooked,
@@ -67,8 +67,9 @@ async function end(collection: Collection, outcome: Outcome): Promise<Outcome> {
   await collectorOf(collection)?.end(collection, outcome);
 
   for (const booking of paidBookings(outcome)) {
-    endUnbooked(booking.paid, wasPaidBefore(booking) ? undefined : booking);
-    forgetReceivedParts(booking.order.id);
+    const own = wasPaidBefore(booking) ? undefined : booking;
+    endUnbooked(booking.paid, own);
+    endReceivedParts(booking.paid, own?.method);
   }
 
   return outcome;

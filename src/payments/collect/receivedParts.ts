@@ -1,6 +1,10 @@
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
-import type { PaymentLine } from "@/core/payments/paymentDetails";
+import type { Order } from "@/core/orders/order";
+import { stageOf } from "@/core/orders/orderActs";
+import type { CheckoutMethod, PaymentLine } from "@/core/payments/paymentDetails";
+import { sumOf } from "../split/splitPayment";
+import { tellReceivedHere } from "./receivedHere";
 
 /**
  * What guests have given for an order while the card of another one was refused: the order awaits all of its payment,
@@ -21,14 +25,30 @@ const received = storedRecords("caisse_received_parts", isReceivedParts, ({ orde
 export const receivedPartsOf = (orderId: string): readonly PaymentLine[] =>
   received.read().find((known) => known.orderId === orderId)?.parts ?? [];
 
-/** The order is paid, or the guests have their money back. */
-export function forgetReceivedParts(orderId: string): void {
-  if (receivedPartsOf(orderId).length > 0) received.drop(orderId);
+/**
+ * Without any, the guests have their money back. No card is charged before the end, and a credit note is not used up by
+ * a payment that was refused.
+ */
+export function keepReceivedParts(orderId: string, payments: readonly PaymentLine[]): void {
+  const parts = payments
+    .filter(({ method }) => method !== "CARD" && method !== "CREDIT_NOTE")
+    .map(({ method, amount }) => ({ method, amount }));
+
+  if (parts.length > 0) received.put({ orderId, parts });
+  else if (receivedPartsOf(orderId).length > 0) received.drop(orderId);
 }
 
-/** A credit note is not used up by a payment that was refused. */
-export function keepReceivedParts(orderId: string, payments: readonly PaymentLine[] = []): void {
-  const parts = payments.filter(({ method }) => method !== "CARD" && method !== "CREDIT_NOTE");
-  if (parts.length > 0) received.put({ orderId, parts });
-  else forgetReceivedParts(orderId);
+/**
+ * The order is paid or cancelled. What was paid in one way alone, or not at all, does not contain what these guests had
+ * given: they get it back. `own`: how this till has just booked it.
+ */
+export function endReceivedParts(order: Order, own?: CheckoutMethod): void {
+  const parts = receivedPartsOf(order.id);
+  const stage = stageOf(order);
+  if (parts.length === 0 || (stage !== "paid" && stage !== "cancelled")) return;
+  received.drop(order.id);
+  const method = own ?? order.paymentMethod;
+  // Where only the order tells, one part may have paid all of it.
+  const mayBeCounted = !method || method === "MIXED" || (!own && parts.some((part) => part.method === method));
+  if (stage === "cancelled" || !mayBeCounted) tellReceivedHere(order, sumOf(parts));
 }

@@ -10,6 +10,7 @@ import type { PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails
 import { formatMoney, tr } from "@/i18n";
 import { sumOf } from "../split/splitPayment";
 import type { OrderPayment } from "./collection";
+import { endReceivedParts } from "./receivedParts";
 
 type CardDetails = Pick<PaymentDetails, "tpeTransactionId" | "providerPaymentId" | "cardBrand" | "cardLast4">;
 
@@ -180,5 +181,7 @@ export function endUnbooked(order: Order, own?: OrderPayment): void {
 
 /** The event channel or a list tells of an order that may be over. */
 export function followUnbooked(order: Order): void {
-  if (!underWay.has(order.id)) endUnbooked(order);
+  if (underWay.has(order.id)) return;
+  endUnbooked(order);
+  endReceivedParts(order);
 }

@@ -15,6 +15,8 @@ export interface SplitPaymentModalProps extends SplitPaymentInput {
   /** The caller is charging the confirmed payments. */
   isProcessing?: boolean;
   methods?: readonly SplitMethod[];
+  /** The caller knows what was noted after the dialog is closed too. */
+  isKept?: boolean;
   /** The part of the total that is a tip. */
   tip?: number;
   onConfirm: (payments: PaymentLine[]) => void;
@@ -26,6 +28,7 @@ const textButton = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 
 /** Shares a bill between people, by what they had or by amount. */
 export function SplitPaymentModal({
   isProcessing = false,
+  isKept = false,
   methods,
   tip = 0,
   onConfirm,
@@ -38,7 +41,7 @@ export function SplitPaymentModal({
   const isBusy = isProcessing || isCharging;
   const { confirm: ask, dialog: question } = useConfirm();
   // What was charged at once is in the books already; the rest is known to this dialog alone.
-  const noted = [...(isPayNow ? [] : payments), ...legs];
+  const noted = isKept ? [] : [...(isPayNow ? [] : payments), ...legs];
   // The integrated terminal is only asked at the end.
   const received = sumOf(noted.filter(({ method }) => method !== "CARD"));
 
@@ -184,7 +187,7 @@ export function SplitPaymentModal({
           </div>
         </div>
         <POSButton variant="secondary" disabled={isBusy} onClick={() => void cancel()} className="max-sm:flex-1">
-          {isPayNow && payments.length > 0 ? tr("Fermer") : tr("Annuler")}
+          {(isPayNow || isKept) && payments.length > 0 ? tr("Fermer") : tr("Annuler")}
         </POSButton>
         {isPayNow && split.isSettled && (
           <POSButton variant="action" disabled={isBusy} onClick={confirm} className="max-sm:flex-1">

@@ -1,4 +1,3 @@
-import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { failedAnswer } from "@/core/http/failures";
 import { isRecord, isSameJson } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
@@ -8,7 +7,8 @@ import type { Order, OrderItem } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
 import { unitsApart } from "@/core/orders/unitsApart";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
-import { formatMoney, tr } from "@/i18n";
+import { tr } from "@/i18n";
+import { endedText, tellReceivedHere } from "@/payments/collect/receivedHere";
 import { sumOf } from "@/payments/split/splitPayment";
 import { type CartLine, dedupeCartIds } from "@/pricing/cartLine";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
@@ -18,7 +18,6 @@ import { catalogStore } from "../catalog/catalogStore";
 import { loadOrderIntoCart } from "../page/editedOrder";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { hasEarlierPayment } from "./earlierPayment";
-import { tellReceivedHere } from "./receivedHere";
 import { withReceivedParts } from "./receivedParts";
 import type { Sale } from "./sale";
 import { OrderChanged } from "./writeEdit";
@@ -118,25 +117,16 @@ function leaveSettled(order: Order, { details }: Pick<Sale, "details"> = {}): bo
   if (!hasRest) cart.clear();
   leaveEndedOrder();
 
-  const p0 = getDisplayOrderNumber(order);
-  const ended =
-    stage === "paid" ? tr("Commande #{{p0}} déjà encaissée", { p0 }) : tr("Commande #{{p0}} annulée", { p0 });
   const more = [
     ...(hasRest ? [tr("Ce qui n'y est pas reste dans le panier, comme une nouvelle vente")] : []),
     ...(isEdited ? [tr("Les autres changements faits ici n'ont pas été enregistrés")] : []),
     ...(saleBefore ? [tr("La vente d'avant attend : reprenez-la quand le panier est vide")] : []),
   ];
 
-  if (received > 0) {
-    const money = tr(
-      "{{p0}} reçus ici en paiement séparé ne sont pas comptés : rendez-les, ou voyez avec votre collègue",
-      { p0: formatMoney(received) },
-    );
-
-    tellReceivedHere({ orderId: order.id, message: `${ended}. ${money}` }, more);
-  } else {
+  if (received > 0) tellReceivedHere(order, received, more);
+  else {
     const { about, link } = aboutOrder(order.id);
-    toast([ended, ...more].join(". "), "warning", { link, ...(isEdited ? { about } : {}) });
+    toast([endedText(order), ...more].join(". "), "warning", { link, ...(isEdited ? { about } : {}) });
   }
 
   return true;

@@ -117,7 +117,11 @@ async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{
   });
 
   if (check.ok) return collectSale(sale, opened, cardAmount);
-  toast(totalMismatchMessage(getDisplayOrderNumber(opened), check), "error", aboutOrder(order.id));
+  toast(
+    withReceivedParts(totalMismatchMessage(getDisplayOrderNumber(opened), check), sale, order.id),
+    "error",
+    aboutOrder(order.id),
+  );
   resetAfterOrder(sale);
   // Rung up again from the same tiles, the sale would stop here again.
   void catalogStore.getState().loadMenu({ silent: true });
@@ -155,13 +159,11 @@ async function afterUnpaidOrder(
   const elsewhere = status === 409 ? told : message;
   const reason = isMeansRefused(error) ? `${told.replace(/\.$/, "")}. ${message}` : elsewhere;
   if (isForbidden) void permissionsStore.getState().load();
-  toast(
-    isForbidden
-      ? tr("Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.")
-      : withReceivedParts(reason, sale, order.id),
-    "error",
-    aboutOrder(order.id),
-  );
+  const why = isForbidden
+    ? tr("Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.")
+    : reason;
+
+  toast(withReceivedParts(why, sale, order.id), "error", aboutOrder(order.id));
   resetAfterOrder(sale);
 }
 

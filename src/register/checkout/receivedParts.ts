@@ -9,7 +9,7 @@ import type { Sale } from "./sale";
  * for all of it. Where an order is left to be paid later, the till keeps them for it.
  */
 export function withReceivedParts(message: string, { details }: Pick<Sale, "details">, orderId?: string): string {
-  if (orderId) keepReceivedParts(orderId, details?.payments);
+  if (orderId && details?.payments) keepReceivedParts(orderId, details.payments);
   const received = sumOf(besideCard(details?.payments));
 
   return received > 0

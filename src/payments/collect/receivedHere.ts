@@ -1,8 +1,12 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { toast } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { stageOf } from "@/core/orders/orderActs";
+import { formatMoney, tr } from "@/i18n";
 
-/** Guests have paid a part of an order here, and a colleague has ended it: that money is in no book. */
+/** Guests have paid a part of an order here, and it was ended without that: their money is in no book. */
 interface ReceivedHere {
   orderId: string;
   message: string;
@@ -16,11 +20,25 @@ const received = storedRecords("caisse_received_here", isReceivedHere, ({ orderI
 const tell = ({ orderId, message }: ReceivedHere): void =>
   toast(message, "error", { about: `received:${orderId}`, onClosed: () => received.drop(orderId) });
 
+export function endedText(order: Order): string {
+  const p0 = getDisplayOrderNumber(order);
+
+  return stageOf(order) === "cancelled"
+    ? tr("Commande #{{p0}} annulée", { p0 })
+    : tr("Commande #{{p0}} déjà encaissée", { p0 });
+}
+
 /**
  * Says so until somebody has closed the message, after a reload too: nothing else recalls that money. `more` holds for
  * this moment only.
  */
-export function tellReceivedHere({ orderId, message }: ReceivedHere, more: readonly string[]): void {
+export function tellReceivedHere(order: Order, amount: number, more: readonly string[] = []): void {
+  const orderId = order.id;
+  const money = tr(
+    "{{p0}} reçus ici en paiement séparé ne sont pas comptés : rendez-les, ou voyez avec votre collègue",
+    { p0: formatMoney(amount) },
+  );
+  const message = `${endedText(order)}. ${money}`;
   received.put({ orderId, message });
   tell({ orderId, message: [message, ...more].join(". ") });
 }
