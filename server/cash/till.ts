@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
-import type { ClosedElsewhere, OpenTill } from "@/core/cash/openTills";
+import type { ClosedElsewhere } from "@/core/cash/cashService";
+import type { OpenTill } from "@/core/cash/openTills";
 import type { CashMovementType } from "@/core/cash/reports";
 import { sealClosing } from "../fiscal/chain";
 import { closeFinishedDays } from "../fiscal/closings";

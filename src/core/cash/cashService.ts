@@ -13,7 +13,6 @@ import { getDeviceId } from "@/core/session/device";
 import { currentTime } from "@/core/time/clock";
 import type { CashControls, DeferredOrdersSummary } from "./cashRecords";
 import { sessionOpenedAt } from "./openedAt";
-import type { ClosedElsewhere } from "./openTills";
 import {
   type CashMovement,
   type CashMovementType,
@@ -79,14 +78,22 @@ export interface ServerCashSession extends OpenedCashSession {
   openingFloat: number;
 }
 
+/** How the last session of a till ended that somebody closed from another one. */
+export interface ClosedElsewhere {
+  openedAt: string;
+  closedAt: string;
+  by: string | null;
+  from: string;
+}
+
 interface CurrentCashSession {
   session: ServerCashSession | null;
   closedElsewhere?: ClosedElsewhere;
 }
 
-export async function fetchCurrentCashSession(): Promise<CurrentCashSession> {
+export async function fetchCurrentCashSession(deviceId = getDeviceId()): Promise<CurrentCashSession> {
   const { data } = await getClient().get<CurrentCashSession>("/api/admin/cash/current-session", {
-    params: { deviceId: getDeviceId() },
+    params: { deviceId },
   });
 
   return data;
@@ -115,14 +122,14 @@ const isOf =
   (session: { openedAt: string }): boolean =>
     Date.parse(session.openedAt) === Date.parse(openedAt);
 
-async function isStillOpen(openedAt: string): Promise<boolean> {
-  const { session } = await fetchCurrentCashSession();
+async function isStillOpen(openedAt: string, deviceId?: string): Promise<boolean> {
+  const { session } = await fetchCurrentCashSession(deviceId);
   return session !== null && isOf(openedAt)(session);
 }
 
-/** The closing of this device's session, from the archive. Nothing while the session is open. */
-async function findClosing(openedAt: string): Promise<{ zReport: ZReport } | undefined> {
-  if (await isStillOpen(openedAt)) return undefined;
+/** The closing of a device's session, from the archive. Nothing while the session is open. */
+async function findClosing(openedAt: string, deviceId?: string): Promise<{ zReport: ZReport } | undefined> {
+  if (await isStillOpen(openedAt, deviceId)) return undefined;
   const closing = (await listCashClosures("SESSION")).find(isOf(openedAt));
   if (!closing) throw new OutcomeUnknown();
   return { zReport: parseZReport(closing) };
@@ -131,18 +138,18 @@ async function findClosing(openedAt: string): Promise<{ zReport: ZReport } | und
 const CLOSE = "/api/admin/cash/close";
 
 /**
- * Closes the session. Asked again after a lost answer, also with another count, it brings the report of the first
- * closing.
+ * Closes the session of this till, or of the device that is named. Asked again after a lost answer, also with another
+ * count, it brings the report of the first closing.
  */
-export async function closeCashSession(body: CashClosing): Promise<{ zReport: ZReport }> {
+export async function closeCashSession(body: CashClosing, deviceId?: string): Promise<{ zReport: ZReport }> {
   const { openedAt } = body;
   const about = `closing:${openedAt}`;
   const isResumed = unansweredPosts(/^\/api\/admin\/cash\/(close)$/).some(
     (post) => asRecord(post.body).openedAt === openedAt,
   );
   // What somebody else has closed before is not closed by this count.
-  const mayCloseIt = isResumed || knowsAdditions() || (await isStillOpen(openedAt));
-  const read = async () => (mayCloseIt ? findClosing(openedAt) : undefined);
+  const mayCloseIt = isResumed || knowsAdditions() || (await isStillOpen(openedAt, deviceId));
+  const read = async () => (mayCloseIt ? findClosing(openedAt, deviceId) : undefined);
   const answer = await bookOnce(CLOSE, body, { about }, { read, isResumed });
 
   endEntry(about);

@@ -1,4 +1,7 @@
+import { type Device, deviceStatus, fetchDevices } from "@/core/device/devices";
 import { askAdditions, getClient } from "@/core/http/client";
+import { isUnreadable } from "@/core/http/failures";
+import { fetchCurrentCashSession } from "./cashService";
 
 /** A till whose drawer is still to be counted. */
 export interface OpenTill {
@@ -12,17 +15,29 @@ export interface OpenTill {
   heardAt: string | null;
 }
 
-/** How the last session of a till ended that somebody closed from another one. */
-export interface ClosedElsewhere {
-  openedAt: string;
-  closedAt: string;
-  by: string | null;
-  from: string;
+/**
+ * A plain server keeps no such list, so the drawer of each till that is silent is asked for. One that is switched on
+ * closes itself: it would not hear that somebody else has done it, and go on selling.
+ */
+async function askSilentTills(): Promise<OpenTill[]> {
+  const devices = await fetchDevices().catch((error: unknown) => {
+    // Who may not read the list is not told of other tills.
+    if (isUnreadable(error)) return [];
+    throw error;
+  });
+
+  const askTill = async ({ identifier, name, lastHeartbeat }: Device): Promise<OpenTill[]> => {
+    const { session } = await fetchCurrentCashSession(identifier);
+    return session ? [{ ...session, deviceId: identifier, name, openedBy: null, heardAt: lastHeartbeat }] : [];
+  };
+
+  const silent = devices.filter((device) => device.type === "CAISSE" && deviceStatus(device) !== "online");
+  const found = await Promise.all(silent.map(askTill));
+  return found.flat().sort((a, b) => a.openedAt.localeCompare(b.openedAt));
 }
 
-/** None at a server that keeps no such list. */
 export async function fetchOpenTills(): Promise<OpenTill[]> {
-  if (!(await askAdditions())) return [];
+  if (!(await askAdditions())) return askSilentTills();
   const { data } = await getClient().get<{ tills: OpenTill[] }>("/api/admin/cash/open-tills");
   return data.tills;
 }

@@ -1,7 +1,7 @@
 /**
- * A till that broke with its drawer open is counted from another one, by somebody who may close tills, with our back
- * end only. Its money is in the Z of the day on which it was opened; what it still sends afterwards is in the next
- * closing, of whichever till (`givenUpTills`).
+ * A till that broke with its drawer open is counted from another one, by somebody who may close tills. Its money is in
+ * the Z of the day on which it was opened; what it still sends afterwards is in the next closing, of whichever till
+ * (`givenUpTills`).
  */
 import { fetchOpenTills, type OpenTill } from "@/core/cash/openTills";
 import { deviceStatus } from "@/core/device/devices";

@@ -1,12 +1,15 @@
-import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import "fake-indexeddb/auto";
 import { addCashMovement, closeCashSession, openCashSession, listCashClosures } from "@/core/cash/cashService";
+import { fetchOpenTills } from "@/core/cash/openTills";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { getClient } from "@/core/http/client";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { saleOf } from "@/core/testing/tillWindow";
+import type { DeviceRecord } from "../../../server/model/devices";
 import { cashSessionStore } from "../session/cashSessionStore";
 import { ZReportModal } from "./ZReportModal";
 
@@ -114,6 +117,27 @@ it("lets a cashier look, not close", async () => {
   render(<ZReportModal onClose={onClose} />);
   await screen.findByText("Cloture reservee au gerant");
   expect(screen.queryByRole("button", { name: "Cloturer la caisse" })).toBeNull();
+});
+
+it("counts the drawer of a broken till from another one, though the server keeps no list, and closes it once", async () => {
+  await till().openSession(0);
+  const beat = { identifier: "salle", name: "Salle", type: "CAISSE", platform: "web", appVersion: "1" };
+  await getClient().post("/api/device/heartbeat", beat);
+  const { openedAt } = await openCashSession(100, "salle");
+  // One that is switched on closes itself.
+  expect(await fetchOpenTills()).toEqual([]);
+  const devices = backEnd.context.store.kind<DeviceRecord>("device");
+  const { id = "" } = devices.findByRef("salle", "bistro")?.record ?? {};
+  devices.patch("bistro", id, { lastHeartbeat: "2026-12-16T10:00:00.000Z" });
+  render(<ZReportModal onClose={onClose} />);
+  await press("Cloturer la caisse");
+  await press("Compter Salle");
+  for (const key of ["9", "0"]) await press(key);
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/cash/close");
+  await press("Cloturer la caisse");
+  expect((await screen.findByText("Ecart de caisse")).parentElement?.textContent).toContain("-10.00 €");
+  expect((await listCashClosures("SESSION")).filter((closing) => closing.openedAt === openedAt)).toHaveLength(1);
+  await waitFor(async () => expect(await fetchOpenTills()).toEqual([]));
 });
 
 it("goes on to the tills that were left open, and says when somebody has just counted one of them", async () => {

@@ -117,7 +117,8 @@ export function useCashClosing(otherTill?: OpenTill) {
     setBusy(true);
 
     try {
-      return (await closeCashSession({ closingFloat, openingFloat, openedAt, sessionId: serverSessionId })).zReport;
+      const count = { closingFloat, openingFloat, openedAt, sessionId: serverSessionId };
+      return (await closeCashSession(count, otherTill?.deviceId)).zReport;
     } finally {
       setBusy(false);
     }

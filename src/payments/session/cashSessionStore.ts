@@ -1,7 +1,11 @@
 import { createStore } from "zustand/vanilla";
-import { closeCashSession, fetchCurrentCashSession, openCashSession } from "@/core/cash/cashService";
+import {
+  type ClosedElsewhere,
+  closeCashSession,
+  fetchCurrentCashSession,
+  openCashSession,
+} from "@/core/cash/cashService";
 import { CASH_SESSION_KEY } from "@/core/cash/openedAt";
-import type { ClosedElsewhere } from "@/core/cash/openTills";
 import type { ZReport } from "@/core/cash/reports";
 import { failedAnswer } from "@/core/http/failures";
 import { sendDeviceHeartbeat } from "@/core/device/heartbeat";
