@@ -232,6 +232,15 @@ it("brings over what was meant for guests before their bill is made, wherever th
   expect([lines(), lines(T2), lines(T3)]).toMatchObject([[{ name: "Curry" }], [], [{ name: "Frites maison" }]]);
 });
 
+it.each([T1, T2])("waits for a dish that is on its way when the bill of %s is called", async (tableId) => {
+  const [frites] = await serve({ id: "frites", quantity: 1 });
+  if (!frites) throw new Error("nothing was sent");
+  const moving = transferTableLine(T1, frites, 1, T2, "T2");
+  expect(await finishOpenMoves(tableId)).toBe(true);
+  expect([lines(), lines(T2)]).toMatchObject([[], [{ name: "Frites maison" }]]);
+  expect(await moving).toBe(true);
+});
+
 it("spreads the discount of a table over its orders by their worth", async () => {
   const [first] = await serve({ id: "frites", quantity: 1 });
   const [second] = await serve({ id: "frites", quantity: 3 });

@@ -281,8 +281,8 @@ async function discountNow(
   return true;
 }
 
-/** The keys of the moves that this page is waiting for. */
-const moving = new Set<string>();
+/** The moves that this page is waiting for, by their keys: whoever asks for one again waits for it too. */
+const moving = new Map<string, Promise<boolean>>();
 
 /** The table of the guests whom these units are for. */
 function targetNow({ targetId, targetVisit }: Pick<OpenMove, "targetId" | "targetVisit">): string {
@@ -371,7 +371,6 @@ async function transferSent(
 ): Promise<boolean> {
   if (trainingGuard() || !isCancellationKnown(tableId, line.id)) return false;
   const { quantity, targetId, targetName } = transfer;
-  const { setItemOpenMove } = tableStore.getState();
   const open = session.items.find(({ id }) => id === line.id)?.openMove;
 
   if (open && (open.quantity !== quantity || open.targetId !== targetId)) {
@@ -390,8 +389,22 @@ async function transferSent(
     key: `${changeKey("move", line, quantity)}-${targetId}`,
   };
   const { key } = move;
-  if (moving.has(key)) return false;
-  moving.add(key);
+  const running = moving.get(key) ?? finishMove(session, line, transfer, move).finally(() => moving.delete(key));
+
+  moving.set(key, running);
+  return running;
+}
+
+async function finishMove(
+  session: TableSession,
+  line: TableLine,
+  transfer: Transfer,
+  move: OpenMove,
+): Promise<boolean> {
+  const { tableId } = session;
+  const { key, quantity, targetId, targetName } = move;
+  const { setItemOpenMove } = tableStore.getState();
+  const isRepeat = Boolean(session.items.find(({ id }) => id === line.id)?.openMove);
   // The page may be closed before the answer, and the news that the order has lost the dish may come first.
   setItemOpenMove(tableId, line.id, move);
 
@@ -405,7 +418,7 @@ async function transferSent(
           seen: seenLine(session, line),
         }),
       read: (before, source) => readMove(before, source, line, quantity),
-      shown: open ? asShown(session, line) : undefined,
+      shown: isRepeat ? asShown(session, line) : undefined,
     });
 
     // Another window of this till has ended it meanwhile.
@@ -429,8 +442,6 @@ async function transferSent(
       "error",
     );
     return false;
-  } finally {
-    moving.delete(key);
   }
 }
 
