@@ -8,8 +8,10 @@ import { authStore } from "@/core/session/authStore";
 import { computeDayStartMinutes, type DayHours, normalizeOpeningHours } from "@/core/time/openingHours";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { todayKey } from "@/ui/date";
 import { guardedNavigate, unsavedChangesStore } from "@/ui/unsaved";
 import { businessSettings } from "../../../server/settings/business";
+import { specialClosures } from "../../../server/settings/specialClosures";
 import { EstablishmentSection } from "./establishment/EstablishmentSection";
 import { accountingPresetRange } from "./integrations/accountingPeriods";
 import { toggleVatRate } from "./menu/vatRates";
@@ -92,6 +94,20 @@ it("never saves hours that it could not read, and leaves only when identity and 
   await answerSave();
   await waitFor(() => expect(leave).toHaveBeenCalled());
   expect(authStore.getState().restaurantInfo?.name).toBe("Zinc");
+});
+
+it("adds a closing day that was chosen, and not added, before the page is left", async () => {
+  render(<EstablishmentSection />);
+  await user.click(await screen.findByLabelText("Date de fermeture"));
+  await press("Aujourd'hui");
+  await user.type(screen.getByLabelText("Motif de fermeture"), "Travaux");
+  const leave = vi.fn();
+  const leaving = guardedNavigate(leave);
+  unsavedChangesStore.getState().resolvePendingConfirmation("save");
+  await leaving;
+  await waitFor(() => expect(leave).toHaveBeenCalled());
+  expect(specialClosures(backEnd.context.store, "bistro")).toEqual([{ date: todayKey(), reason: "Travaux" }]);
+  expect(unsavedChangesStore.getState().guard).toBeNull();
 });
 
 it("keeps a key where it was typed, and then only says that it is there", async () => {

@@ -8,6 +8,7 @@ import { DateField } from "@/ui/date";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { SettingsLoader, SettingsRow, SettingsSection } from "@/ui/settings";
+import { useUnsavedGuard } from "@/ui/unsaved";
 import { addSpecialClosure, fetchOpeningHours, removeSpecialClosure, type SpecialClosure } from "./openingHours";
 
 const isDateKey = (text: string) => /^\d{4}-\d{2}-\d{2}$/.test(text) && dayKeyToUtc(text) !== undefined;
@@ -57,9 +58,14 @@ export function SpecialClosures() {
     }
   };
 
-  const add = async (known: readonly SpecialClosure[]) => {
-    if (!isDateKey(date)) return toast(tr("Choisis une date valide"), "error");
-    if (known.some((closure) => closure.date === date)) return toast(tr("Cette date est déjà dans la liste"), "error");
+  const add = async (): Promise<boolean> => {
+    const refuse = (why: string) => {
+      toast(why, "error");
+      return false;
+    };
+
+    if (!isDateKey(date)) return refuse(tr("Choisis une date valide"));
+    if (value?.some((closure) => closure.date === date)) return refuse(tr("Cette date est déjà dans la liste"));
     const isAdded = await run(
       () => addSpecialClosure({ date, reason: reason.trim() }),
       tr("Fermeture ajoutée"),
@@ -67,10 +73,14 @@ export function SpecialClosures() {
       "OpeningHours:addClosure",
     );
 
-    if (!isAdded) return;
+    if (!isAdded) return false;
     setDate("");
     setReason("");
+    return true;
   };
+
+  // Below a form with a button that saves, the one that adds the day is easily forgotten.
+  useUnsavedGuard(date !== "" && !isBusy, add);
 
   const remove = (closure: SpecialClosure) =>
     run(
@@ -117,7 +127,7 @@ export function SpecialClosures() {
               onChange={(event) => setReason(event.target.value)}
               className={cn(ds.input, "min-w-40 flex-1")}
             />
-            <POSButton disabled={!date || isBusy} onClick={() => void add(closures)}>
+            <POSButton disabled={!date || isBusy} onClick={() => void add()}>
               {tr("Ajouter")}
             </POSButton>
           </div>
