@@ -288,7 +288,9 @@ describe("when a minute begins, whenever the register was opened", () => {
     catalogStore.setState({ loadMenu });
   });
 
-  it("shows in the cart what a payment will ask for by its deals", async () => {
+  it.each([0, 30_000])("shows in the cart what a payment will ask for by its deals, %i ms ahead", async (ahead) => {
+    serverBehindMs = ahead;
+    await catalogStore.getState().loadMenu({ silent: true });
     const groups = [{ role: "COMPONENT" as const, name: "", quantity: 1, productIds: ["burger"], categoryIds: [] }];
     const deal = { ...BLANK_FORMULA, ...hours, id: "deal", name: "Midi", kind: "FIXED_PRICE" as const, price: 10 };
 

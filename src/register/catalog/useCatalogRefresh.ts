@@ -10,17 +10,33 @@ const MINUTE_MS = 60_000;
 /** So much later a server may reach the same minute. */
 const SERVER_BEHIND_MS = 2000;
 
+/** Acts whenever a minute of that clock begins. Gives back what ends it. */
+function everyMinute(clock: () => number, act: () => void): () => void {
+  let minute: ReturnType<typeof setTimeout>;
+
+  const wait = (least = 0) => {
+    const left = MINUTE_MS - (clock() % MINUTE_MS);
+
+    minute = setTimeout(
+      () => {
+        // The server's clock is known to the second only: a minute that has just begun may seem to be to come.
+        wait(MINUTE_MS / 2);
+        act();
+      },
+      left < least ? left + MINUTE_MS : left,
+    );
+  };
+
+  wait();
+  return () => clearTimeout(minute);
+}
+
 /**
  * Timed menus and offers begin and end with a minute. Whoever sold at the prices of the minute before would be stopped
  * at the payment: the server charges those of now. Menus begin by this device's clock and offers by the server's: the
- * one that is behind decides. It is known to the second only, so a minute that has just begun may seem to be to come:
- * `least` passes over it.
+ * one that is behind decides.
  */
-function untilNewPrices(least: number): number {
-  const now = Math.min(currentTime().getTime(), serverTime()) - SERVER_BEHIND_MS;
-  const left = MINUTE_MS - (now % MINUTE_MS);
-  return left < least ? left + MINUTE_MS : left;
-}
+const priceClock = (): number => Math.min(currentTime().getTime(), serverTime()) - SERVER_BEHIND_MS;
 
 /** Keeps the menu fresh while the register is open. */
 export function useCatalogRefresh(): void {
@@ -37,19 +53,15 @@ export function useCatalogRefresh(): void {
       if (document.visibilityState === "visible") reload();
     };
 
-    let minute: ReturnType<typeof setTimeout>;
-
-    const waitForMinute = (least = 0) => {
-      minute = setTimeout(() => {
-        waitForMinute(MINUTE_MS / 2);
-        tick();
-        reload();
-        // Deals have their hours too: the cart shows what its payment will ask for.
-        CartStore.setState({});
-      }, untilNewPrices(least));
-    };
-
-    waitForMinute();
+    const stopPrices = everyMinute(priceClock, () => {
+      tick();
+      reload();
+    });
+    // Deals have their hours too, by this device's clock alone: the cart shows what its payment will ask for.
+    const stopDeals = everyMinute(
+      () => currentTime().getTime(),
+      () => CartStore.setState({}),
+    );
 
     globalThis.addEventListener("focus", reload);
     document.addEventListener("visibilitychange", reloadWhenVisible);
@@ -59,7 +71,8 @@ export function useCatalogRefresh(): void {
 
     return () => {
       stopListening();
-      clearTimeout(minute);
+      stopPrices();
+      stopDeals();
       globalThis.removeEventListener("focus", reload);
       document.removeEventListener("visibilitychange", reloadWhenVisible);
     };
