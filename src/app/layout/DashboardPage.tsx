@@ -4,14 +4,16 @@ import { useStore } from "zustand";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
+import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 // The cart lives beside every page: it keeps its prices through a change of mode, and the customer's screen asks for
 // it.
 import "@/register/catalog/cartPrices";
 import "@/register/display/cartOnDisplay";
-import { UnknownChargeDialog } from "@/payments/collect/UnknownChargeDialog";
+import { setAsideUnknownCharge, unknownChargeStore } from "@/payments/collect/chargeCard";
 import { prefetchLazyParts } from "@/register/lazyParts";
 import { startTableStatusSync } from "@/tables/sync/tableStatusSync";
+import { LazyDialog } from "@/ui/dialogs";
 import { cn } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";
 import type { LazyComponent } from "@/ui/page/lazyComponent";
@@ -53,6 +55,7 @@ export function DashboardPage() {
   const features = useOfferedFeatures();
   const showTrackingTab = useStore(deviceSettingsStore, (state) => state.showTrackingTab);
   const board = showTrackingTab && features.kds ? FRAME_PARTS.orderBoard : null;
+  const hasUnknownCharge = useStore(unknownChargeStore, (state) => state.charge !== null);
   const hasBottomNav = showsBottomNav(pathname, features.tables);
   const content = useRef<HTMLElement>(null);
   useBottomNavClearance(content, hasBottomNav, pathname);
@@ -62,7 +65,13 @@ export function DashboardPage() {
       <AppHeader />
       <CashOpeningGate />
       <ZReminderGate />
-      <UnknownChargeDialog />
+      {hasUnknownCharge && (
+        <LazyDialog
+          component={FRAME_PARTS.unknownCharge}
+          title={tr("Résultat du paiement carte inconnu")}
+          onClose={setAsideUnknownCharge}
+        />
+      )}
       <main
         ref={content}
         className={cn(

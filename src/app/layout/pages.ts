@@ -129,6 +129,8 @@ interface FrameParts {
   cashClosing: LazyComponent<{ onClose: () => void }>;
   /** Cash in and out of the drawer. */
   cashMovement: LazyComponent<{ onClose: () => void }>;
+  /** Asks about a card that may have been charged. */
+  unknownCharge: LazyComponent<{ onClose: () => void }>;
   customerDisplay: LazyComponent;
   queueDisplay: LazyComponent;
   /** What floats over every screen of a signed-in till. */
@@ -144,6 +146,9 @@ export const FRAME_PARTS: FrameParts = {
   forbidden: lazyComponent(() => import("./ForbiddenPage").then((module) => module.ForbiddenPage)),
   cashClosing: lazyComponent(() => import("@/payments/closing/ZReportModal").then((module) => module.ZReportModal)),
   cashMovement: lazyComponent(() => import("../cash/CashMovementDialog").then((module) => module.CashMovementDialog)),
+  unknownCharge: lazyComponent(() =>
+    import("@/payments/collect/UnknownChargeDialog").then((module) => module.UnknownChargeDialog),
+  ),
   customerDisplay: lazyComponent(() =>
     import("@/displays/customer/CustomerDisplayPage").then((module) => module.CustomerDisplayPage),
   ),
@@ -183,6 +188,7 @@ export function prefetchPages(): () => void {
 
   const fetchAll = async () => {
     const parts: ReadonlyArray<Pick<LazyComponent, "load">> = [
+      FRAME_PARTS.unknownCharge,
       FRAME_PARTS.orderBoard,
       FRAME_PARTS.forbidden,
       FRAME_PARTS.cashClosing,
