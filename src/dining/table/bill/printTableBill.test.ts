@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -64,4 +64,27 @@ it("asks the guests on paper for what they will pay: not for what went back, and
   expect(bill.match(/\dx .*/g)).toEqual([expect.stringMatching(/Frites.*4\.90/), expect.stringMatching(/Ros.*5\.50/)]);
   expect(bill).toMatch(/TOTAL TTC: +10\.40/);
   expect(shell.tickets(KITCHEN).at(-1)).toContain("ANNULATION");
+});
+
+it("waits once for a line that has failed, and prints the bill as the till has it", async () => {
+  tableStore.setState({ sessions: {} });
+  const [curry] = await serve(T1, [CURRY, FRITES]);
+  if (!curry) throw new Error("nothing was sent");
+  stageLineCancel(T1, curry, 1, "Retour cuisine / qualité");
+  ConnectionStore.setState({ isServerReachable: true });
+  shell.clear(COUNTER);
+  const reads: string[] = [];
+
+  backEnd.faults.dropAnswer = ({ method, url }) => {
+    if (method === "GET" && url.startsWith("/api/admin/orders/")) reads.push(url);
+    return true;
+  };
+
+  onTestFinished(() => void (backEnd.faults.dropAnswer = () => false));
+
+  const session = tableStore.getState().sessions[T1];
+  if (!session) throw new Error("the table is closed");
+  await printTableBill(session, "T1", () => 10);
+  expect(shell.tickets(COUNTER)).toEqual([expect.stringMatching(/TOTAL TTC: +20\.80/)]);
+  expect(reads).toHaveLength(1);
 });

@@ -56,14 +56,13 @@ function billLine(line: TableLine, taxRate: number, taxParts: BillLine["taxParts
 async function readBill(shown: TableSession): Promise<TableSession> {
   const { tableId } = shown;
   const now = () => tableStore.getState().sessions[tableId] ?? shown;
-  const isWorthIt =
-    ConnectionStore.getState().isServerReachable && !trainingModeStore.getState().isTraining && !shown.booking;
-
-  if (!isWorthIt) return shown;
+  const isReachable = () => ConnectionStore.getState().isServerReachable;
+  if (!isReachable() || trainingModeStore.getState().isTraining || shown.booking) return shown;
   // What was taken off or changed since the last send too, as before a payment.
   await sendTableModifications(tableId);
   const session = now();
-  if (!session.backendOrderIds?.length || session.items.some(({ sent }) => !sent)) return session;
+  // A line that has just failed is not waited for twice: the guests want to leave.
+  if (!isReachable() || !session.backendOrderIds?.length || session.items.some(({ sent }) => !sent)) return session;
   await readTableBill(tableId);
   return now();
 }
