@@ -1,5 +1,6 @@
 import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
+import { useState } from "react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { guardedNavigate, UnsavedChangesDialog, unsavedChangesStore, useUnsavedGuard } from ".";
 
@@ -92,6 +93,25 @@ it("goes where the person wanted to go last, when a save takes its time", async 
   end();
   await press("Quitter sans enregistrer");
   await waitFor(() => expect(ways).toEqual(["second"]));
+});
+
+it("asks nobody about edits that were saved while they pressed once more", async () => {
+  let end = () => {};
+  const ways: string[] = [];
+
+  function Saved() {
+    const [isDirty, setDirty] = useState(true);
+    const save = () => new Promise<void>((done) => (end = done)).then(() => setDirty(false));
+    return <Form dirty={isDirty} save={save} />;
+  }
+
+  render(<Saved />);
+  act(() => guardedNavigate(() => ways.push("first")));
+  await press("Enregistrer et continuer");
+  act(() => guardedNavigate(() => ways.push("again")));
+  await screen.findByRole("alertdialog");
+  end();
+  await waitFor(() => expect([ways, screen.queryByRole("alertdialog")]).toEqual([["again"], null]));
 });
 
 it("stands in nobody's way without edits, and protects the form that has them", () => {

@@ -52,6 +52,12 @@ export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get)
   let shared: UnsavedGuard | null = null;
   /** Counts the ways out that were asked about: during a slow save, somebody may choose another one. */
   let latestWay = 0;
+  let isSavedMeanwhile = false;
+
+  /** Who had pressed once more during that save is not asked about edits that are saved. */
+  const endNeedlessQuestion = () => {
+    if (isSavedMeanwhile && !get().guard) get().resolvePendingConfirmation("discard");
+  };
 
   const share = (guards: readonly UnsavedGuard[]) => {
     joined = guards;
@@ -71,6 +77,7 @@ export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get)
         // Another form may have taken over meanwhile: its edits stay protected.
         if (get().guard === shared) share(left);
         else joined = left;
+        endNeedlessQuestion();
       };
     },
     guardedNavigate: async (navigate) => {
@@ -83,6 +90,7 @@ export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get)
 
       resolvePendingConfirmation(null);
       latestWay += 1;
+      isSavedMeanwhile = false;
       const way = latestWay;
       const answer = await new Promise<UnsavedAnswer>((resolve) => {
         set({ pendingConfirmation: { message: guard.message, answer: resolve } });
@@ -90,7 +98,14 @@ export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get)
 
       if (!answer) return;
       if (answer === "discard") guard.onDiscard();
-      else if ((await guard.onSave()) === false || way !== latestWay) return;
+      else if ((await guard.onSave()) === false) return;
+
+      if (way !== latestWay) {
+        isSavedMeanwhile = true;
+        endNeedlessQuestion();
+        return;
+      }
+
       leavingUntil = Date.now() + LEAVING_MS;
       navigate();
     },
