@@ -8,6 +8,7 @@ import { authStore } from "@/core/session/authStore";
 import { computeDayStartMinutes, type DayHours, normalizeOpeningHours } from "@/core/time/openingHours";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { tableStore } from "@/tables/store/tableStore";
 import { todayKey } from "@/ui/date";
 import { guardedNavigate, unsavedChangesStore } from "@/ui/unsaved";
 import { businessSettings } from "../../../server/settings/business";
@@ -18,6 +19,7 @@ import { toggleVatRate } from "./menu/vatRates";
 import { ReportSettings } from "./reports/ReportSettings";
 import { SalesSettings } from "./sales/SalesSettings";
 import { siteBesideServer } from "./tables/orderingSite";
+import { TablesSection } from "./tables/TablesSection";
 import { TPESection } from "./terminal/TPESection";
 
 let backEnd: BackEnd;
@@ -107,7 +109,29 @@ it("adds a closing day that was chosen, and not added, before the page is left",
   await leaving;
   await waitFor(() => expect(leave).toHaveBeenCalled());
   expect(specialClosures(backEnd.context.store, "bistro")).toEqual([{ date: todayKey(), reason: "Travaux" }]);
-  expect(unsavedChangesStore.getState().guard).toBeNull();
+  await waitFor(() => expect(unsavedChangesStore.getState().guard).toBeNull());
+});
+
+it("keeps a table that was typed, and a new name, when the page is left before they were confirmed", async () => {
+  tableStore.getState().addTable({ name: "Bar", seats: 2 });
+  render(<TablesSection />);
+  await user.type(screen.getByLabelText("Nom de la nouvelle table"), "Véranda");
+  await press("Renommer Bar");
+  await user.type(screen.getByLabelText("Nom de la table"), " 1");
+  const leave = vi.fn();
+  guardedNavigate(leave);
+  unsavedChangesStore.getState().resolvePendingConfirmation("save");
+  await waitFor(() => expect(leave).toHaveBeenCalled());
+  expect(
+    tableStore
+      .getState()
+      .tables.slice(-2)
+      .map(({ name, seats }) => [name, seats]),
+  ).toEqual([
+    ["Bar 1", 2],
+    ["Véranda", 4],
+  ]);
+  await waitFor(() => expect(unsavedChangesStore.getState().guard).toBeNull());
 });
 
 it("keeps a key where it was typed, and then only says that it is there", async () => {

@@ -3,6 +3,7 @@ import { type KeyboardEvent, useState } from "react";
 import { tr, trPlural } from "@/i18n";
 import type { FloorTable } from "@/tables/store/floorData";
 import { cn, ds } from "@/ui/kit";
+import { useUnsavedGuard } from "@/ui/unsaved";
 import { resolveTableEdit, type TableForm } from "./tableForm";
 
 interface TableEditRowProps {
@@ -14,6 +15,20 @@ interface TableEditRowProps {
 
 export function TableEditRow({ table, hasSession, onUpdate, onRemove }: TableEditRowProps) {
   const [typed, setTyped] = useState<Partial<TableForm>>();
+  // What is not typed here follows the table: a colleague may change it meanwhile.
+  const form = { name: table.name, seats: String(table.seats), ...typed };
+  const edited = resolveTableEdit(form, table);
+
+  const confirm = () => {
+    onUpdate(table.id, edited);
+    setTyped(undefined);
+  };
+
+  useUnsavedGuard(
+    edited.name !== table.name || edited.seats !== table.seats,
+    async () => confirm(),
+    () => setTyped(undefined),
+  );
 
   if (!typed) {
     return (
@@ -42,14 +57,6 @@ export function TableEditRow({ table, hasSession, onUpdate, onRemove }: TableEdi
       </div>
     );
   }
-
-  // What is not typed here follows the table: a colleague may change it meanwhile.
-  const form = { name: table.name, seats: String(table.seats), ...typed };
-
-  const confirm = () => {
-    onUpdate(table.id, resolveTableEdit(form, table));
-    setTyped(undefined);
-  };
 
   const cancelOnEscape = (event: KeyboardEvent) => event.key === "Escape" && setTyped(undefined);
 

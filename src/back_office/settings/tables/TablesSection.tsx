@@ -11,6 +11,7 @@ import { tr } from "@/i18n";
 import { tableStore } from "@/tables/store/tableStore";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
+import { useUnsavedGuard } from "@/ui/unsaved";
 import { collectLink, orderingSiteUrl, tableLink } from "./orderingSite";
 import { QrLinkDialog } from "./QrLinkDialog";
 import type { QrEntry } from "./qrSheet";
@@ -26,6 +27,19 @@ export function TablesSection() {
   const [shownCode, setShownCode] = useState<QrEntry>();
   const [isPrinting, setPrinting] = useState(false);
   const table = validateNewTable(form);
+
+  const add = () => {
+    if (!table) return;
+    addTable(table);
+    setForm(EMPTY_FORM);
+  };
+
+  useUnsavedGuard(
+    table !== undefined,
+    async () => add(),
+    () => setForm(EMPTY_FORM),
+  );
+
   /** A code holds the id that the server gives the table. */
   const codes = tables.filter(({ id }) => !id.startsWith(OFFLINE_TEMP_PREFIX));
   const codeOf = ({ id, name }: (typeof tables)[number]): QrEntry => ({
@@ -72,9 +86,7 @@ export function TablesSection() {
           className="flex flex-wrap items-center gap-2 px-4 py-3"
           onSubmit={(event) => {
             event.preventDefault();
-            if (!table) return;
-            addTable(table);
-            setForm(EMPTY_FORM);
+            add();
           }}
         >
           <input
