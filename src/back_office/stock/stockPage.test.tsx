@@ -125,6 +125,27 @@ it.each([
   expect(stockOf("frites")?.quantity).toBe(28);
 });
 
+it("takes off sale what one tap chose and nobody confirmed, when the panel is left for another product", async () => {
+  setStock("frites", { quantity: 4 });
+  open("/stock");
+  const search = screen.getByLabelText("Rechercher un produit ou un composant");
+  fireEvent.change(search, { target: { value: "frites" } });
+  await press(/^Frites/);
+  await press("Rupture programmee");
+  await press("Fermer");
+  expect(screen.queryByRole("alertdialog")).toBeNull();
+  await press(/^Frites/);
+  await press("Rupture programmee");
+  await press("2h");
+  await press("Fermer");
+  await press("Enregistrer et continuer");
+  await waitFor(() => expect(screen.queryByRole("button", { name: "Fermer" })).toBeNull());
+  expect(stockOf("frites")).toMatchObject({
+    isAvailable: false,
+    temporaryUnavailableReason: "Rupture temporaire (2h)",
+  });
+});
+
 it("opens the article whose barcode is scanned, though the search and the filter hide it", async () => {
   open("/stock?sub=articles");
   await press("Rupture");

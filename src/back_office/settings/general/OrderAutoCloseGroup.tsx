@@ -4,6 +4,7 @@ import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { CollapsibleSettingsRow, SettingsLoader, SettingsSection, useSettingsDraft } from "@/ui/settings";
+import { useUnsavedGuard } from "@/ui/unsaved";
 import { type Message, MessageLine } from "./MessageLine";
 
 interface OrderAutoClose {
@@ -40,7 +41,7 @@ export function OrderAutoCloseGroup() {
     onRefused: () => setMessage({ kind: "error", text: tr("Impossible d'enregistrer la cloture automatique.") }),
   });
 
-  const save = async (text: string) => {
+  const save = async (text: string): Promise<boolean> => {
     const orderAutoCloseHours = validateAutoCloseHours(text);
 
     if (orderAutoCloseHours === undefined) {
@@ -48,14 +49,21 @@ export function OrderAutoCloseGroup() {
         kind: "error",
         text: tr("Le delai doit etre un nombre entier entre 0 et {{p0}} heures.", { p0: MAX_HOURS }),
       });
-      return;
+      return false;
     }
 
     setMessage(undefined);
-    if (!(await draft.apply({ orderAutoCloseHours }))) return;
+    if (!(await draft.apply({ orderAutoCloseHours }))) return false;
     setTyped(undefined);
     setMessage({ kind: "success", text: autoCloseSavedMessage(orderAutoCloseHours) });
+    return true;
   };
+
+  useUnsavedGuard(
+    typed !== undefined && typed !== String(draft.values?.orderAutoCloseHours),
+    () => save(typed ?? ""),
+    () => setTyped(undefined),
+  );
 
   return (
     <SettingsLoader

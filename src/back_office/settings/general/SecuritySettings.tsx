@@ -4,6 +4,7 @@ import { getOwnerAccessState } from "@/core/access/ownerAccess";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { SettingsRow, SettingsSection, SettingsToggleRow } from "@/ui/settings";
+import { useUnsavedGuard } from "@/ui/unsaved";
 import { type Message, MessageLine } from "./MessageLine";
 import {
   decideOwnerAccessAction,
@@ -48,7 +49,8 @@ export function SecuritySettings() {
     setMessage(undefined);
   };
 
-  const save = async () => {
+  const save = async (): Promise<boolean> => {
+    if (isSaving) return false;
     setSaving(true);
     setMessage(undefined);
 
@@ -60,13 +62,19 @@ export function SecuritySettings() {
         setStored(getOwnerAccessState());
         setForm(formOf());
       }
+
+      return answer.kind === "success";
     } catch {
       setMessage({ kind: "error", text: tr("Impossible d'enregistrer le code patron.") });
+      return false;
     } finally {
       setPresentCode("");
       setSaving(false);
     }
   };
+
+  // The switch looks on as soon as it is touched: the owner would go away from a till that is open to all.
+  useUnsavedGuard(form.enabled !== stored.enabled || form.pin + form.pinConfirm !== "", save, () => setForm(formOf()));
 
   const keep = tr("Laisser vide pour garder");
   const asksPresentCode =

@@ -2,13 +2,14 @@ import { cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { createServer, type Server } from "node:http";
 import { MemoryRouter } from "react-router";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { disableOwnerAccess, getOwnerAccessState, verifyOwnerPin } from "@/core/access/ownerAccess";
 import { getDeviceName } from "@/core/session/device";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { guardedNavigate, unsavedChangesStore } from "@/ui/unsaved";
 import { computeGridPreview, countChipRows, estimateChipWidth, findPreviewTablet } from "./catalog/gridPreview";
 import { DeviceIdentityGroup } from "./DeviceIdentityGroup";
 import { OrderAutoCloseGroup } from "./OrderAutoCloseGroup";
@@ -110,6 +111,40 @@ it("changes or takes off the owner's code only for whoever knows it", async () =
   await save();
   await screen.findByText("Protection patron desactivee.");
   expect(getOwnerAccessState()).toEqual({ enabled: false, hasPin: true });
+  disableOwnerAccess();
+});
+
+it("asks for what was typed beside a button of its own, and stays while one of the two is refused", async () => {
+  render(
+    <MemoryRouter>
+      <OrderAutoCloseGroup />
+      <SecuritySettings />
+    </MemoryRouter>,
+  );
+  await user.click(await screen.findByRole("button", { name: /^Cloture automatique des commandes/ }));
+  expect(unsavedChangesStore.getState().guard).toBeNull();
+
+  await user.clear(screen.getByLabelText("Delai avant cloture"));
+  await user.type(screen.getByLabelText("Delai avant cloture"), "48");
+  await user.click(screen.getByRole("switch", { name: "Acces patron" }));
+  const leave = vi.fn();
+
+  const answerSave = async () => {
+    const leaving = guardedNavigate(leave);
+    unsavedChangesStore.getState().resolvePendingConfirmation("save");
+    await leaving;
+  };
+
+  await answerSave();
+  await screen.findByText("Le code patron doit contenir exactement 4 chiffres.");
+  expect(leave).not.toHaveBeenCalled();
+  for (const label of [/code patron$/i, "Confirmation"]) await user.type(screen.getByLabelText(label), "1234");
+  await answerSave();
+  await waitFor(() => expect(leave).toHaveBeenCalled());
+
+  expect(getOwnerAccessState().enabled).toBe(true);
+  await screen.findByText("Cloture automatique apres 48h enregistree.");
+  await waitFor(() => expect(unsavedChangesStore.getState().guard).toBeNull());
   disableOwnerAccess();
 });
 

@@ -4,6 +4,7 @@ import { type Shortage, ShortageForm } from "@/back_office/shared/stock/Shortage
 import { toast } from "@/core/notify/notifStore";
 import { formatDayAndTime, tr } from "@/i18n";
 import { ds, POSButton } from "@/ui/kit";
+import { useUnsavedGuard } from "@/ui/unsaved";
 import { PanelSection } from "./PanelSection";
 
 interface ShortageSectionProps {
@@ -23,21 +24,36 @@ export function ShortageSection({ isStopped, until, reason, onSchedule, onCancel
   const [shortage, setShortage] = useState(NONE);
   const [isSaving, setSaving] = useState(false);
 
-  const save = async (write: () => Promise<boolean>) => {
+  const isOff = Boolean(until) || isStopped;
+
+  const save = async (write: () => Promise<boolean>): Promise<boolean> => {
     setSaving(true);
-    if (await write()) setShortage(NONE);
+    const isSaved = await write();
+    if (isSaved) setShortage(NONE);
     setSaving(false);
+    return isSaved;
   };
 
-  const schedule = () => {
-    if (!shortage.until) toast(tr("Choisis une date de retour"), "error");
-    else if (isReturnPast(shortage.until)) toast(tr("La date de retour est déjà passée."), "error");
-    else void save(() => onSchedule(new Date(shortage.until).toISOString(), shortage.reason.trim() || null));
+  const schedule = async (): Promise<boolean> => {
+    const refuse = (why: string) => {
+      toast(why, "error");
+      return false;
+    };
+
+    if (isSaving) return false;
+    if (!shortage.until) return refuse(tr("Choisis une date de retour"));
+    if (isReturnPast(shortage.until)) return refuse(tr("La date de retour est déjà passée."));
+    return save(() => onSchedule(new Date(shortage.until).toISOString(), shortage.reason.trim() || null));
   };
+
+  // One tap fills the form in, and it looks done: the dish would stay on sale.
+  useUnsavedGuard(!isOff && (shortage.until !== "" || shortage.reason.trim() !== ""), schedule, () =>
+    setShortage(NONE),
+  );
 
   return (
-    <PanelSection title={tr("Rupture programmee")} count={until || isStopped ? 1 : 0} isOpenAtFirst={isStopped}>
-      {until || isStopped ? (
+    <PanelSection title={tr("Rupture programmee")} count={isOff ? 1 : 0} isOpenAtFirst={isStopped}>
+      {isOff ? (
         <div className="flex items-center justify-between gap-3 rounded-md bg-warning-solid/15 px-3 py-2 text-sm text-warning">
           <div className="min-w-0">
             <p className="font-semibold">
@@ -65,7 +81,7 @@ export function ShortageSection({ isStopped, until, reason, onSchedule, onCancel
             onChange={(event) => setShortage((current) => ({ ...current, reason: event.target.value }))}
             className={ds.form.input}
           />
-          <POSButton disabled={isSaving} onClick={schedule}>
+          <POSButton disabled={isSaving} onClick={() => void schedule()}>
             {tr("Programmer")}
           </POSButton>
         </>

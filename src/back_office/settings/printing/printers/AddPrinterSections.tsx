@@ -16,6 +16,7 @@ import {
   SettingsRow,
   SettingsSection,
 } from "@/ui/settings";
+import { useUnsavedGuard } from "@/ui/unsaved";
 import { addManualPrinter } from "../model/printerChanges";
 import { usePrinting } from "../printingContext";
 import { usePrinterSearch } from "./usePrinterSearch";
@@ -84,6 +85,8 @@ function PrinterSearch() {
   );
 }
 
+const USUAL_ADDRESS = "192.168.1.50";
+
 interface AddPrinterSectionsProps {
   paperWidth: "58" | "80";
   onPaperWidthChange: (width: "58" | "80") => void;
@@ -94,7 +97,9 @@ export function AddPrinterSections({ paperWidth, onPaperWidthChange }: AddPrinte
   const isAndroidHardware = getPlatform() === "native";
   const [brand, setBrand] = useState(PRINTER_PRESETS[0]?.brand ?? "");
   const [connection, setConnection] = useState<PrinterConnection>("network");
-  const [endpoint, setEndpoint] = useState("192.168.1.50");
+  const [endpoint, setEndpoint] = useState(USUAL_ADDRESS);
+  /** What stands in the field and waits for nobody: the usual address, then the one added last. */
+  const [settled, setSettled] = useState(USUAL_ADDRESS);
   const preset = findPrinterPreset(brand);
   const { assistantPath, assistantEndpointPlaceholder, canAddAssistantPath } = buildManualPrinterPath({
     assistantConnection: connection,
@@ -103,6 +108,18 @@ export function AddPrinterSections({ paperWidth, onPaperWidthChange }: AddPrinte
     isAndroidHardware,
     paperWidth,
   });
+
+  const add = () => {
+    addManualPrinter(assistantPath, preset && `${preset.brand} ${preset.model}`);
+    setSettled(endpoint);
+  };
+
+  useUnsavedGuard(
+    canAddAssistantPath && endpoint !== settled,
+    async () => add(),
+    () => setEndpoint(settled),
+  );
+
   const connections: ReadonlyArray<Choice<PrinterConnection>> = [
     { value: "network", label: tr("Wi-Fi") },
     { value: "usb", label: tr("Cable USB") },
@@ -127,11 +144,7 @@ export function AddPrinterSections({ paperWidth, onPaperWidthChange }: AddPrinte
               value={endpoint}
               onChange={(event) => setEndpoint(event.target.value)}
             />
-            <SettingsRow
-              label={tr("Ajouter")}
-              disabled={!canAddAssistantPath}
-              onClick={() => addManualPrinter(assistantPath, preset && `${preset.brand} ${preset.model}`)}
-            />
+            <SettingsRow label={tr("Ajouter")} disabled={!canAddAssistantPath} onClick={add} />
           </SettingsSection>
         </CollapsibleSettingsRow>
       </SettingsSection>
