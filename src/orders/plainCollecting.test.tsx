@@ -496,6 +496,7 @@ describe("a shared bill of which one card was refused", () => {
 
   it.each<[string, (shared: Order) => Promise<unknown>, unknown[]]>([
     ["cancelled here", ({ id }) => ordersStore.getState().cancelOrder(id), [notCounted]],
+    ["paid whole here, after it was changed", (order) => collectOrder({ order, method: "CASH" }), [notCounted]],
     [
       "paid whole at another till",
       ({ id }) => startCounterPayment(id).then(() => confirmCounterPayment(id, "COUNTER")),
