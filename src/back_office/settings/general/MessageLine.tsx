@@ -6,9 +6,13 @@ export interface Message {
   text: string;
 }
 
+/** Whoever saves by leaving may be far from it, and would not know why they are still here. */
+const bringIntoSight = (line: HTMLElement | null) => line?.scrollIntoView({ block: "center" });
+
 export const MessageLine = ({ message }: { message: Message | undefined }) =>
   message ? (
     <p
+      ref={message.kind === "error" ? bringIntoSight : null}
       role={message.kind === "error" ? "alert" : "status"}
       className={cn("text-sm font-semibold", message.kind === "error" ? "text-error" : "text-success")}
     >
