@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
-import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { stageLineCancel } from "@/kitchen/table/tableChanges";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
@@ -9,7 +9,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { transferTableLine } from "@/tables/server/lineActions";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { COMPTOIR } from "../../../../server/demo/signIn";
+import { COMPTOIR, demoPassword } from "../../../../server/demo/signIn";
 import { printTableBill } from "./printTableBill";
 
 let backEnd: BackEnd;
@@ -18,15 +18,7 @@ beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   backEnd = await openPageOnBackEnd();
   shell = openInShell();
-  const { sessions } = backEnd.context;
-  const account = sessions.accounts.get(COMPTOIR.id, "claire");
-  authStore
-    .getState()
-    .setAuth(
-      sessions.open(COMPTOIR.id, account),
-      { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id },
-      "",
-    );
+  await signIn(COMPTOIR.members[0].email, demoPassword());
   deviceSettingsStore.getState().setPrinters(COUNTER, KITCHEN);
   deviceSettingsStore.getState().setAutoPrintKitchen(true);
 });
