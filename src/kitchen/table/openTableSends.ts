@@ -1,5 +1,5 @@
 import { isRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { keepTableWhile } from "@/tables/otherTills/tellTables";
 import { visitOf } from "@/tables/rules/sessions";
@@ -67,7 +67,7 @@ const openSends = storedRecords("caisse_open_table_sends", isOpenSend, keyOf, {
   doubted: (send) => ({ ...send, isDoubted: true }),
 });
 
-export const REFUSED_SENDS_KEY = "caisse_refused_table_sends";
+export const REFUSED_SENDS_KEY = keptKey("caisse_refused_table_sends");
 
 /** Whether something of them is still to be done, or to be told. */
 export const hasOpenTableSends = (): boolean => openSends.read().length > 0 || storage.get(REFUSED_SENDS_KEY) !== null;

@@ -60,10 +60,10 @@ function isOnlyLess(lines: readonly TableLine[], sent: readonly SentQuantity[]):
     return !line || line.quantity < quantity || Boolean(ordered && isHeldSince(line, ordered));
   });
 
+  // What was pressed for goes out by itself, after this.
+  const isOnItsWay = ({ id }: TableLine) => openUnits(id) > 0 || sendsUnderWay.getState().lineIds.includes(id);
   const isWantedAnew = ({ ordered }: SentQuantity) =>
-    lines.some(
-      (line) => !line.sent && !line.isHeld && line.menuItemId === ordered?.menuItemId && openUnits(line.id) === 0,
-    );
+    lines.some((line) => !line.sent && !line.isHeld && line.menuItemId === ordered?.menuItemId && !isOnItsWay(line));
 
   return less.length > 0 && countPendingModifications(lines) === 0 && !sent.some(isChanged) && !less.some(isWantedAnew);
 }

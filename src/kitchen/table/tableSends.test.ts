@@ -244,6 +244,18 @@ it.each([
   expect(lines().some(({ pendingCancel }) => pendingCancel)).toBe(true);
 });
 
+it("has a dish made once that was taken again and sent before the kitchen had the first", async () => {
+  loseAnswers();
+  await send();
+  store().removeItem(T1, lines()[0]?.id ?? "");
+  store().addLinesToTable(T1, [{ ...frites, quantity: 1 }]);
+  answer();
+  await send();
+  const wanted = () => lines().filter(({ pendingCancel }) => !pendingCancel);
+  await vi.waitFor(() => expect(wanted()).toMatchObject([{ sent: true }]));
+  await vi.waitFor(() => expect(lines()).toHaveLength(1));
+});
+
 it("asks for the first price of a free-price dish again, though it got a discount after a lost answer", async () => {
   store().addItem(T1, { menuItemId: "custom-1", name: "Plat du chef", price: 20 });
   loseAnswers();

@@ -241,6 +241,25 @@ it.each([T1, T2])("waits for a dish that is on its way when the bill of %s is ca
   expect(await moving).toBe(true);
 });
 
+it("waits for all dishes that move together when the bill is called", async () => {
+  const first = await serve({ id: "frites", quantity: 1 });
+  const served = [
+    ...first,
+    ...(await serve({ id: "curry", quantity: 1 })),
+    ...(await serve({ id: "frites", quantity: 3 })),
+  ];
+  const moving = transferTableLines(
+    T1,
+    served.map((item) => ({ item, quantity: 1 })),
+    T2,
+    "T2",
+  );
+
+  expect(await finishOpenMoves(T2)).toBe(true);
+  expect([lines(), lines(T2)]).toMatchObject([[{ quantity: 2 }], [{}, {}, {}]]);
+  expect(await moving).toBe(true);
+});
+
 it("spreads the discount of a table over its orders by their worth", async () => {
   const [first] = await serve({ id: "frites", quantity: 1 });
   const [second] = await serve({ id: "frites", quantity: 3 });

@@ -309,8 +309,14 @@ export async function finishOpenMoves(tableId: string): Promise<boolean> {
       ),
     );
 
-  for (const { sourceId, line, quantity, targetId, targetName } of movesNow())
-    await transferTableLine(sourceId, line, quantity, targetId, targetName);
+  const tried = new Set<string>();
+  // Of several dishes one moves after the other: the next one may have begun meanwhile, or have arrived.
+  const nextMove = () => movesNow().find(({ line }) => !tried.has(line.id));
+
+  for (let move = nextMove(); move; move = nextMove()) {
+    tried.add(move.line.id);
+    await transferTableLine(move.sourceId, move.line, move.quantity, move.targetId, move.targetName);
+  }
 
   return movesNow().length === 0;
 }
