@@ -49,6 +49,9 @@ export function guestsAt(tableId: string): string {
   return session ? visitOf(session) : tableId;
 }
 
+/** What a table has by now. */
+export const linesOf = (tableId: string): readonly TableLine[] => tableStore.getState().sessions[tableId]?.items ?? [];
+
 interface OpenSend extends TableSendRequest {
   /** Zero once nobody waits for its answer any more. */
   startedAt: number;

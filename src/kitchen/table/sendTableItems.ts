@@ -25,6 +25,7 @@ import {
   endTableSend,
   guestsAt,
   isTableSendOpen,
+  linesOf,
   keepTableSend,
   leaveTableSend,
   LONGEST_SEND_MS,
@@ -39,8 +40,6 @@ import { linesByNow, postTableOrder, sentQuantities, tableOrderInput } from "./t
 
 /** The guests may sit elsewhere since it was sent. */
 const nameOf = (request: TableSendRequest): string => tableNameOf(tableOf(request)) ?? request.tableName;
-
-const linesOf = (tableId: string): readonly TableLine[] => tableStore.getState().sessions[tableId]?.items ?? [];
 
 /**
  * Whether dishes were taken off the table, or put off, while they were on their way, and nothing else waits to be told.

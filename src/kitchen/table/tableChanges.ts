@@ -17,14 +17,12 @@ import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
 import { type KitchenChange, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
-import { guestsAt, tableOf } from "./openTableSends";
+import { guestsAt, linesOf, tableOf } from "./openTableSends";
 
 /**
  * Dishes that the kitchen knows are changed in two steps: what is wanted is noted on the line, and all of a table's
  * notes go out together, to the server and on one ticket.
  */
-
-const linesOf = (tableId: string): TableLine[] => tableStore.getState().sessions[tableId]?.items ?? [];
 
 /** What the kitchen has not got yet changes at once. Choosing again what it has takes the note back. */
 export function stageLineOptions(tableId: string, line: TableLine, options: SelectedOption[], unitPrice: number): void {
