@@ -494,9 +494,18 @@ describe("a shared bill of which one card was refused", () => {
 
   const notCounted = expect.stringMatching(/1,00.€ reçus ici en paiement séparé ne sont pas comptés : rendez-les/);
 
+  const maybeCounted = expect.stringMatching(/1,00.€ reçus ici en paiement séparé : s'ils ne sont pas comptés/);
+
   it.each<[string, (shared: Order) => Promise<unknown>, unknown[]]>([
     ["cancelled here", ({ id }) => ordersStore.getState().cancelOrder(id), [notCounted]],
-    ["paid whole here, after it was changed", (order) => collectOrder({ order, method: "CASH" }), [notCounted]],
+    // The other guests' cash may be in it: whoever took it knows.
+    ["paid whole here, after it was changed", (order) => collectOrder({ order, method: "CASH" }), [maybeCounted]],
+    ["paid whole here on another terminal", (order) => collectOrder({ order, method: "COUNTER" }), [notCounted]],
+    [
+      "paid whole in cash at another till",
+      ({ id }) => startCounterPayment(id).then(() => confirmCounterPayment(id, "CASH")),
+      [maybeCounted],
+    ],
     [
       "paid whole at another till",
       ({ id }) => startCounterPayment(id).then(() => confirmCounterPayment(id, "COUNTER")),
@@ -522,6 +531,41 @@ describe("a shared bill of which one card was refused", () => {
     followUnbooked(await fetchOrder(shared.id));
     expect([toasts().filter((message) => /reçus/.test(message)), receivedPartsOf(shared.id)]).toEqual([told, []]);
   });
+});
+
+it("says that a colleague has collected the order whose cash is being counted, and nothing of its own payments", async () => {
+  const show = (shown: Order) =>
+    render(<HistoryOrderPanel order={shown} onClose={cleanup} onChanged={() => undefined} />);
+
+  const hear = async ({ id }: Order) => {
+    const now = await fetchOrder(id);
+    act(() => ordersStore.getState().onOrderUpdated(now));
+  };
+
+  const inVain = expect.stringMatching(/déjà encaissée : rien n’a été encaissé ici$/);
+  const theirs = await order();
+  show(theirs);
+  await press(/^Espèces/);
+  await screen.findByText("Montant donne");
+  await startCounterPayment(theirs.id);
+  await confirmCounterPayment(theirs.id, "CASH");
+  await hear(theirs);
+  expect([toasts().filter((message) => /encaissée/.test(message)), screen.queryByText("Montant donne")]).toEqual([
+    [inVain],
+    null,
+  ]);
+  cleanup();
+  closeToasts();
+
+  const own = await order();
+  show(own);
+  await press(/^Espèces/);
+  await press(/^Confirmer — rendu/);
+  // Their event comes before the answer.
+  await waitFor(async () => expect(await fetchOrder(own.id)).toMatchObject({ paymentStatus: "SUCCEEDED" }));
+  await hear(own);
+  await waitFor(() => expect(toasts()).toContain("Paiement confirme"));
+  expect(toasts()).not.toContainEqual(inVain);
 });
 
 describe("an order with a deposit at a plain server", () => {

@@ -1,9 +1,11 @@
-import { useMemo, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { round2 } from "@/core/lib/money";
+import { toast } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
+import { tr } from "@/i18n";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { useOpenPayment } from "@/payments/collect/openPayments";
 import { catalogStore } from "@/register/catalog/catalogStore";
@@ -11,11 +13,13 @@ import { defaultTablePayer, tableLoyaltyShareKey } from "@/tables/rules/payerLoy
 import { listTablePaymentRecords } from "@/tables/rules/paymentRecords";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableLabel } from "@/tables/tableName";
 import { buildCategoryPathIndex } from "../settlement/dialog/categoryTabs";
 import { PaidSharesDialog } from "../settlement/dialog/PaidSharesDialog";
 import { TablePaymentModal } from "../settlement/dialog/TablePaymentModal";
 import { useTableBill } from "../settlement/dialog/useTableBill";
 import { reprintPaymentReceipt } from "../settlement/receipts/paymentReceipts";
+import { payingTables } from "../settlement/service/oneAtATime";
 import { type PaidTable, payTableAmount, payTableSelection } from "../settlement/service/payTable";
 import { vatRateOf } from "./vatRateOf";
 
@@ -28,9 +32,29 @@ export interface TablePaymentProps {
   onClose: () => void;
 }
 
+/**
+ * Another till has taken the money, and the bill goes with the table: whoever is counting a guest's cash would have
+ * them pay twice.
+ */
+function usePaidElsewhere(tableId: string, tableName: string) {
+  useEffect(
+    () =>
+      tableStore.subscribe(({ history: [last] }, { history: [before] }) => {
+        if (last === before || last?.tableId !== tableId || last.closeReason !== "paid") return;
+        if (payingTables.getState().ids.includes(tableId)) return;
+        const p0 = tableLabel(tableName);
+        toast(tr("{{p0}} : déjà encaissée ailleurs, rien n’a été encaissé ici", { p0 }), "error", {
+          about: `counted:${tableId}`,
+        });
+      }),
+    [tableId, tableName],
+  );
+}
+
 /** Everything about paying a table. Once that is free its page leaves for the floor plan, if it is still shown. */
 export function TablePayment({ session, tableName, kitchenNote, view, onClose }: TablePaymentProps) {
   useOpenPayment();
+  usePaidElsewhere(session.tableId, tableName);
   const navigate = useNavigate();
   const bill = useTableBill(session);
   const hasLoyalty = useStore(businessStore, (state) => state.features.loyalty);

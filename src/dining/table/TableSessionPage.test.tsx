@@ -3,10 +3,15 @@ import userEvent from "@testing-library/user-event";
 import { MemoryRouter, Route, Routes } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
+import { notifStore } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { fetchOrder } from "@/core/orders/orderService";
+import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
+import { ordersStore } from "@/orders/ordersStore";
 import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
@@ -169,4 +174,54 @@ it("counts what a guest gives in two ways once, though somebody orders while it 
     ]),
   );
   expect(tableStore.getState().sessions[TABLE]?.guestPart).toBeUndefined();
+});
+
+it("has nobody pay twice when a colleague collects what is being counted here", async () => {
+  const { openSession, addLinesToTable } = tableStore.getState();
+  const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
+  tableStore.getState().closeSession(TABLE);
+  notifStore.setState({ notifs: [] });
+  openSession(TABLE, 2);
+
+  const serve = async (name: string, price: number) => {
+    const items = addLinesToTable(TABLE, [{ menuItemId: `custom-${price}`, name, price, quantity: 1 }]);
+    return sendTableItemsToKitchen({ tableId: TABLE, tableName: "5", restaurantId: COMPTOIR.id, items });
+  };
+
+  const collectElsewhere = async (order: Order | null) => {
+    const id = order?.id ?? "";
+    await startCounterPayment(id);
+    await confirmCounterPayment(id, "CASH");
+    const paid = await fetchOrder(id);
+    act(() => ordersStore.getState().onOrderUpdated(paid));
+  };
+
+  const soup = await serve("Soupe", 8);
+  const board = await serve("Planche", 16);
+  open();
+  await press("Appeler l'addition");
+  await press("Tout sélectionner");
+  await press(/^Espèces/);
+  await screen.findByText("Total a encaisser");
+  await collectElsewhere(soup);
+  await press("Valider le paiement espèces");
+  expect(toasts()).toContainEqual(expect.stringMatching(/^Le total est maintenant de 16,00.€ au lieu de 24,00/));
+  expect(tableStore.getState().sessions[TABLE]?.guestPart).toBeUndefined();
+  await collectElsewhere(board);
+  await screen.findByText("the floor plan");
+  const told = "Table 5 : déjà encaissée ailleurs, rien n’a été encaissé ici";
+  expect(toasts()).toContain(told);
+  cleanup();
+  notifStore.setState({ notifs: [] });
+
+  // Whoever pays here hears nothing of it.
+  openSession(TABLE, 2);
+  await serve("Soupe", 8);
+  open();
+  await press("Appeler l'addition");
+  await press("Tout sélectionner");
+  await press(/^Espèces/);
+  await press("Valider le paiement espèces");
+  await screen.findByText("the floor plan");
+  expect(toasts()).not.toContain(told);
 });

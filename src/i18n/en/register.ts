@@ -211,6 +211,9 @@ export const registerTexts = {
     "The sale from before is waiting: resume it when the cart is empty",
   "{{p0}} reçus ici en paiement séparé ne sont pas comptés : rendez-les, ou voyez avec votre collègue":
     "{{p0}} received here in a split payment are not counted: give them back, or ask your colleague",
+  "{{p0}} reçus ici en paiement séparé : s'ils ne sont pas comptés dans ce paiement, rendez-les":
+    "{{p0}} received here in a split payment: if they are not counted in this payment, give them back",
+  "rien n’a été encaissé ici": "nothing was collected here",
   "Reprendre la vente : {{n}} article": "Resume the sale: {{n}} item",
   "Reprendre la vente : {{n}} articles": "Resume the sale: {{n}} items",
   "deja encaissee autrement, alors que la carte a ete debitee (transaction {{p0}}). Remboursez le client depuis le TPE.":

@@ -1,8 +1,8 @@
-import { type ReactNode, useCallback, useState } from "react";
+import { type ReactNode, useCallback, useEffect, useState } from "react";
 import { useStore } from "zustand";
 import type { Order } from "@/core/orders/order";
 import type { CheckoutMethod, PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails";
-import { isChargedElsewhere } from "@/core/orders/orderActs";
+import { isChargedElsewhere, stageOf } from "@/core/orders/orderActs";
 import { isDeferredUnpaid, mayAct } from "@/core/orders/orderCapabilities";
 import { owedFor, paidAtTable } from "@/core/orders/owedFor";
 import { usePermissions } from "@/core/permissions/usePermissions";
@@ -10,6 +10,7 @@ import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr } from "@/i18n";
 import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
 import { mealVoucherDetails, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
+import { tellCountedInVain } from "@/payments/collect/receivedHere";
 import { keepReceivedParts, receivedPartsOf } from "@/payments/collect/receivedParts";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { CancelOrder } from "./CancelOrder";
@@ -90,11 +91,19 @@ function DueLines({ tip, paid, due, toReturn }: { tip: number; paid: number; due
 /** The ways to pay, with what each of them asks before. */
 function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undefined, card: CardRetry) {
   const cap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
-  const [isCashOpen, setCashOpen] = useState(false);
+  const isOver = stageOf(order) === "paid" || stageOf(order) === "cancelled";
+  const [isCashChosen, setCashOpen] = useState(false);
+  const isCashOpen = isCashChosen && !isOver;
   const [isPaying, setPaying] = useState(false);
   const [isVoucherOpen, setVoucherOpen] = useState(false);
   const [isSplitOpen, setSplitOpen] = useState(false);
   const received = receivedPartsOf(order.id);
+
+  useEffect(() => {
+    // What becomes of a payment of this panel is told by whoever takes it.
+    if (isOver && isCashChosen && !isPaying) tellCountedInVain(order);
+    // oxlint-disable-next-line react/exhaustive-deps -- only the moment at which somebody else ended the order counts
+  }, [isOver]);
 
   const pay = async (method: CheckoutMethod, details?: PaymentDetails) => {
     if (isPaying) return;

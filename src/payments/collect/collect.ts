@@ -30,7 +30,7 @@ import {
 import { bookNoted, resumeBookings } from "./openBookings";
 import { forgetCharge, isKnownToPeopleOnly, openCharges } from "./openCharges";
 import { whilePaying } from "./openPayments";
-import { endReceivedParts } from "./receivedParts";
+import { endReceivedParts, partlyReceivedOrders } from "./receivedParts";
 import { tellUnbookedAgain } from "./tellTrouble";
 import {
   endUnbooked,
@@ -356,7 +356,9 @@ async function take<Work>({ cardAmount = 0, attempts, ...wanted }: NewCollection
 
 /** What became of the orders while this till did not hear of them. */
 async function lookAtUnbooked(): Promise<void> {
-  for (const { orderId } of unbookedCards()) {
+  const orderIds = new Set([...unbookedCards().map(({ orderId }) => orderId), ...partlyReceivedOrders()]);
+
+  for (const orderId of orderIds) {
     const order = await fetchOrder(orderId).catch(() => null);
     if (order) followUnbooked(order);
     const known = unbookedCardOf(orderId);

@@ -28,16 +28,24 @@ export function endedText(order: Order): string {
     : tr("Commande #{{p0}} déjà encaissée", { p0 });
 }
 
+/** Somebody else ended the order while a customer's cash was being counted here: they would pay twice. */
+export const tellCountedInVain = (order: Order): void =>
+  toast(`${endedText(order)} : ${tr("rien n’a été encaissé ici")}`, "error", { about: `counted:${order.id}` });
+
 /**
  * Says so until somebody has closed the message, after a reload too: nothing else recalls that money. `more` holds for
  * this moment only.
  */
-export function tellReceivedHere(order: Order, amount: number, more: readonly string[] = []): void {
+export function tellReceivedHere(
+  order: Order,
+  amount: number,
+  { more = [], mayBeCounted = false }: { more?: readonly string[]; mayBeCounted?: boolean } = {},
+): void {
   const orderId = order.id;
-  const money = tr(
-    "{{p0}} reçus ici en paiement séparé ne sont pas comptés : rendez-les, ou voyez avec votre collègue",
-    { p0: formatMoney(amount) },
-  );
+  const p0 = formatMoney(amount);
+  const money = mayBeCounted
+    ? tr("{{p0}} reçus ici en paiement séparé : s'ils ne sont pas comptés dans ce paiement, rendez-les", { p0 })
+    : tr("{{p0}} reçus ici en paiement séparé ne sont pas comptés : rendez-les, ou voyez avec votre collègue", { p0 });
   const message = `${endedText(order)}. ${money}`;
   received.put({ orderId, message });
   tell({ orderId, message: [message, ...more].join(". ") });

@@ -2,6 +2,7 @@ import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import type { Order } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
+import { owedFor } from "@/core/orders/owedFor";
 import type { CheckoutMethod, PaymentLine } from "@/core/payments/paymentDetails";
 import { sumOf } from "../split/splitPayment";
 import { tellReceivedHere } from "./receivedHere";
@@ -38,6 +39,9 @@ export function keepReceivedParts(orderId: string, payments: readonly PaymentLin
   else if (receivedPartsOf(orderId).length > 0) received.drop(orderId);
 }
 
+/** The orders for which this till keeps such money. */
+export const partlyReceivedOrders = (): string[] => received.read().map(({ orderId }) => orderId);
+
 /**
  * The order is paid or cancelled. What was paid in one way alone, or not at all, does not contain what these guests had
  * given: they get it back. `own`: how this till has just booked it.
@@ -47,8 +51,16 @@ export function endReceivedParts(order: Order, own?: CheckoutMethod): void {
   const stage = stageOf(order);
   if (parts.length === 0 || (stage !== "paid" && stage !== "cancelled")) return;
   received.drop(order.id);
+  const amount = sumOf(parts);
   const method = own ?? order.paymentMethod;
-  // Where only the order tells, one part may have paid all of it.
-  const mayBeCounted = !method || method === "MIXED" || (!own && parts.some((part) => part.method === method));
-  if (stage === "cancelled" || !mayBeCounted) tellReceivedHere(order, sumOf(parts));
+
+  if (stage === "paid") {
+    const { total, tip, deposit } = owedFor(order);
+    // Where only the order tells, the parts may have paid all of it.
+    if (!method || method === "MIXED" || (!own && amount >= total + tip - deposit - 0.005)) return;
+  }
+
+  // Whoever took the rest in the same way may have counted them in.
+  const mayBeCounted = stage === "paid" && parts.some((part) => part.method === method);
+  tellReceivedHere(order, amount, { mayBeCounted });
 }

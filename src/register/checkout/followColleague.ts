@@ -123,7 +123,7 @@ function leaveSettled(order: Order, { details }: Pick<Sale, "details"> = {}): bo
     ...(saleBefore ? [tr("La vente d'avant attend : reprenez-la quand le panier est vide")] : []),
   ];
 
-  if (received > 0) tellReceivedHere(order, received, more);
+  if (received > 0) tellReceivedHere(order, received, { more });
   else {
     const { about, link } = aboutOrder(order.id);
     toast([endedText(order), ...more].join(". "), "warning", { link, ...(isEdited ? { about } : {}) });

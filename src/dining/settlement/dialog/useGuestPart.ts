@@ -96,6 +96,8 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
   const canPay = personAmount > 0.001 && !(settles && kept.length > 0);
   const canTakeLeg = canPay && partAmount > 0 && partAmount <= personLeft + 0.005;
   const nextLeg = round2(Math.min(partAmount, personLeft));
+  // While it is counted, another till may take the money of some of these dishes.
+  const tenderLeft = tender === null ? null : round2(Math.min(tender, personLeft));
 
   const { changeGuestPart } = tableStore.getState();
 
@@ -150,7 +152,7 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
     canPay,
     canTakeLeg,
     nextLeg,
-    tender,
+    tender: tenderLeft,
     isMixedOpen,
     payer,
     redeem,
@@ -170,7 +172,7 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
       if (canTakeLeg) takeAmount(method, nextLeg);
     },
     confirmCash: () => {
-      if (tender !== null) addLeg("CASH", tender);
+      if (tenderLeft) addLeg("CASH", tenderLeft);
       setTender(null);
     },
     cancelCash: () => setTender(null),
