@@ -98,6 +98,9 @@ export function isAnswerAwaited(error: unknown): boolean {
   return kind === "unanswered" || kind === "busy" || (status > 500 && status <= 504);
 }
 
+/** Whether what somebody has pressed for is done by itself: once the server answers, or somebody has signed in. */
+export const isDoneLater = (error: unknown): boolean => isAnswerAwaited(error) || readFailure(error).kind === "session";
+
 /**
  * Whether something cannot be read, by this member or at this server: who would only have compared with it goes on
  * without.

@@ -5,6 +5,10 @@ export const kitchenTexts = {
   "Modification de {{p0}} refusée par le serveur : elle reste en attente.":
     "The server refused the change of {{p0}}: it is still waiting.",
   "{{p0}} modification(s) envoyée(s) en cuisine": "{{p0}} change(s) sent to the kitchen",
+  "{{p0}} : les modifications partiront en cuisine dès que le serveur répondra":
+    "{{p0}}: the changes go to the kitchen as soon as the server answers",
+  "modification de {{p0}} non envoyée en cuisine, vérifie la table":
+    "change of {{p0}} not sent to the kitchen, check the table",
   "Des modifications d'articles n'ont pas pu être envoyées : la table n'est pas encaissée.":
     "Some changes of items could not be sent: the table was not paid.",
   "Articles « Plus tard » pas encore envoyés en cuisine : envoie-les avant d'encaisser.":

@@ -2,6 +2,7 @@ import { isRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { keepTableWhile } from "@/tables/otherTills/tellTables";
+import { isChangePressed } from "@/tables/rules/lines";
 import { visitOf } from "@/tables/rules/sessions";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -72,8 +73,15 @@ const openSends = storedRecords("caisse_open_table_sends", isOpenSend, keyOf, {
 
 export const REFUSED_SENDS_KEY = keptKey("caisse_refused_table_sends");
 
+/** The tables with changes of sent dishes that somebody has pressed for, and that got no answer. */
+export const tablesWithPressedChanges = (): string[] =>
+  Object.values(tableStore.getState().sessions)
+    .filter(({ items }) => items.some(isChangePressed))
+    .map(({ tableId }) => tableId);
+
 /** Whether something of them is still to be done, or to be told. */
-export const hasOpenTableSends = (): boolean => openSends.read().length > 0 || storage.get(REFUSED_SENDS_KEY) !== null;
+export const hasOpenTableSends = (): boolean =>
+  openSends.read().length > 0 || storage.get(REFUSED_SENDS_KEY) !== null || tablesWithPressedChanges().length > 0;
 
 /** Whether this send still waits for its answer, or its kitchen to begin. */
 export const isTableSendOpen = (request: TableSendRequest): boolean =>

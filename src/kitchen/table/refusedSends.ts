@@ -1,15 +1,17 @@
 import { asList, isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { notifStore } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { REFUSED_SENDS_KEY } from "./openTableSends";
 
-/** Dishes that were to go out by themselves, and that the server did not take. */
+/** Dishes, or changes of them, that were to go out by themselves, and that the server did not take. */
 interface RefusedSend {
   lineIds: string[];
   failure: string;
+  isChange?: boolean;
 }
 
 const isRefusedSend = (value: unknown): value is RefusedSend =>
@@ -18,10 +20,10 @@ const ABOUT = "refused-send:";
 const aboutOf = ({ lineIds }: RefusedSend) => ABOUT + lineIds.join();
 const refused = storedRecords(REFUSED_SENDS_KEY, isRefusedSend, aboutOf, { most: 20 });
 
-/** Where one of these dishes still waits to be sent. */
-const tableWaiting = ({ lineIds }: RefusedSend): string | undefined =>
+/** Where one of these dishes still waits to be sent, or is as it should not be. */
+const tableWaiting = ({ lineIds, isChange }: RefusedSend): string | undefined =>
   Object.values(tableStore.getState().sessions).find(({ items }) =>
-    items.some(({ id, sent }) => !sent && lineIds.includes(id)),
+    items.some(({ id, sent }) => (isChange || !sent) && lineIds.includes(id)),
   )?.tableId;
 
 function tell(): void {
@@ -49,6 +51,14 @@ function tell(): void {
  */
 export const tellRefusedSend = (items: readonly TableLine[], failure: string): void =>
   void refused.put({ lineIds: items.map(({ id }) => id), failure });
+
+/** The same of a change. A colleague's may stand in its place by now, so only a person ends it. */
+export const tellRefusedChange = ({ id, name }: TableLine): void =>
+  void refused.put({
+    lineIds: [id],
+    failure: tr("modification de {{p0}} non envoyée en cuisine, vérifie la table", { p0: name }),
+    isChange: true,
+  });
 
 refused.watch(tell);
 tableStore.subscribe(tell);

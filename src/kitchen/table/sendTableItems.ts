@@ -5,7 +5,6 @@ import { reportError } from "@/core/errors/reportError";
 import { isAnswerAwaited } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { createTurns } from "@/core/lib/turns";
-import { wait } from "@/core/lib/wait";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -35,8 +34,9 @@ import {
 } from "./openTableSends";
 import { tellRefusedSend } from "./refusedSends";
 import { printTableKitchenTicket } from "./tableKitchenPrints";
-import { countPendingModifications, sendTableModifications } from "./tableChanges";
+import { countPendingModifications, resumeTableChanges, sendTableModifications } from "./tableChanges";
 import { linesByNow, postTableOrder, sentQuantities, tableOrderInput } from "./tableOrder";
+import { withoutOtherWindows } from "./withoutOtherWindows";
 
 /** The guests may sit elsewhere since it was sent. */
 const nameOf = (request: TableSendRequest): string => tableNameOf(tableOf(request)) ?? request.tableName;
@@ -257,20 +257,6 @@ const showPresses = () =>
 // It may still have waited for its turn, with a server that is slow to answer: that is when people load the page anew.
 globalThis.addEventListener?.("pagehide", () => presses.forEach(sendAfterwards));
 
-const LOOK_MS = 200;
-
-/**
- * Another window of this till may be sending the same dishes: it is waited for, and what it has sent is not cooked
- * twice.
- */
-async function withoutOtherWindows<T>(guests: string, work: () => Promise<T>): Promise<T> {
-  for (;;) {
-    const run = await withWindowLock(`table_send_${guests}`, work);
-    if (run.done) return run.result;
-    await wait(LOOK_MS);
-  }
-}
-
 /**
  * Sends a table's lines to the kitchen as one order of the server. Never fails: the outcome is told on the screen,
  * and lines that were not sent stay to be sent again. A send of before that was never answered is ended first, or its
@@ -313,7 +299,7 @@ export async function sendTableItemsToKitchen(asked: TableSendRequest): Promise<
   presses.add(request);
   showPresses();
 
-  return inTurn(guests, () => withoutOtherWindows(guests, sendNow)).finally(() => {
+  return inTurn(guests, () => withoutOtherWindows(`table_send_${guests}`, sendNow)).finally(() => {
     presses.delete(request);
     showPresses();
   });
@@ -338,6 +324,7 @@ export const keepSendsWhileTyping = (): void => {
 /** Sends what no answer came for, or what a page left behind. */
 export async function resumeTableSends(): Promise<void> {
   nextLook.stop();
+  await resumeTableChanges();
   const isTyping = Math.abs(Date.now() - typedAt) < TYPING_MS;
 
   if (!isTyping && !trainingModeStore.getState().isTraining) {

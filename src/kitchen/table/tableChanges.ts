@@ -1,23 +1,28 @@
+import { createLook } from "@/core/connection/lookAgain";
 import { reportError } from "@/core/errors/reportError";
 import { askAdditions } from "@/core/http/client";
-import { readFailure } from "@/core/http/failures";
+import { isDoneLater, readFailure } from "@/core/http/failures";
+import { createTurns } from "@/core/lib/turns";
 import { toast } from "@/core/notify/notifStore";
 import type { Order, OrderItem, SelectedOption } from "@/core/orders/order";
 import { fetchOrder, updateOrderItems } from "@/core/orders/orderService";
-import { trainingGuard } from "@/core/training/trainingMode";
+import { authStore } from "@/core/session/authStore";
+import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
-import { unpaidQuantity } from "@/tables/rules/lines";
+import { isChangePressed, unpaidQuantity } from "@/tables/rules/lines";
 import { sameOptionSet } from "@/tables/rules/sentLines";
 import { visitOf } from "@/tables/rules/sessions";
 import { type BackendLine, resolveBackendLine } from "@/tables/server/backendLine";
 import { goOnFromColleague, showColleagues } from "@/tables/server/colleagueChange";
 import { cancelTableLine, finishOpenMoves, isCancellationKnown } from "@/tables/server/lineActions";
-import { changeFoundLine, itemNow, itemsAdded, type LineBefore } from "@/tables/server/lineChange";
+import { changeFoundLine, isLineChangeUnsure, itemNow, itemsAdded, type LineBefore } from "@/tables/server/lineChange";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
 import { type KitchenChange, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
-import { guestsAt, linesOf, tableOf } from "./openTableSends";
+import { guestsAt, linesOf, tableOf, tablesWithPressedChanges } from "./openTableSends";
+import { tellRefusedChange } from "./refusedSends";
+import { withoutOtherWindows } from "./withoutOtherWindows";
 
 /**
  * Dishes that the kitchen knows are changed in two steps: what is wanted is noted on the line, and all of a table's
@@ -144,33 +149,60 @@ const optionKey = (options: readonly SelectedOption[]) =>
     .join(",")
     .slice(0, 120);
 
-/** Where the guests sit by now: they may change tables between two answers. */
-type Place = () => string;
+/** One sending of a table's changes. */
+interface Sending {
+  /** Where the guests sit by now: they may change tables between two answers. */
+  place: () => string;
+  /** What the server has said no to, or has otherwise by now. */
+  refused: TableLine[];
+}
+
+const lineNow = ({ place }: Sending, lineId: string) => linesOf(place()).find(({ id }) => id === lineId);
+
+/** One after the other, each as it is by then: meanwhile somebody may have taken a change back. */
+function* pressedLines(sending: Sending) {
+  for (const { id } of linesOf(sending.place())) {
+    const line = lineNow(sending, id);
+    if (line && isChangePressed(line)) yield line;
+  }
+}
 
 /** Gives how many went through. */
-async function sendCancellations(place: Place): Promise<number> {
+async function sendCancellations(sending: Sending): Promise<number> {
   let count = 0;
 
-  for (const line of linesOf(place())) {
-    const tableId = place();
+  for (const line of pressedLines(sending)) {
+    const tableId = sending.place();
     const { pendingCancel } = line;
-    // How many units are left of one that may have moved is not known.
-    if (!line.sent || !pendingCancel || line.openMove) continue;
-    if (!(await cancelTableLine(tableId, line, pendingCancel.quantity, pendingCancel.reason))) continue;
-    count += 1;
-    tableStore.getState().setItemPendingCancel(tableId, line.id, null);
+    if (!pendingCancel?.isPressed) continue;
+
+    if (await cancelTableLine(tableId, line, pendingCancel.quantity, pendingCancel.reason)) {
+      count += 1;
+      tableStore.getState().setItemPendingCancel(tableId, line.id, null);
+    } else if (!lineNow(sending, line.id)?.pendingCancel?.isPressed) sending.refused.push(line);
   }
 
   return count;
 }
 
-async function sendOptionChanges(place: Place): Promise<number> {
+/** From now on a person decides. */
+function leaveToPerson(sending: Sending, line: TableLine): void {
+  const { setItemPendingCancel, setItemPendingOptions } = tableStore.getState();
+  const { pendingCancel, pendingOptions } = lineNow(sending, line.id) ?? {};
+  if (pendingCancel?.isPressed) setItemPendingCancel(sending.place(), line.id, { ...pendingCancel, isPressed: false });
+  if (pendingOptions?.isPressed)
+    setItemPendingOptions(sending.place(), line.id, { ...pendingOptions, isPressed: false });
+  sending.refused.push(line);
+}
+
+async function sendOptionChanges(sending: Sending): Promise<number> {
+  const { setItemOptions, setItemPendingOptions } = tableStore.getState();
   let count = 0;
 
-  for (const line of linesOf(place())) {
-    const tableId = place();
+  for (const line of pressedLines(sending)) {
+    const tableId = sending.place();
     const { pendingOptions } = line;
-    if (!line.sent || !pendingOptions || unpaidQuantity(line) <= 0) continue;
+    if (!pendingOptions?.isPressed || unpaidQuantity(line) <= 0) continue;
     const { selectedOptions, basePrice } = pendingOptions;
 
     try {
@@ -186,13 +218,21 @@ async function sendOptionChanges(place: Place): Promise<number> {
             }),
             "error",
           );
+        leaveToPerson(sending, line);
         continue;
       }
 
       count += 1;
-      tableStore.getState().setItemOptions(tableId, line.id, selectedOptions, basePrice, at.orderId, at.lineId);
+      const noted = lineNow(sending, line.id)?.pendingOptions;
+      setItemOptions(tableId, line.id, selectedOptions, basePrice, at.orderId, at.lineId);
+      // The guest has changed their mind again before the answer came.
+      if (noted && !sameOptionSet(noted.selectedOptions, selectedOptions))
+        setItemPendingOptions(tableId, line.id, noted);
     } catch (error) {
-      if (goOnFromColleague(tableId, line, error)) continue;
+      if (isDoneLater(error)) continue;
+      const isColleagues = goOnFromColleague(tableId, line, error);
+      leaveToPerson(sending, line);
+      if (isColleagues) continue;
       reportError("tableModifications:send", error);
       toast(tr("Modification de {{p0}} refusée par le serveur : elle reste en attente.", { p0: line.name }), "error");
     }
@@ -201,11 +241,8 @@ async function sendOptionChanges(place: Place): Promise<number> {
   return count;
 }
 
-/** The guests whose changes are being sent: a second press must not send them again, though it is at another table. */
-const sending = new Map<string, Promise<number>>();
-
-const sendChanges = async (place: Place): Promise<number> =>
-  (await sendCancellations(place)) + (await sendOptionChanges(place));
+const sendChanges = async (sending: Sending): Promise<number> =>
+  (await sendCancellations(sending)) + (await sendOptionChanges(sending));
 
 /** What stands on the ticket of a table's changes, and what the cooks find the changed dishes by. */
 export function changedTable(tableId: string): NonNullable<KitchenChange<unknown>["table"]> {
@@ -222,11 +259,11 @@ export function changedTable(tableId: string): NonNullable<KitchenChange<unknown
   };
 }
 
-function stagedChange(tableId: string): KitchenChange<number> {
+function pressedChange(tableId: string): KitchenChange<number> {
   const session = tableStore.getState().sessions[tableId];
-  const staged = linesOf(tableId).filter(isStaged);
+  const pressed = linesOf(tableId).filter(isChangePressed);
   // A line is looked for in all of the table's orders when it is not where it was.
-  const orderIds = staged.flatMap(({ backendOrderId }) => [
+  const orderIds = pressed.flatMap(({ backendOrderId }) => [
     ...(backendOrderId ? [backendOrderId] : []),
     ...(session?.backendOrderIds ?? []),
   ]);
@@ -234,7 +271,7 @@ function stagedChange(tableId: string): KitchenChange<number> {
   return {
     orderIds: [...new Set(orderIds)],
     table: changedTable(tableId),
-    dishes: staged.map(({ productId, menuItemId, name, pendingCancel }) => ({
+    dishes: pressed.map(({ productId, menuItemId, name, pendingCancel }) => ({
       productId: productId ?? menuItemId,
       name,
       reason: pendingCancel?.reason,
@@ -243,27 +280,107 @@ function stagedChange(tableId: string): KitchenChange<number> {
   };
 }
 
-async function sendNow(tableId: string): Promise<number> {
-  const session = tableStore.getState().sessions[tableId];
-  if (!session) return 0;
-  const place = () => tableOf({ tableId, visitId: visitOf(session), items: session.items });
-  await finishOpenMoves(tableId);
-  const count = await withKitchenPaper(stagedChange(place()), () => sendChanges(place)).catch((error: unknown) => {
+const LOOK_AGAIN_MS = 10_000;
+const nextLook = createLook(resumeTableChanges);
+
+/** `isQuiet`: nobody has just pressed. Whoever did knows that it goes out by itself, and is elsewhere. */
+async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<number> {
+  const sending: Sending = { place, refused: [] };
+  const isLeft = () => linesOf(place()).some(isChangePressed);
+
+  const count = await withKitchenPaper(pressedChange(place()), () => sendChanges(sending)).catch((error: unknown) => {
     reportError("tableModifications:send", error);
+    if (isDoneLater(error)) return 0;
+    for (const line of pressedLines(sending)) leaveToPerson(sending, line);
     toast(tr("Erreur lors de l'envoi en cuisine"), "error");
     return 0;
   });
+
+  if (isQuiet) sending.refused.forEach(tellRefusedChange);
+
+  if (isLeft()) {
+    nextLook.in(LOOK_AGAIN_MS);
+
+    if (!isQuiet) {
+      toast(tr("Erreur lors de l'envoi en cuisine"), "error");
+      toast(
+        tr("{{p0}} : les modifications partiront en cuisine dès que le serveur répondra", {
+          p0: tableNameOf(place()) ?? "",
+        }),
+        "info",
+      );
+    }
+  }
 
   if (count === 0) return 0;
   toast(tr("{{p0}} modification(s) envoyée(s) en cuisine", { p0: count }), "success", { link: `/tables/${place()}` });
   return count;
 }
 
-/** Sends what is noted on the table's lines, and gives how many changes went through. What was refused stays noted. */
+const { inTurn, clear } = createTurns();
+// What this page still waited for stands on the table: the next page goes on with it.
+globalThis.addEventListener?.("pagehide", clear);
+
+/** The changes of the same guests go one after the other, though they change tables meanwhile. */
+function sendInTurn(tableId: string, isQuiet = false): Promise<number> {
+  const session = tableStore.getState().sessions[tableId];
+  if (!session) return Promise.resolve(0);
+  const guests = visitOf(session);
+  const place = () => tableOf({ tableId, visitId: guests, items: session.items });
+
+  return inTurn(guests, async () => {
+    if (!isQuiet) await finishOpenMoves(place());
+    if (!linesOf(place()).some(isChangePressed)) return 0;
+    return withoutOtherWindows(`table_changes_${guests}`, () => sendPressed(place, isQuiet));
+  });
+}
+
+/** True when some of what is noted had not been pressed for. */
+function pressChanges(tableId: string): boolean {
+  const { setItemPendingCancel, setItemPendingOptions } = tableStore.getState();
+  let isMore = false;
+
+  for (const { id, sent, pendingCancel, pendingOptions } of linesOf(tableId)) {
+    if (sent && pendingCancel && !pendingCancel.isPressed) {
+      setItemPendingCancel(tableId, id, { ...pendingCancel, isPressed: true });
+      isMore = true;
+    }
+
+    if (sent && pendingOptions && !pendingOptions.isPressed) {
+      setItemPendingOptions(tableId, id, { ...pendingOptions, isPressed: true });
+      isMore = true;
+    }
+  }
+
+  return isMore;
+}
+
+/** By the guests: a second press must not send the same again, though it is at another table. */
+const presses = new Map<string, Promise<number>>();
+
+/**
+ * Sends what is noted on the table's lines, and gives how many changes went through. What was refused stays noted; what
+ * got no answer goes out by itself later.
+ */
 export function sendTableModifications(tableId: string): Promise<number> {
   if (trainingGuard()) return Promise.resolve(0);
   const guests = guestsAt(tableId);
-  const running = sending.get(guests) ?? sendNow(tableId).finally(() => sending.delete(guests));
-  sending.set(guests, running);
-  return running;
+  const isMore = pressChanges(tableId);
+  const running = isMore ? undefined : presses.get(guests);
+  if (running) return running;
+
+  const press = sendInTurn(tableId).finally(() => {
+    if (presses.get(guests) === press) presses.delete(guests);
+  });
+
+  presses.set(guests, press);
+  return press;
+}
+
+/** Sends the changes that somebody has pressed for, and that got no answer. */
+export async function resumeTableChanges(): Promise<void> {
+  nextLook.stop();
+  const isReady = authStore.getState().user && !trainingModeStore.getState().isTraining && !isLineChangeUnsure();
+  if (isReady) for (const tableId of tablesWithPressedChanges()) await sendInTurn(tableId, true);
+  if (tablesWithPressedChanges().length > 0) nextLook.in(LOOK_AGAIN_MS);
 }

@@ -214,6 +214,15 @@ export function findReusableLineDiscount(lines: readonly TableLine[], productId:
   return line?.lineDiscount ?? null;
 }
 
+/**
+ * Whether a change of the line was sent, and the server has not said yes or no. While some units may be on another
+ * table, nobody can say what is left to change.
+ */
+export const isChangePressed = (line: TableLine): boolean =>
+  line.sent &&
+  !line.openMove &&
+  Boolean(line.pendingCancel?.isPressed || (line.pendingOptions?.isPressed && unpaidQuantity(line) > 0));
+
 /** A change of the line waits to be sent, or for its answer: until then the line does not follow its order. */
 export const isWaiting = ({ pendingCancel, pendingOptions, openMove }: TableLine): boolean =>
   Boolean(pendingCancel || pendingOptions || openMove);

@@ -1,7 +1,7 @@
 import { reportError } from "@/core/errors/reportError";
 import { askAdditions } from "@/core/http/client";
 import { doOnce } from "@/core/http/doOnce";
-import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
+import { isDoneLater, mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { uuid } from "@/core/lib/ids";
 import { toast } from "@/core/notify/notifStore";
 import type { LineDiscount, Order, OrderItem } from "@/core/orders/order";
@@ -121,15 +121,22 @@ async function cancelNow(
   const session = sessions[tableId];
   if (!session) return false;
 
-  const keepStaged = (isOpen: boolean) => {
+  const keepStaged = (isOpen: boolean, isPressed = false) => {
     const staged = tableStore.getState().sessions[tableId]?.items.find(({ id }) => id === line.id)?.pendingCancel;
-    if (staged) setItemPendingCancel(tableId, line.id, { quantity, reason, ...(isOpen ? { isOpen } : {}) });
+    if (!staged) return;
+    setItemPendingCancel(tableId, line.id, {
+      quantity,
+      reason,
+      ...(isOpen ? { isOpen } : {}),
+      ...(isPressed ? { isPressed } : {}),
+    });
   };
 
   const table = { name: tableNameOf(tableId), seen: seenLine(session, line) };
   const key = changeKey("cancel", line, quantity);
   // The page may be closed before the answer.
-  keepStaged(true);
+  const isPressed = line.pendingCancel?.isPressed;
+  keepStaged(true, isPressed);
 
   try {
     const done = await atBackendLine(session, line, quantity, {
@@ -163,8 +170,9 @@ async function cancelNow(
   } catch (error) {
     if (goOnFromColleague(tableId, line, error)) return false;
     reportError("tableItemActions:cancel", error);
-    keepStaged(mayHaveBeenDone(error));
-    toast(tr("Annulation refusée par le serveur : l’article reste sur la table."), "error");
+    const isLater = isPressed && isDoneLater(error);
+    keepStaged(mayHaveBeenDone(error), isLater);
+    if (!isLater) toast(tr("Annulation refusée par le serveur : l’article reste sur la table."), "error");
     return false;
   }
 }

@@ -38,13 +38,20 @@ export interface ChangedLine<T> {
   answer: T;
 }
 
-type OpenChange = LineBefore & { key: string };
+type OpenChange = LineBefore & { key: string; writtenAt?: number };
 const isOpenChange = (value: unknown): value is OpenChange =>
   isRecord(value) &&
   typeof value.key === "string" &&
   typeof value.orderId === "string" &&
   typeof value.quantity === "number";
 const openChanges = storedRecords("caisse_open_line_changes", isOpenChange, ({ key }) => key, { most: 100 });
+
+/** For so long a server may still be at a write that it has not answered. */
+const UNSURE_MS = 30_000;
+
+/** Whether a change that is made again now could be done twice: the order does not tell yet that the first one was. */
+export const isLineChangeUnsure = (now = Date.now()): boolean =>
+  openChanges.read().some(({ writtenAt = 0 }) => Math.abs(now - writtenAt) < UNSURE_MS);
 
 const LOOKS = 2;
 
@@ -75,7 +82,7 @@ export async function changeFoundLine<T>(
     updatedAt: order.updatedAt,
   };
 
-  openChanges.put(at);
+  openChanges.put({ ...at, writtenAt: Date.now() });
 
   try {
     return end({ at, answer: await doOnce(() => write(at), { attempts: LOOKS, read: () => look(at) }) });

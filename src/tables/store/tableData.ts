@@ -37,9 +37,10 @@ export interface TableLine {
   backendLineId?: string;
   /** The table on the kitchen's ticket of it, once the line has come from there. */
   ticketTableId?: string;
-  pendingOptions?: { selectedOptions: SelectedOption[]; basePrice: number } | null;
+  /** `isPressed`: somebody has sent it, and it goes out by itself as soon as the server answers. */
+  pendingOptions?: { selectedOptions: SelectedOption[]; basePrice: number; isPressed?: boolean } | null;
   /** `isOpen`: the server may have done it already, no answer came. Until one does, it stays as it is. */
-  pendingCancel?: { quantity: number; reason: string; isOpen?: boolean } | null;
+  pendingCancel?: { quantity: number; reason: string; isOpen?: boolean; isPressed?: boolean } | null;
   /** Units that the server may have put on another table: no answer came. */
   openMove?: OpenMove | null;
 }
