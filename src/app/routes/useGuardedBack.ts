@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 import { useLocation } from "react-router";
 import { pageNumber } from "@/ui/page/useBack";
-import { guardedNavigate, mayLeave } from "@/ui/unsaved/unsavedChangesStore";
+import { guardedNavigate, mayLeave, noteFreeWay } from "@/ui/unsaved/unsavedChangesStore";
 
 /**
  * "Back" of the browser or of the phone, and every change of the address past the router, asks about pending edits
@@ -26,7 +26,7 @@ export function useGuardedBack(): void {
         return;
       }
 
-      if (mayLeave()) return;
+      if (mayLeave()) return noteFreeWay();
       const next = pageNumber();
       const steps = next === null ? 1 : next - current.current;
       if (steps === 0) return;

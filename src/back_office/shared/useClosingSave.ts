@@ -26,8 +26,9 @@ export function useClosingSave({ isDirty, write, onSaved, onClose }: ClosingSave
 
   useUnsavedGuard(isDirty, () => save("leaving"));
   const close = useEffectEvent(() => {
+    if (!unsavedChangesStore.getState().guard) onClose();
     // Whoever leaves has been asked already. What is still to be saved by then may be refused, and is kept for that.
-    if (savedBy === "button" || !unsavedChangesStore.getState().guard) guardedNavigate(onClose);
+    else if (savedBy === "button") guardedNavigate(onClose);
   });
 
   useEffect(() => {

@@ -4,13 +4,14 @@ import { tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "../dialogs/DialogFrame";
 import { POSButton } from "../kit/POSButton";
 import { ds } from "../kit/tokens";
-import { guardedNavigate, unsavedChangesStore } from "./unsavedChangesStore";
+import { guardedNavigate, noteFreeWay, unsavedChangesStore } from "./unsavedChangesStore";
 
 const askBeforeUnload = (event: BeforeUnloadEvent) => event.preventDefault();
 
 function guardLink(event: MouseEvent) {
   const address = event.target instanceof Element ? event.target.closest("a[href]")?.getAttribute("href") : undefined;
   if (!address?.startsWith("#/")) return;
+  if (!unsavedChangesStore.getState().guard) return noteFreeWay();
   event.preventDefault();
   event.stopPropagation();
   guardedNavigate(() => {
@@ -23,14 +24,13 @@ export function UnsavedChangesDialog() {
   const isGuarded = useStore(unsavedChangesStore, (state) => state.guard !== null);
   const pending = useStore(unsavedChangesStore, (state) => state.pendingConfirmation);
   useEffect(() => {
+    window.addEventListener("click", guardLink, true);
+    return () => window.removeEventListener("click", guardLink, true);
+  }, []);
+  useEffect(() => {
     if (!isGuarded) return;
     window.addEventListener("beforeunload", askBeforeUnload);
-    window.addEventListener("click", guardLink, true);
-
-    return () => {
-      window.removeEventListener("beforeunload", askBeforeUnload);
-      window.removeEventListener("click", guardLink, true);
-    };
+    return () => window.removeEventListener("beforeunload", askBeforeUnload);
   }, [isGuarded]);
   return pending ? <Question message={pending.message} /> : null;
 }

@@ -114,6 +114,40 @@ it("asks nobody about edits that were saved while they pressed once more", async
   await waitFor(() => expect([ways, screen.queryByRole("alertdialog")]).toEqual([["again"], null]));
 });
 
+it.each<[string, (ways: string[]) => unknown, string[]]>([
+  ["a button", (ways) => guardedNavigate(() => ways.push("second")), ["second"]],
+  ["a link", () => user.click(screen.getByText("Stock")), []],
+])(
+  "stays where %s led since, when a save goes on after its form has nothing left to save",
+  async (_what, go, expected) => {
+    let end = () => {};
+    let isEnded = false;
+    const ways: string[] = [];
+
+    function Saved() {
+      const [isDirty, setDirty] = useState(true);
+
+      const save = async () => {
+        setDirty(false);
+        await new Promise<void>((done) => (end = done));
+        isEnded = true;
+      };
+
+      return <Form dirty={isDirty} save={save} />;
+    }
+
+    render(<Saved />);
+    act(() => guardedNavigate(() => ways.push("first")));
+    await press("Enregistrer et continuer");
+    await waitFor(() => expect(unsavedChangesStore.getState().guard).toBeNull());
+    await act(async () => void (await go(ways)));
+    end();
+    await waitFor(() => expect(isEnded).toBe(true));
+    await act(() => new Promise((resolve) => setTimeout(resolve, 20)));
+    expect(ways).toEqual(expected);
+  },
+);
+
 it("stands in nobody's way without edits, and protects the form that has them", () => {
   const go = vi.fn();
   const unload = () => window.dispatchEvent(new Event("beforeunload", { cancelable: true }));

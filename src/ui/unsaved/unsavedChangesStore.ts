@@ -33,6 +33,11 @@ let leavingUntil = 0;
 /** Whether the address may change now without a question: nothing is edited, or the person has answered it. */
 export const mayLeave = (): boolean => unsavedChangesStore.getState().guard === null || Date.now() < leavingUntil;
 
+/** Counts the ways that the person chose: during a slow save, they may choose another one. */
+let latestWay = 0;
+/** The person goes elsewhere, and is asked nothing: no way that still waits for its save is taken any more. */
+export const noteFreeWay = (): void => void (latestWay += 1);
+
 /** All forms with pending edits as one. The latest one asks the question. */
 const together = (guards: readonly UnsavedGuard[]): UnsavedGuard | null =>
   guards.length < 2
@@ -50,8 +55,6 @@ const together = (guards: readonly UnsavedGuard[]): UnsavedGuard | null =>
 export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get) => {
   let joined: readonly UnsavedGuard[] = [];
   let shared: UnsavedGuard | null = null;
-  /** Counts the ways out that were asked about: during a slow save, somebody may choose another one. */
-  let latestWay = 0;
   let isSavedMeanwhile = false;
 
   /** Who had pressed once more during that save is not asked about edits that are saved. */
@@ -84,6 +87,7 @@ export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get)
       const { guard, resolvePendingConfirmation } = get();
 
       if (!guard) {
+        noteFreeWay();
         navigate();
         return;
       }
@@ -118,7 +122,10 @@ export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get)
   };
 });
 
-/** Leaves the screen now, or after the person has said what becomes of the pending edits. */
+/**
+ * Leaves the screen now, or after the person has said what becomes of the pending edits. Only for what somebody
+ * presses: a form that closed by itself through here would call off the way for which it was saved.
+ */
 export function guardedNavigate(navigate: () => void): void {
   unsavedChangesStore
     .getState()
