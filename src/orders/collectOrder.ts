@@ -1,15 +1,18 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { withLoyaltyBalance } from "@/core/payments/loyaltyResult";
 import type { PaymentDetails, CheckoutMethod } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
+import { isCookedAnyway } from "@/kitchen/outside/outsideOrders";
 import { takeFromList } from "@/payments/collect/bookPayments";
 import { collect } from "@/payments/collect/collect";
 import { type Collection, defineCollector, type Outcome } from "@/payments/collect/collection";
 import { tellReturn } from "@/payments/collect/tellReturn";
 import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/tellTicketsToCheck";
 import { tellTrouble } from "@/payments/collect/tellTrouble";
+import { shouldPrintButCannot, withKitchenWord } from "@/register/checkout/kitchenWord";
 import { type ConfirmedOrderPrints, finishConfirmedOrder } from "./confirmedOrder";
 
 interface OrderWork {
@@ -22,6 +25,17 @@ const listeners = new Set<(paid: Order) => void>();
 
 /** Hears of every order that was paid from an order list. */
 export const onOrderPaid = (listener: (paid: Order) => void): void => void listeners.add(listener);
+
+/**
+ * The till that sold the order prints nothing of it before it is paid, nor when it is paid here: without a printer of
+ * this till, nobody would begin to cook.
+ */
+function tellOfKitchen(paid: Order): void {
+  if (!shouldPrintButCannot()) return;
+  import("@/register/printing/kitchenReach")
+    .then(({ tellKitchenIsUnaware }) => tellKitchenIsUnaware(paid, true))
+    .catch((error: unknown) => reportError("collectOrder:kitchen", error));
+}
 
 async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Promise<void> {
   tellTrouble(collection, outcome);
@@ -46,9 +60,13 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
     // Its notes came back from a copy: what it prints may be out.
     else if (collection.earlier?.isDoubted) tellTicketsToCheck(paid);
     else {
-      toast(tr("Paiement confirme"), "success");
+      const { prints } = collection.work;
+      const isNews = prints?.printKitchen !== false && !isCookedAnyway(booking.order);
+      const message = tr("Paiement confirme");
+      toast(isNews ? withKitchenWord(message) : message, "success");
       tellReturn(booking.order);
-      await finishConfirmedOrder(withLoyaltyBalance(paid, loyalty), method, details, collection.work.prints);
+      if (isNews) tellOfKitchen(paid);
+      await finishConfirmedOrder(withLoyaltyBalance(paid, loyalty), method, details, prints);
     }
   }
 }

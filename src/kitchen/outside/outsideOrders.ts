@@ -1,4 +1,5 @@
 import { reportError } from "@/core/errors/reportError";
+import { isInKitchen } from "@/core/kitchen/inKitchen";
 import type { Order } from "@/core/orders/order";
 import { tableStore } from "@/tables/store/tableStore";
 import { fetchActiveTableBills, lastSeenBill } from "@/tables/sync/tableBills";
@@ -14,6 +15,9 @@ const KITCHEN_PRINT_STATUSES: readonly string[] = ["PENDING", "PAID", "PREPARING
 
 export const isOutsideOrder = ({ source }: Pick<Order, "source">): boolean =>
   OUTSIDE_ORDER_SOURCES.includes(source ?? "");
+
+/** Whether the cooks have an order before its payment, or get it from whichever till hears of that. */
+export const isCookedAnyway = (order: Order): boolean => isInKitchen(order) || isOutsideOrder(order);
 
 export function shouldPrintOutsideOrder(order: Pick<Order, "source" | "status" | "paymentStatus">): boolean {
   if (!isOutsideOrder(order) || !KITCHEN_PRINT_STATUSES.includes(order.status)) return false;

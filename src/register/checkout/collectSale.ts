@@ -3,6 +3,7 @@ import { toast } from "@/core/notify/notifStore";
 import { aboutOrder } from "@/core/orders/aboutOrder";
 import type { Order } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
+import { isCookedAnyway } from "@/kitchen/outside/outsideOrders";
 import { collect } from "@/payments/collect/collect";
 import {
   type Collection,
@@ -22,6 +23,10 @@ import type { Sale } from "./sale";
 
 /** The counter's name among the collectors. */
 export const SALE_COLLECTOR = "sale";
+
+/** Of an order that was taken into the register, the cooks may have been told before. */
+const endText = ({ editedOrder }: Sale, message: string): string =>
+  editedOrder && isCookedAnyway(editedOrder) ? message : withKitchenWord(message);
 
 /** An earlier page took the money and was closed before it knew that it was booked. */
 function endEarlierSale(sale: Sale, { isPaidAgain, isDoubted }: LeftBehind, booking: PaidBooking): void {
@@ -56,7 +61,7 @@ function endEarlierSale(sale: Sale, { isPaidAgain, isDoubted }: LeftBehind, book
   const change =
     isCustomerHere && paid.cashChange ? ` · ${tr("à rendre : {{p0}}", { p0: formatMoney(paid.cashChange) })}` : "";
 
-  toast(withKitchenWord(message + change), "success", about);
+  toast(endText(sale, message + change), "success", about);
 }
 
 function endSale(collection: Collection<Sale>, outcome: Outcome): void {
@@ -96,7 +101,7 @@ function endSale(collection: Collection<Sale>, outcome: Outcome): void {
   finishPaidSale(sale, booking);
   clearCart();
   showLoyaltyResultOnDisplay(booking.loyalty);
-  toast(sale.editedOrder ? tr("Commande encaissee") : withKitchenWord(tr("Commande encaissee")), "success");
+  toast(endText(sale, tr("Commande encaissee")), "success");
 }
 
 defineCollector<Sale>(SALE_COLLECTOR, { end: endSale, isWaitedFor: true });

@@ -1,7 +1,6 @@
 import { orderNumberText } from "@/core/business/displayOrderNumber";
 import { thankOnDisplay } from "@/core/display/cartDisplay";
 import { reportError } from "@/core/errors/reportError";
-import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { type LoyaltyResult, withLoyaltyBalance } from "@/core/payments/loyaltyResult";
@@ -9,7 +8,7 @@ import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
-import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
+import { isCookedAnyway, isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import type { PaidBooking } from "@/payments/collect/collection";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { tellReturn } from "@/payments/collect/tellReturn";
@@ -79,7 +78,7 @@ export function finishPaidSale(
   if (isCustomerHere) openDrawerFor(order, method, payment);
   tellReturn(booked.order);
   // The kitchen was told of the changes when they were saved.
-  const isKnown = editedOrder !== null && (isInKitchen(editedOrder) || isOutsideOrder(editedOrder));
+  const isKnown = editedOrder !== null && isCookedAnyway(editedOrder);
   // Every till hears of such an order, and one of them prints it.
   if (isOutsideOrder(order)) void printExternalOrderKitchenTicket(order);
   if (taken !== "here, unread")
@@ -91,6 +90,7 @@ export function finishPaidSale(
         kitchenNote: cart.kitchenNote,
         loyalty: cart.loyalty,
         isInKitchen: isKnown,
+        hadStopped: editedOrder !== null,
       }),
     );
 }

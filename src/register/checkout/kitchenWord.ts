@@ -20,8 +20,9 @@ export function kitchenReader(): string {
 
 export const isReminded = (): boolean => kitchenWordStore.getState().readers.includes(kitchenReader());
 
+/** A till that is not meant to print for the kitchen has that switched off. */
+export const shouldPrintButCannot = (): boolean => getPrinterSettings().autoPrintKitchen && !hasKitchenPrinter();
+
 /** The message that ends a sale, with what the cashier has to do where nothing tells the kitchen. */
 export const withKitchenWord = (message: string): string =>
-  isReminded() && getPrinterSettings().autoPrintKitchen && !hasKitchenPrinter()
-    ? `${message} · ${tr("à annoncer en cuisine")}`
-    : message;
+  isReminded() && shouldPrintButCannot() ? `${message} · ${tr("à annoncer en cuisine")}` : message;

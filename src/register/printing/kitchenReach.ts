@@ -16,25 +16,35 @@ import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 const showsOrders = ({ type }: Device): boolean =>
   type === "KDS" || (type === "CAISSE" && businessStore.getState().features.kds);
 
-/** Whether somebody can read the order on another screen: the kitchen's own, or the board of another till. */
-const isOnAnotherScreen = (devices: readonly Device[]): boolean =>
-  devices.some(
+/** The other screens where somebody can read the order: the kitchen's own, and the boards of other tills. */
+const otherScreens = (devices: readonly Device[]): Device[] =>
+  devices.filter(
     (device) => device.identifier !== getDeviceId() && deviceStatus(device) === "online" && showsOrders(device),
   );
 
 const remind = () => kitchenWordStore.setState(({ readers }) => ({ readers: [...readers, kitchenReader()] }));
 
-async function isReadElsewhere(): Promise<boolean> {
-  const isRead = isOnAnotherScreen(await fetchDevices().catch(() => []));
-  if (isRead) kitchenWordStore.setState({ readers: [] });
-  return isRead;
+async function readElsewhere(): Promise<Device[]> {
+  const screens = otherScreens(await fetchDevices().catch(() => []));
+  if (screens.length > 0) kitchenWordStore.setState({ readers: [] });
+  return screens;
 }
 
-/** A sale of which this till prints nothing for the kitchen: without a word nobody would begin to cook. */
-export async function tellKitchenIsUnaware(order: ReceiptOrder): Promise<void> {
+/**
+ * A sale of which this till prints nothing for the kitchen: without a word nobody would begin to cook. `hadStopped`: it
+ * was begun earlier, maybe at a till that prints. Its cooks wait for paper, whatever that till's board shows.
+ */
+export async function tellKitchenIsUnaware(order: ReceiptOrder, hadStopped = false): Promise<void> {
   const wasReminded = isReminded();
-  if (await isReadElsewhere()) return;
+  const screens = await readElsewhere();
   if (wasReminded) return;
+
+  if (screens.length > 0) {
+    if (hadStopped && !screens.some(({ type }) => type === "KDS"))
+      toast(`#${orderNumberText(order)} : ${tr("à annoncer en cuisine")}`, "warning");
+    return;
+  }
+
   remind();
   notifStore
     .getState()
@@ -53,7 +63,7 @@ const watched = new Map<string, ReturnType<typeof setTimeout>>();
 
 async function tellIfUntaken(eventId: string, place: string): Promise<void> {
   const { data } = await getClient().get<unknown>(`${TABLE_BILL_EVENTS_PATH}/kitchen-pending`);
-  if (!asList(asRecord(asRecord(data).data).untakenIds).includes(eventId) || (await isReadElsewhere())) return;
+  if (!asList(asRecord(asRecord(data).data).untakenIds).includes(eventId) || (await readElsewhere()).length > 0) return;
   const p0 = place.startsWith("#") ? place : tableLabel(place);
   if (isReminded()) return toast(tr("{{p0}} : modification à annoncer en cuisine", { p0 }), "info");
   remind();

@@ -57,6 +57,8 @@ export interface PrintedSale {
   loyalty?: LoyaltyRedemption | null;
   /** The kitchen had the order before it was paid. */
   isInKitchen?: boolean;
+  /** Its payment had stopped, maybe at another till, and it was taken into the register again. */
+  hadStopped?: boolean;
 }
 
 const warn = (message: string) => notifStore.getState().addNotif(message, "error");
@@ -85,8 +87,9 @@ async function sayIfKitchenGetsNothing(
   order: ReceiptOrder,
   { autoPrintKitchen }: { autoPrintKitchen: boolean },
   plan: AutoPrintPlan,
+  hadStopped?: boolean,
 ): Promise<void> {
-  if (autoPrintKitchen && !plan.includes("kitchen")) await tellKitchenIsUnaware(order);
+  if (autoPrintKitchen && !plan.includes("kitchen")) await tellKitchenIsUnaware(order, hadStopped);
 }
 
 /** Prints what this till prints of a paid sale. Never fails: the sale is complete all the same. */
@@ -97,13 +100,14 @@ export async function printPaidSale({
   kitchenNote,
   loyalty,
   isInKitchen = false,
+  hadStopped = false,
 }: PrintedSale): Promise<void> {
   try {
     const order = withLoyaltyRewardName(paidOrder, loyalty);
     const printers = getPrinterSettings();
     const settings = { ...printers, autoPrintKitchen: printers.autoPrintKitchen && !isInKitchen };
     const printingPlan = buildAutoPrintPlan({ ...settings, shouldAutoPrint: true });
-    const told = sayIfKitchenGetsNothing(order, settings, printingPlan);
+    const told = sayIfKitchenGetsNothing(order, settings, printingPlan, hadStopped);
     const visibleOrderNumber = orderNumberText(order);
     const kitchenOrder = buildKitchenOrder(order, cartLines, kitchenNote);
     const ids = buildPrintTraceIds({ orderId: order.id, visibleOrderNumber, printingPlan });
