@@ -79,6 +79,7 @@ export interface OrderLine {
   /** What the order's loyalty reward paid of this dish. It is part of the order's `loyaltyDiscountAmount`. */
   rewardAmount?: number;
   isHeld?: boolean;
+  /** 0: it had one, and waits until it is called for. */
   holdDelayMinutes?: number;
   /** On a held line: the kitchen had it before it was put on hold. */
   firedAt?: string;

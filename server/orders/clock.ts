@@ -13,8 +13,8 @@ const EVERY_MS = 20_000;
 const withDueSent = (order: OrderRecord, now: Date): OrderRecord =>
   withSent(
     order,
-    ({ holdDelayMinutes }) =>
-      holdDelayMinutes !== undefined && Date.parse(order.createdAt) + holdDelayMinutes * 60_000 <= now.getTime(),
+    ({ holdDelayMinutes = 0 }) =>
+      holdDelayMinutes > 0 && Date.parse(order.createdAt) + holdDelayMinutes * 60_000 <= now.getTime(),
     now,
   );
 

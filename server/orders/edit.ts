@@ -49,7 +49,7 @@ function priceDrift(
  * run.
  */
 function withDelay(desk: Desk, order: OrderRecord, line: OrderLine, old: OrderLine | undefined): OrderLine {
-  if (!line.isHeld) return line;
+  if (!line.isHeld || line.holdDelayMinutes === 0) return line;
   const minutesSince = Math.ceil((desk.now.getTime() - Date.parse(order.createdAt)) / 60_000);
   const holdDelayMinutes =
     line.holdDelayMinutes === undefined ? old?.holdDelayMinutes : line.holdDelayMinutes + minutesSince;

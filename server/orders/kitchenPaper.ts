@@ -1,4 +1,4 @@
-import { changePaper, type PaperLine } from "@/core/kitchen/changePaper";
+import { changePaper, type PaperLine, WHEN_CALLED } from "@/core/kitchen/changePaper";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { Order } from "@/core/orders/order";
@@ -13,6 +13,7 @@ function withWaits(before: OrderRecord, after: OrderRecord, now: Date): Order {
   const items = order.items.map((item) => {
     const delay = delayIn(after, item.id);
     const isNews = item.isHeld && delay !== undefined && delay !== delayIn(before, item.id);
+    if (isNews && delay === 0) return delayIn(before, item.id) ? { ...item, wanted: WHEN_CALLED } : item;
     return isNews && delay > minutesSince ? { ...item, wanted: `Dans ${delay - minutesSince} min` } : item;
   });
 

@@ -782,6 +782,29 @@ it("still sends a held dish in time when its order was rewritten meanwhile", asy
   clock = START;
 });
 
+it("waits for the call once the guests have taken back when they want a held dish", async () => {
+  const held = await order([{ productId: "fondant", isHeld: true, holdDelayMinutes: 30 }]);
+  const edit = (more = {}) =>
+    owner("PATCH", `/api/orders/${held.id}/full-edit`, {
+      items: [{ productId: "fondant", quantity: 1, isHeld: true, ...more }],
+      tip: 0,
+    });
+
+  const isHeldAfter = async (minutes: number) => {
+    clock = START + minutes * 60_000;
+    runOrderClock(server.context, kinds(server.context.store));
+    return (await owner("GET", `/api/admin/orders/${held.id}`)).body.order.items[0].isHeld === true;
+  };
+
+  await edit({ waitsForCall: true });
+  // The next edit is about something else.
+  await edit();
+  expect(await isHeldAfter(60)).toBe(true);
+  await edit({ holdDelayMinutes: 10 });
+  expect([await isHeldAfter(69), await isHeldAfter(71)]).toEqual([true, false]);
+  clock = START;
+});
+
 it("sends held lines to the kitchen in time, and closes what everybody forgot", async () => {
   // The next day: the back end's time does not go back with the tests'.
   const start = START + 86_400_000;

@@ -217,7 +217,8 @@ export class LinePricer {
         : menuPrice;
     const isHeld = request.isHeld === true;
     const discount = "lineDiscount" in request ? request.lineDiscount : undefined;
-    const delay = request.holdDelayMinutes ? { holdDelayMinutes: request.holdDelayMinutes } : {};
+    const holdDelayMinutes = request.waitsForCall ? 0 : request.holdDelayMinutes || undefined;
+    const delay = holdDelayMinutes === undefined ? {} : { holdDelayMinutes };
     const whenCooked = isHeld ? { isHeld, ...delay } : { firedAt: this.moment.at.toISOString() };
 
     return {

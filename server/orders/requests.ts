@@ -50,6 +50,8 @@ const tail = {
   quantity,
   isHeld: z.boolean().nullish(),
   holdDelayMinutes: optional(z.number().min(0)),
+  /** Of an edited order: a dish that had a delay has none any more. */
+  waitsForCall: optional(z.boolean()),
   courseNumber: optional(z.number().int().min(0).max(9)),
   note: text(200),
 };

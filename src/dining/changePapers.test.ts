@@ -151,6 +151,32 @@ describe.each([
       );
     });
 
+    it("for a dish whose time the guests take back, and once", async () => {
+      const order = await cooking([
+        { ...BURGER, isHeld: true, holdDelayMinutes: 45 },
+        { ...TEA, isHeld: true },
+      ]);
+
+      const save = async (change: (cartId: string) => void) => {
+        editingOrderStore.getState().enterEditMode(await fetchOrder(order.id));
+        loadOrderIntoCart(await fetchOrder(order.id));
+        const { items } = CartStore.getState();
+        change(items.find(({ menuItemId }) => menuItemId === BURGER.menuItemId)?.cartId ?? "");
+        expect(await saveEditWithoutPayment()).toBe(true);
+      };
+
+      const untimed = expect.stringMatching(/1x Burger du Comptoir > Plus tard \(envoi manuel\) -/);
+      await save((cartId) => {
+        CartStore.getState().setItemHold(cartId, false);
+        CartStore.getState().setItemHold(cartId, true);
+      });
+      expect(await papers()).toEqual([untimed]);
+      await save(() => CartStore.getState().addItem(COLA));
+      await vi.waitFor(async () =>
+        expect(await papers()).toEqual([untimed, expect.stringMatching(/^(?!.*Burger).*AJOUT: Cola/)]),
+      );
+    });
+
     it("says nothing of the dish that a colleague has added meanwhile", async () => {
       const order = await edit();
       await updateOrderItems(order.id, { add: [{ productId: "cola", quantity: 1 }] }, uuid());

@@ -41,8 +41,11 @@ const SERVICE: Readonly<Record<ServiceMode, string>> = {
   DELIVERY: "LIVRAISON",
 };
 
-/** In how long a dish that waits is wanted. */
-const WAIT = /^Dans \d+ ?(min|h)$/;
+/** Of a dish whose ticket says in how long it is wanted, and that waits until it is called for now. */
+export const WHEN_CALLED = "Plus tard (envoi manuel)";
+
+/** When a dish that waits is wanted. */
+const WAIT = /^(Dans \d+ ?(min|h)|Plus tard \(envoi manuel\))$/;
 
 const word = (name: string) => ({ name, price: 0 as const });
 

@@ -35,6 +35,8 @@ export interface RequestLine {
   lineDiscount?: LineDiscount | null;
   isHeld?: boolean;
   holdDelayMinutes?: number | null;
+  /** The delay that it had ends: it waits until it is called for. */
+  waitsForCall?: boolean;
   courseNumber?: number | null;
   note?: string;
   /** For a sale made offline: the VAT rate and the deal that the till applied to the line. */
@@ -98,6 +100,7 @@ export interface SentOption {
 interface LineTail {
   isHeld?: true;
   holdDelayMinutes?: number;
+  waitsForCall?: true;
   courseNumber?: number;
   note?: string;
 }
@@ -169,6 +172,7 @@ const lineTail = (line: RequestLine): LineTail =>
   whenSet({
     isHeld: line.isHeld ? (true as const) : undefined,
     holdDelayMinutes: line.isHeld ? (line.holdDelayMinutes ?? 0) : 0,
+    waitsForCall: line.isHeld && line.waitsForCall ? (true as const) : undefined,
     courseNumber: line.courseNumber ?? 0,
     note: line.note?.trim().slice(0, NOTE_LENGTH),
   }) as LineTail;

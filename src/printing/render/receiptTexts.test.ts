@@ -65,6 +65,7 @@ it("puts what templates write into English", () => {
     ["   NOTE ARTICLE: Plus tard · sans sel", "   ITEM NOTE: Later · sans sel"],
     ["   NOTE ARTICLE: Dans 20 min", "   ITEM NOTE: In 20 min"],
     ["    > Dans 45 min", "    > In 45 min"],
+    ["    > Plus tard (envoi manuel)", "    > Later (sent by hand)"],
     ["   NOTE ARTICLE: Dans 2 assiettes", "   ITEM NOTE: Dans 2 assiettes"],
     ["-2x  RETIRE: Frites", "-2x  REMOVED: Frites"],
     ["Sans prix · 2 lignes", "No prices · 2 lines"],

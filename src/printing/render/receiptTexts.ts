@@ -193,6 +193,7 @@ export const RECEIPT_REWRITE_RULES: readonly RewriteRule[] = [
   [/^Motif: /, "Reason: "],
   [/^(\s*)NOTE ARTICLE: /, "$1ITEM NOTE: "],
   [/^(\s*ITEM NOTE: )Plus tard\b/, "$1Later"],
+  [/^(\s+> )Plus tard \(envoi manuel\)/, "$1Later (sent by hand)"],
   [/^(\s*ITEM NOTE: |\s+> )Dans (?=\d+ min\b|1h\b)/, "$1In "],
   [/^Sans prix · (\d+) lignes?$/, (_all, count = "") => `No prices · ${count} line${plural(count)}`],
   [/^(-?\d+x\s+)RETIRE: /, "$1REMOVED: "],

@@ -1,3 +1,4 @@
+import { WHEN_CALLED } from "@/core/kitchen/changePaper";
 import { knowsAdditions } from "@/core/http/additions";
 import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem } from "@/core/orders/order";
@@ -85,11 +86,21 @@ function isAsSent(taken: Order, now: Order, { discount }: RegisterOrderInput): b
   );
 }
 
-/** A dish that waited before has no delay in the cart until the cashier chooses one anew. */
-const waitsOf = (lines: readonly CartLine[]): ChangedWait[] =>
-  lines.flatMap(({ menuItemId, name, isHeld, holdDelayMinutes }) =>
-    isHeld && holdDelayMinutes ? { productId: menuItemId, name, wanted: holdOnTicket(holdDelayMinutes) } : [],
-  );
+/**
+ * Whether the cashier has chosen "Plus tard" anew for a dish that waited before, maybe for so many minutes: it has no
+ * delay in the cart until then, and null afterwards.
+ */
+const waitsForCall = ({ cartId, isHeld, holdDelayMinutes }: CartLine, taken: Order): boolean =>
+  isHeld === true &&
+  holdDelayMinutes === null &&
+  taken.items.some((item) => item.isHeld && item.id === originOf(cartId));
+
+const waitsOf = (lines: readonly CartLine[], taken: Order): ChangedWait[] =>
+  lines.flatMap((line) => {
+    const { menuItemId: productId, name, isHeld, holdDelayMinutes } = line;
+    if (isHeld && holdDelayMinutes) return { productId, name, wanted: holdOnTicket(holdDelayMinutes) };
+    return waitsForCall(line, taken) ? { productId, name, wanted: WHEN_CALLED } : [];
+  });
 
 const isOver = (order: Order): boolean => ["paid", "cancelled"].includes(stageOf(order));
 
@@ -112,14 +123,17 @@ export const writeEdit = (
   taken: Order,
   request: RegisterOrderInput,
 ): Promise<Order> =>
-  withKitchenPaper({ orderIds: [taken.id], waits: waitsOf(items) }, async ([read]) => {
+  withKitchenPaper({ orderIds: [taken.id], waits: waitsOf(items, taken) }, async ([read]) => {
     const now = read ?? (await readNow(taken.id));
     const called = calledSince(taken, now);
     const isChanged = now && !knowsAdditions() && !isAsTaken(taken, now, called) && !isAsSent(taken, now, request);
     if (now && (isOver(now) || isChanged)) throw new OrderChanged(now);
-    const lines = request.items.map((line, index) =>
-      called.has(originOf(items[index]?.cartId ?? "")) ? { ...line, isHeld: false } : line,
-    );
+    const lines = request.items.map((line, index) => {
+      const inCart = items[index];
+      if (!inCart) return line;
+      if (called.has(originOf(inCart.cartId))) return { ...line, isHeld: false };
+      return waitsForCall(inCart, taken) ? { ...line, waitsForCall: true } : line;
+    });
     const { editId, sent, noteSent } = editingOrderStore.getState();
     noteSent(items);
 
