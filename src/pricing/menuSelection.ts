@@ -124,6 +124,16 @@ function productsOnSale(categories: readonly MenuCategory[]): Map<string, Produc
   return products;
 }
 
+/** The categories of these products, with those above them. */
+function categoriesOf(products: readonly Product[], categories: readonly MenuCategory[]): string[] {
+  const own = new Set(products.map((product) => product.categoryId));
+
+  return categories.flatMap((category) => {
+    const held = [...categorySubtreeIds(category)].filter((id) => own.has(id));
+    return held.length > 0 ? [...new Set([category.id, ...held])] : [];
+  });
+}
+
 /**
  * The categories on sale: those that a menu in force links, and first the products that it brings by itself. A menu
  * that brings nothing to sell must not empty the register.
@@ -152,5 +162,10 @@ export function activeMenuCategories(categories: readonly MenuCategory[], menus:
   const extra = [...new Set(brought.flatMap((each) => each.products))].filter((item) => !covered.has(item.categoryId));
   if (extra.length === 0) return shown;
   const name = others.length === 0 ? first.menu.name : tr("Menus");
-  return [{ id: ACTIVE_MENU_CATEGORY_ID, name, parentId: null, image: null, items: extra, children: [] }, ...shown];
+  const standsFor = categoriesOf(extra, categories);
+
+  return [
+    { id: ACTIVE_MENU_CATEGORY_ID, name, parentId: null, image: null, items: extra, children: [], standsFor },
+    ...shown,
+  ];
 }

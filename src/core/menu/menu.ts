@@ -74,6 +74,8 @@ export interface MenuCategory {
   items: Product[];
   /** Direct subcategories; only a top-level category has any. */
   children?: MenuCategory[];
+  /** Categories that are not on show themselves: what is sold with their products is offered here. */
+  standsFor?: string[];
 }
 
 export interface ComboStepProduct {

@@ -58,7 +58,10 @@ export function getDisplayedCombos({
   }
 
   if (!activeCategory) return [];
-  const wanted = activeSubCatId ? new Set([activeSubCatId]) : categorySubtreeIds(activeCategory);
+  const wanted = activeSubCatId
+    ? new Set([activeSubCatId])
+    : new Set([...categorySubtreeIds(activeCategory), ...(activeCategory.standsFor ?? [])]);
+
   return combos.filter((combo) => homeCategories(combo).some((id) => wanted.has(id)));
 }
 

@@ -41,6 +41,8 @@ export type FormulaPicks = ReadonlyArray<readonly string[]>;
 
 interface FormulaTilesShown {
   categoryId: string | null;
+  /** The categories that the open one stands for. */
+  standsFor?: readonly string[] | undefined;
   search: string;
   now?: Date;
   timeZone: string;
@@ -49,10 +51,11 @@ interface FormulaTilesShown {
 /** The fixed-price formulas on sale: those of the open category, or wherever the search finds them. */
 export function visibleFormulaTiles(
   formulas: readonly Formula[],
-  { categoryId, search, now = currentTime(), timeZone }: FormulaTilesShown,
+  { categoryId, standsFor = [], search, now = currentTime(), timeZone }: FormulaTilesShown,
 ): Formula[] {
   const { day, time } = formulaClock(formulas, now, timeZone);
   const isFound = textFinder(search.trim());
+  const wanted = new Set([categoryId, ...standsFor]);
 
   return formulas.filter(
     (formula) =>
@@ -60,7 +63,9 @@ export function visibleFormulaTiles(
       formula.active &&
       formula.autoApply &&
       isFormulaAvailableAt(formula, day, time) &&
-      (search.trim() === "" ? Boolean(formula.categoryId) && formula.categoryId === categoryId : isFound(formula.name)),
+      (search.trim() === ""
+        ? Boolean(formula.categoryId) && wanted.has(formula.categoryId ?? null)
+        : isFound(formula.name)),
   );
 }
 

@@ -27,10 +27,10 @@ const group = (name: string, productIds: string[], rules: Partial<FormulaRecord[
   ...rules,
 });
 
-const addFormula = (id: string, price: number, groups: FormulaRecord["groups"]) => {
+const addFormula = (id: string, price: number, groups: FormulaRecord["groups"], categoryId = "enfants") => {
   const { formulas } = kinds(backEnd.context.store);
   const [pattern] = formulas.list(COMPTOIR.id).filter((formula) => formula.kind === "FIXED_PRICE");
-  if (pattern) formulas.put(COMPTOIR.id, { ...pattern, id, name: id, price, groups });
+  if (pattern) formulas.put(COMPTOIR.id, { ...pattern, id, name: id, price, groups, categoryId });
 };
 
 beforeAll(async () => {
@@ -130,31 +130,42 @@ it("opens the options of each product in turn, also after one was given up", asy
   ).toEqual([[1, "Menthe"]]);
 });
 
-it("offers by its own category what a timed menu shows elsewhere", async () => {
-  const { menus } = kinds(backEnd.context.store);
-  addFormula("Assiette", 9, [group("Plat", [], { categoryIds: ["plats"] })]);
-  await formulasStore.getState().load();
-  const [pattern] = menus.list(COMPTOIR.id);
-  const schedule = {
-    active: true,
-    scheduleEnabled: true,
-    scheduleFrom: "00:00",
-    scheduleTo: "00:00",
-    scheduleDays: [],
-  };
+describe("while a timed menu shows one dish of a category", () => {
+  beforeAll(() => {
+    const { menus } = kinds(backEnd.context.store);
+    const [pattern] = menus.list(COMPTOIR.id);
 
-  menus.put(COMPTOIR.id, {
-    ...(pattern as NonNullable<typeof pattern>),
-    ...schedule,
-    id: "curry seul",
-    name: "Curry",
-    categoryIds: [],
-    overrides: [{ id: "o", productId: "curry", priceOverride: null, isVisible: true }],
+    menus.put(COMPTOIR.id, {
+      ...(pattern as NonNullable<typeof pattern>),
+      id: "curry seul",
+      name: "Curry",
+      active: true,
+      scheduleEnabled: true,
+      scheduleFrom: "00:00",
+      scheduleTo: "00:00",
+      scheduleDays: [],
+      categoryIds: [],
+      overrides: [{ id: "o", productId: "curry", priceOverride: null, isVisible: true }],
+    });
   });
-  const { tap, add } = await open("Assiette");
-  await tap(/^Curry/);
-  expect(add().textContent).toContain("9,00");
-  menus.remove(COMPTOIR.id, "curry seul");
+  afterAll(() => kinds(backEnd.context.store).menus.remove(COMPTOIR.id, "curry seul"));
+
+  it("offers the dish by its own category", async () => {
+    addFormula("Assiette", 9, [group("Plat", [], { categoryIds: ["plats"] })]);
+    await formulasStore.getState().load();
+    const { tap, add } = await open("Assiette");
+    await tap(/^Curry/);
+    expect(add().textContent).toContain("9,00");
+  });
+
+  it("keeps the formulas of that category in sight, and no others", async () => {
+    addFormula("Midi", 12, [group("Plat", ["curry"])], "plats");
+    await formulasStore.getState().load();
+    render(<Counter />);
+    await screen.findByRole("button", { name: /^Curry de légumes/ });
+    const tiles = screen.getAllByRole("button", { name: /^Formule/ }).map(({ textContent }) => textContent);
+    expect(tiles).toEqual([expect.stringContaining("Midi"), expect.stringContaining("Formule déjeuner")]);
+  });
 });
 
 describe("the formulas on show", () => {

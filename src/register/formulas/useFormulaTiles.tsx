@@ -55,9 +55,10 @@ export function useFormulaTiles({
     () => (isOpen ? formulaCatalog(categories, { categoryIndex, excludedProductIds: excluded }) : null),
     [isOpen, categories, categoryIndex, excluded],
   );
+  const standsFor = categories.find(({ id }) => id === categoryId)?.standsFor;
   const shown = useMemo(
-    () => visibleFormulaTiles(formulas, { categoryId, search: searched, timeZone }),
-    [formulas, categoryId, searched, timeZone],
+    () => visibleFormulaTiles(formulas, { categoryId, standsFor, search: searched, timeZone }),
+    [formulas, categoryId, standsFor, searched, timeZone],
   );
   const tiles = useMemo(
     () => shown.map((formula) => <FormulaTile key={formula.id} formula={formula} onSelect={setOpen} />),
