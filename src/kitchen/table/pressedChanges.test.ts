@@ -146,6 +146,39 @@ describe.each([
     expect(lineOf(FRITES)).toMatchObject({ quantity: 2, pendingCancel: null });
   });
 
+  it("sends apart what is pressed for while other changes are on their way, and keeps what is taken back then", async () => {
+    stageLineCancel(T1, lineOf(FRITES), 1, "Froides");
+    stageLineOptions(T1, lineOf(BURGER), [option("bleu", "Bleu")], 16.5);
+    const later: Array<Promise<number>> = [];
+
+    // The server is slow, and its answer comes after this.
+    backEnd.faults.dropAnswer = ({ url }) => {
+      if (url.endsWith("/cancel") && later.length === 0) {
+        stageLineCancel(T1, lineOf(COLA), 1, "Tiède");
+        later.push(sendTableModifications(T1));
+      }
+
+      return false;
+    };
+
+    expect(await sendTableModifications(T1)).toBe(2);
+    expect(await Promise.all(later)).toEqual([1]);
+    expect(messages().join()).not.toMatch(/Erreur|partiront/);
+    expect((await papers()).join()).toMatch(/RETIRE: Frites maison > Motif: Froides.*RETIRE: Cola.*> Motif: Tiède/);
+
+    backEnd.faults.dropAnswer = ({ url }) => {
+      if (url.endsWith("/items")) discardLineChanges(T1, lineOf(BURGER).id);
+      return false;
+    };
+
+    stageLineOptions(T1, lineOf(BURGER), [option("saignant", "Saignant")], 16.5);
+    await sendTableModifications(T1);
+    expect(lineOf(BURGER)).toMatchObject({
+      selectedOptions: [{ name: "Saignant" }],
+      pendingOptions: { selectedOptions: [{ name: "Bleu" }] },
+    });
+  });
+
   it("follows guests who have changed tables, and waits for whoever practises or has signed out", async () => {
     stageLineCancel(T1, lineOf(FRITES), 1, "Froides");
     await pressWithoutServer();

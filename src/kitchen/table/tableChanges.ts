@@ -18,7 +18,7 @@ import { cancelTableLine, finishOpenMoves, isCancellationKnown } from "@/tables/
 import { changeFoundLine, isLineChangeUnsure, itemNow, itemsAdded, type LineBefore } from "@/tables/server/lineChange";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { tableNameOf } from "@/tables/tableName";
+import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { type KitchenChange, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { guestsAt, linesOf, tableOf, tablesWithPressedChanges } from "./openTableSends";
 import { tellRefusedChange } from "./refusedSends";
@@ -153,17 +153,24 @@ const optionKey = (options: readonly SelectedOption[]) =>
 interface Sending {
   /** Where the guests sit by now: they may change tables between two answers. */
   place: () => string;
+  /** The table as it was when this began. */
+  begun: readonly TableLine[];
   /** What the server has said no to, or has otherwise by now. */
   refused: TableLine[];
+  /** Some of it got no answer. */
+  isLeft?: boolean;
 }
 
 const lineNow = ({ place }: Sending, lineId: string) => linesOf(place()).find(({ id }) => id === lineId);
 
-/** One after the other, each as it is by then: meanwhile somebody may have taken a change back. */
-function* pressedLines(sending: Sending) {
-  for (const { id } of linesOf(sending.place())) {
+/**
+ * One after the other, each as it is by then: meanwhile somebody may have taken a change back. What was pressed for
+ * since is not on this ticket, and goes out with the next.
+ */
+function* pressedLines(sending: Sending, change: "pendingCancel" | "pendingOptions") {
+  for (const { id, [change]: begun } of sending.begun) {
     const line = lineNow(sending, id);
-    if (line && isChangePressed(line)) yield line;
+    if (begun?.isPressed && line && isChangePressed(line)) yield line;
   }
 }
 
@@ -171,7 +178,7 @@ function* pressedLines(sending: Sending) {
 async function sendCancellations(sending: Sending): Promise<number> {
   let count = 0;
 
-  for (const line of pressedLines(sending)) {
+  for (const line of pressedLines(sending, "pendingCancel")) {
     const tableId = sending.place();
     const { pendingCancel } = line;
     if (!pendingCancel?.isPressed) continue;
@@ -179,7 +186,8 @@ async function sendCancellations(sending: Sending): Promise<number> {
     if (await cancelTableLine(tableId, line, pendingCancel.quantity, pendingCancel.reason)) {
       count += 1;
       tableStore.getState().setItemPendingCancel(tableId, line.id, null);
-    } else if (!lineNow(sending, line.id)?.pendingCancel?.isPressed) sending.refused.push(line);
+    } else if (lineNow(sending, line.id)?.pendingCancel?.isPressed) sending.isLeft = true;
+    else sending.refused.push(line);
   }
 
   return count;
@@ -199,7 +207,7 @@ async function sendOptionChanges(sending: Sending): Promise<number> {
   const { setItemOptions, setItemPendingOptions } = tableStore.getState();
   let count = 0;
 
-  for (const line of pressedLines(sending)) {
+  for (const line of pressedLines(sending, "pendingOptions")) {
     const tableId = sending.place();
     const { pendingOptions } = line;
     if (!pendingOptions?.isPressed || unpaidQuantity(line) <= 0) continue;
@@ -223,13 +231,20 @@ async function sendOptionChanges(sending: Sending): Promise<number> {
       }
 
       count += 1;
-      const noted = lineNow(sending, line.id)?.pendingOptions;
+      const wanted = lineNow(sending, line.id)?.pendingOptions ?? {
+        selectedOptions: line.selectedOptions ?? [],
+        basePrice: line.originalPrice ?? line.price,
+      };
+
       setItemOptions(tableId, line.id, selectedOptions, basePrice, at.orderId, at.lineId);
-      // The guest has changed their mind again before the answer came.
-      if (noted && !sameOptionSet(noted.selectedOptions, selectedOptions))
-        setItemPendingOptions(tableId, line.id, noted);
+      // The guest has changed their mind again before the answer came, or has taken it back.
+      if (!sameOptionSet(wanted.selectedOptions, selectedOptions)) setItemPendingOptions(tableId, line.id, wanted);
     } catch (error) {
-      if (isDoneLater(error)) continue;
+      if (isDoneLater(error)) {
+        sending.isLeft = true;
+        continue;
+      }
+
       const isColleagues = goOnFromColleague(tableId, line, error);
       leaveToPerson(sending, line);
       if (isColleagues) continue;
@@ -259,9 +274,11 @@ export function changedTable(tableId: string): NonNullable<KitchenChange<unknown
   };
 }
 
-function pressedChange(tableId: string): KitchenChange<number> {
+function pressedChange({ place, begun }: Sending): KitchenChange<number> {
+  const tableId = place();
   const session = tableStore.getState().sessions[tableId];
-  const pressed = linesOf(tableId).filter(isChangePressed);
+  const pressed = begun.filter(isChangePressed);
+  const isOfThese = ({ id }: TableLine) => pressed.some((line) => line.id === id);
   // A line is looked for in all of the table's orders when it is not where it was.
   const orderIds = pressed.flatMap(({ backendOrderId }) => [
     ...(backendOrderId ? [backendOrderId] : []),
@@ -276,7 +293,7 @@ function pressedChange(tableId: string): KitchenChange<number> {
       name,
       reason: pendingCancel?.reason,
     })),
-    isAnswered: () => countPendingModifications(linesOf(tableId)) === 0,
+    isAnswered: () => countPendingModifications(linesOf(place()).filter(isOfThese)) === 0,
   };
 }
 
@@ -285,27 +302,27 @@ const nextLook = createLook(resumeTableChanges);
 
 /** `isQuiet`: nobody has just pressed. Whoever did knows that it goes out by itself, and is elsewhere. */
 async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<number> {
-  const sending: Sending = { place, refused: [] };
-  const isLeft = () => linesOf(place()).some(isChangePressed);
+  const sending: Sending = { place, begun: linesOf(place()), refused: [] };
 
-  const count = await withKitchenPaper(pressedChange(place()), () => sendChanges(sending)).catch((error: unknown) => {
+  const count = await withKitchenPaper(pressedChange(sending), () => sendChanges(sending)).catch((error: unknown) => {
     reportError("tableModifications:send", error);
-    if (isDoneLater(error)) return 0;
-    for (const line of pressedLines(sending)) leaveToPerson(sending, line);
+    sending.isLeft = isDoneLater(error);
+    if (sending.isLeft) return 0;
+    for (const line of sending.begun.filter(isChangePressed)) leaveToPerson(sending, line);
     toast(tr("Erreur lors de l'envoi en cuisine"), "error");
     return 0;
   });
 
   if (isQuiet) sending.refused.forEach(tellRefusedChange);
 
-  if (isLeft()) {
+  if (sending.isLeft) {
     nextLook.in(LOOK_AGAIN_MS);
 
     if (!isQuiet) {
       toast(tr("Erreur lors de l'envoi en cuisine"), "error");
       toast(
         tr("{{p0}} : les modifications partiront en cuisine dès que le serveur répondra", {
-          p0: tableNameOf(place()) ?? "",
+          p0: tableLabel(tableNameOf(place()) ?? ""),
         }),
         "info",
       );
@@ -313,7 +330,10 @@ async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<n
   }
 
   if (count === 0) return 0;
-  toast(tr("{{p0}} modification(s) envoyée(s) en cuisine", { p0: count }), "success", { link: `/tables/${place()}` });
+  const done = tr("{{p0}} modification(s) envoyée(s) en cuisine", { p0: count });
+  toast(isQuiet ? `${tableLabel(tableNameOf(place()) ?? "")} : ${done}` : done, "success", {
+    link: `/tables/${place()}`,
+  });
   return count;
 }
 
