@@ -121,17 +121,32 @@ export function leaveTableSend(request: TableSendRequest): void {
 
 globalThis.addEventListener?.("pagehide", () => [...own.values()].forEach(leaveTableSend));
 
+const isWithoutPage = ({ startedAt }: OpenSend, now: number) => now - startedAt > LONGEST_SEND_MS;
+
+const sendsOfOthers = (restaurantId: string | undefined) =>
+  openSends.read().filter((send) => send.restaurantId === restaurantId && !own.has(keyOf(send)));
+
+/** What waits for another one comes after it. */
+const inOrder = (sends: readonly OpenSend[]): TableSendRequest[] =>
+  [false, true].flatMap((waits) =>
+    sends
+      .filter(({ isUntried }) => Boolean(isUntried) === waits)
+      .map(({ startedAt: _startedAt, ...request }) => request),
+  );
+
 /** What this restaurant's tables still have to get to the kitchen, and whether some of it is still being sent. */
 export function abandonedTableSends(
   restaurantId: string | undefined,
   now = Date.now(),
 ): { free: TableSendRequest[]; isSomeBusy: boolean } {
-  const sends = openSends.read().filter((send) => send.restaurantId === restaurantId && !own.has(keyOf(send)));
-  const isFree = ({ startedAt }: OpenSend) => now - startedAt > LONGEST_SEND_MS;
-  // What waits for another one comes after it.
-  const free = [false, true].flatMap((waits) =>
-    sends.filter((send) => isFree(send) && Boolean(send.isUntried) === waits),
-  );
-
-  return { free: free.map(({ startedAt: _startedAt, ...request }) => request), isSomeBusy: free.length < sends.length };
+  const sends = sendsOfOthers(restaurantId);
+  const free = sends.filter((send) => isWithoutPage(send, now));
+  return { free: inOrder(free), isSomeBusy: free.length < sends.length };
 }
+
+/**
+ * The same for whoever keeps the other windows from sending: what is open was left behind, however young it is, as by
+ * a till that lost its power and is switched on again. Only the kitchen's start may still be under way elsewhere.
+ */
+export const unansweredTableSends = (restaurantId: string | undefined, now = Date.now()): TableSendRequest[] =>
+  inOrder(sendsOfOthers(restaurantId).filter((send) => !send.orderId || isWithoutPage(send, now)));

@@ -31,6 +31,7 @@ import {
   openUnits,
   tableOf,
   type TableSendRequest,
+  unansweredTableSends,
 } from "./openTableSends";
 import { tellRefusedSend } from "./refusedSends";
 import { printTableKitchenTicket } from "./tableKitchenPrints";
@@ -196,7 +197,7 @@ async function finishSend(request: TableSendRequest, isQuiet = false): Promise<O
 }
 
 const opensOf = (guests: string): TableSendRequest[] =>
-  abandonedTableSends(authStore.getState().user?.restaurantId).free.filter(
+  unansweredTableSends(authStore.getState().user?.restaurantId).filter(
     (request) => guestsAt(tableOf(request)) === guests,
   );
 
@@ -205,7 +206,10 @@ const { inTurn, clear } = createTurns();
 // What this page still waited for is in storage: the next page that looks for open sends finishes it.
 globalThis.addEventListener?.("pagehide", clear);
 
-/** Ends the open sends of these guests. The orders that came of it, or null while some of them still wait. */
+/**
+ * Ends the open sends of these guests, while no other window sends for them. The orders that came of it, or null while
+ * some of them still wait.
+ */
 async function finishSendsOf(guests: string): Promise<Order[] | null> {
   if (opensOf(guests).length === 0) return [];
   const orders: Order[] = [];
@@ -225,7 +229,14 @@ async function finishSendsOf(guests: string): Promise<Order[] | null> {
  */
 export function settleTableSends(tableId: string): Promise<boolean> {
   const guests = guestsAt(tableId);
-  return inTurn(guests, async () => (await finishSendsOf(guests)) !== null && (await finishOpenMoves(tableId)));
+  const finish = async () => (await finishSendsOf(guests)) !== null;
+
+  return inTurn(
+    guests,
+    async () =>
+      (opensOf(guests).length === 0 || (await withoutOtherWindows(`table_send_${guests}`, finish))) &&
+      (await finishOpenMoves(tableId)),
+  );
 }
 
 /** What was added while an earlier send waits goes out after it: the waiter has pressed, and is elsewhere by then. */

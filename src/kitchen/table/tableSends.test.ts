@@ -92,6 +92,31 @@ it("ends a send that was never answered before it sends what was added since", a
     expect(orderOf(backendOrderId)?.items.map(({ id }) => id)).toContain(backendLineId);
 });
 
+/** The till lost its power while it waited for an answer, and has just been switched on again. */
+function loseAnswerAndPower(): void {
+  const key = "caisse_open_table_sends";
+  const open = JSON.parse(localStorage.getItem(key) ?? "[]") as object[];
+  localStorage.setItem(key, JSON.stringify(open.map((send) => ({ ...send, startedAt: Date.now() }))));
+}
+
+it.each([
+  ["sends more", () => send()],
+  ["has them pay", () => settleTableSends(T1).then(() => send())],
+])("orders once what was on its way when the power went, though the waiter %s at once", async (_next, next) => {
+  loseAnswers();
+  await send();
+  loseAnswerAndPower();
+  answer();
+  store().addItem(T1, { menuItemId: "curry", name: "Curry", price: 15.9 });
+  await next();
+  await resumeTableSends();
+  expect(lines().map(({ menuItemId, sent }) => [menuItemId, sent])).toEqual([
+    ["frites", true],
+    ["curry", true],
+  ]);
+  expect(dishes()).toBe(2);
+});
+
 it("sends by itself what waited, although the channel to the server never closed, and says once that it waits", async () => {
   const { setTimeout: later } = globalThis;
   const hurried = vi
