@@ -294,6 +294,26 @@ it("keeps a table whose dishes are on their way to the kitchen until they are th
   expect(orders().flatMap(({ items }) => items)).toHaveLength(3);
 });
 
+it("keeps a table until the cancellation that was pressed there during an outage is through", async () => {
+  const bar = await at("bar");
+  await soupAndSalmon(bar);
+  await bar.tell();
+  await backEnd.stop();
+  bar.stageCancel("Soupe", "Froide");
+  expect(await bar.sendModifications()).toBe(0);
+  await backEnd.restart();
+
+  const terrace = await at("terrace");
+  await terrace.take(bar.deviceId);
+  const back = await at("bar");
+  expect(back.session()?.items).toHaveLength(2);
+  const { resumeTableSends } = await import("@/kitchen/table/sendTableItems");
+  await resumeTableSends();
+  expect(orders()).toMatchObject([{ items: [{ productId: "saumon" }] }]);
+  await back.tell();
+  expect(back.session()).toBeUndefined();
+});
+
 it("takes no more than is left when the former till's money turns up at that moment", async () => {
   const bar = await at("bar");
   await soupAndSalmon(bar);

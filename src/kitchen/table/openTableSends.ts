@@ -94,9 +94,12 @@ export const openUnits = (lineId: string): number =>
     .flatMap(({ items }) => items)
     .reduce((sum, { id, quantity }) => (id === lineId ? sum + quantity : sum), 0);
 
-// Whether the kitchen has these dishes is known once the send has ended: another till would order them anew.
-keepTableWhile((tableId) =>
-  openSends.read().some((send) => tableStore.getState().currentFloorId(tableOf(send)) === tableId),
+// Whether the kitchen has these dishes is known once the send has ended: another till would order them anew. Of changes
+// that still go out from here, it may know nothing.
+keepTableWhile(
+  (tableId) =>
+    openSends.read().some((send) => tableStore.getState().currentFloorId(tableOf(send)) === tableId) ||
+    tablesWithPressedChanges().includes(tableId),
 );
 
 const own = new Map<string, TableSendRequest>();

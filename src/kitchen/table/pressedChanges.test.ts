@@ -214,5 +214,9 @@ describe.each([
     const count = messages().length;
     await papers();
     expect(messages()).toHaveLength(count);
+    // The waiter sees to it.
+    stageLineCancel(T1, lineOf(FRITES), 1, "Froides");
+    expect(await sendTableModifications(T1)).toBe(1);
+    expect(told()).toEqual([]);
   });
 });

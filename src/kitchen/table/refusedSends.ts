@@ -52,13 +52,18 @@ function tell(): void {
 export const tellRefusedSend = (items: readonly TableLine[], failure: string): void =>
   void refused.put({ lineIds: items.map(({ id }) => id), failure });
 
-/** The same of a change. A colleague's may stand in its place by now, so only a person ends it. */
+/**
+ * The same of a change. A colleague's may stand in its place by now, so only a person ends it: who closes the message,
+ * or changes the dish again.
+ */
 export const tellRefusedChange = ({ id, name }: TableLine): void =>
   void refused.put({
     lineIds: [id],
     failure: tr("modification de {{p0}} non envoyée en cuisine, vérifie la table", { p0: name }),
     isChange: true,
   });
+
+export const endRefusedChange = (lineId: string): void => refused.drop(ABOUT + lineId);
 
 refused.watch(tell);
 tableStore.subscribe(tell);

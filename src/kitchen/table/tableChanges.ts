@@ -21,7 +21,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { type KitchenChange, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { guestsAt, linesOf, tableOf, tablesWithPressedChanges } from "./openTableSends";
-import { tellRefusedChange } from "./refusedSends";
+import { endRefusedChange, tellRefusedChange } from "./refusedSends";
 import { withoutOtherWindows } from "./withoutOtherWindows";
 
 /**
@@ -50,7 +50,9 @@ export function stageLineCancel(tableId: string, line: TableLine, quantity: numb
 export function discardLineChanges(tableId: string, lineId: string): void {
   const { setItemPendingOptions, setItemPendingCancel } = tableStore.getState();
   setItemPendingOptions(tableId, lineId, null);
-  if (isCancellationKnown(tableId, lineId)) setItemPendingCancel(tableId, lineId, null);
+  if (!isCancellationKnown(tableId, lineId)) return;
+  setItemPendingCancel(tableId, lineId, null);
+  endRefusedChange(lineId);
 }
 
 const isStaged = ({ sent, pendingOptions, pendingCancel }: TableLine) =>
@@ -186,6 +188,7 @@ async function sendCancellations(sending: Sending): Promise<number> {
     if (await cancelTableLine(tableId, line, pendingCancel.quantity, pendingCancel.reason)) {
       count += 1;
       tableStore.getState().setItemPendingCancel(tableId, line.id, null);
+      endRefusedChange(line.id);
     } else if (lineNow(sending, line.id)?.pendingCancel?.isPressed) sending.isLeft = true;
     else sending.refused.push(line);
   }
@@ -237,6 +240,7 @@ async function sendOptionChanges(sending: Sending): Promise<number> {
       };
 
       setItemOptions(tableId, line.id, selectedOptions, basePrice, at.orderId, at.lineId);
+      endRefusedChange(line.id);
       // The guest has changed their mind again before the answer came, or has taken it back.
       if (!sameOptionSet(wanted.selectedOptions, selectedOptions)) setItemPendingOptions(tableId, line.id, wanted);
     } catch (error) {
