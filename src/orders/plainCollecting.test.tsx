@@ -566,6 +566,29 @@ it("says that a colleague has collected the order whose cash is being counted, a
   await hear(own);
   await waitFor(() => expect(toasts()).toContain("Paiement confirme"));
   expect(toasts()).not.toContainEqual(inVain);
+  cleanup();
+  closeToasts();
+
+  // Counted in the panel, and then taken with the quick button of its card, or in another window.
+  const quick = await awaiting();
+  show(quick);
+  await press(/^Espèces/);
+  await screen.findByText("Montant donne");
+  await ordersStore.getState().confirmOrder(quick, "CASH");
+  await hear(quick);
+  await waitFor(() => expect(screen.queryByText("Montant donne")).toBeNull());
+  expect(toasts()).not.toContainEqual(inVain);
+  cleanup();
+  closeToasts();
+
+  // What was refused here may be taken by somebody else.
+  const refused = await awaiting();
+  show(refused);
+  await press(/^Espèces/);
+  await collectOrder({ order: refused, method: "MIXED", details: { payments: [{ method: "CASH", amount: 1 }] } });
+  await confirmCounterPayment(refused.id, "CASH");
+  await hear(refused);
+  expect(toasts()).toContainEqual(inVain);
 });
 
 describe("an order with a deposit at a plain server", () => {

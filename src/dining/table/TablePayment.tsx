@@ -3,7 +3,7 @@ import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { round2 } from "@/core/lib/money";
-import { toast } from "@/core/notify/notifStore";
+import { notifStore, toast } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
@@ -40,11 +40,16 @@ function usePaidElsewhere(tableId: string, tableName: string) {
   useEffect(
     () =>
       tableStore.subscribe(({ history: [last] }, { history: [before] }) => {
-        if (last === before || last?.tableId !== tableId || last.closeReason !== "paid") return;
+        if (last === before || last?.tableId !== tableId || !last.isPaidElsewhere) return;
         if (payingTables.getState().ids.includes(tableId)) return;
         const p0 = tableLabel(tableName);
-        toast(tr("{{p0}} : déjà encaissée ailleurs, rien n’a été encaissé ici", { p0 }), "error", {
-          about: `counted:${tableId}`,
+        const about = `counted:${tableId}`;
+        toast(tr("{{p0}} : déjà encaissée ailleurs, rien n’a été encaissé ici", { p0 }), "error", { about });
+        // It would be read as said of the next guests.
+        const stop = tableStore.subscribe(({ sessions }) => {
+          if (!sessions[tableId]) return;
+          stop();
+          notifStore.getState().settleNotif(about);
         });
       }),
     [tableId, tableName],

@@ -212,9 +212,21 @@ it("has nobody pay twice when a colleague collects what is being counted here", 
   const told = "Table 5 : déjà encaissée ailleurs, rien n’a été encaissé ici";
   expect(toasts()).toContain(told);
   cleanup();
-  notifStore.setState({ notifs: [] });
 
-  // Whoever pays here hears nothing of it.
+  // The next guests are not said to have paid.
+  openSession(TABLE, 2);
+  expect(toasts()).not.toContain(told);
+  // Whoever pays here hears nothing of it, whichever window of the till shows the bill.
+  await serve("Soupe", 8);
+  open();
+  await press("Appeler l'addition");
+  await screen.findByText("Tout sélectionner");
+  act(() =>
+    tableStore.getState().closePaidSession(TABLE, tableStore.getState().sessions[TABLE]?.backendOrderIds ?? []),
+  );
+  await screen.findByText("the floor plan");
+  expect(toasts()).not.toContain(told);
+  cleanup();
   openSession(TABLE, 2);
   await serve("Soupe", 8);
   open();

@@ -31,6 +31,7 @@ import { bookNoted, resumeBookings } from "./openBookings";
 import { forgetCharge, isKnownToPeopleOnly, openCharges } from "./openCharges";
 import { whilePaying } from "./openPayments";
 import { endReceivedParts, partlyReceivedOrders } from "./receivedParts";
+import { noteTaken } from "./takenHere";
 import { tellUnbookedAgain } from "./tellTrouble";
 import {
   endUnbooked,
@@ -235,12 +236,28 @@ function forgetSeenCharges(outcome: Outcome): void {
     if (isKnownToPeopleOnly(charge) && charge.orderIds.every((id) => paid.has(id))) forgetCharge(charge.requestId);
 }
 
+/** The orders that somebody else may collect now. */
+function refusedOf(outcome: Outcome, orderIds: readonly string[]): readonly string[] {
+  if (outcome.state === "refused") return orderIds;
+  if (outcome.state === "unknown") return [];
+
+  return outcome.bookings.flatMap((booking) =>
+    booking.state === "unconfirmed" && booking.answer === "refused" ? booking.order.id : [],
+  );
+}
+
 /**
  * Takes money: charges the card part on the terminal, books every order, and hands the outcome to the collector and to
  * the caller. Whatever is lost on the way, a card is charged once and an order is booked once.
  */
-export const collect = <Work>(wanted: NewCollection<Work>): Promise<Outcome> =>
-  whilePaying(() => whileOrdersArePaid(wanted.payments, () => take(wanted)));
+export async function collect<Work>(wanted: NewCollection<Work>): Promise<Outcome> {
+  const orderIds = wanted.payments.map(({ order }) => order.id);
+  // Their event comes before the answer.
+  noteTaken(orderIds);
+  const outcome = await whilePaying(() => whileOrdersArePaid(wanted.payments, () => take(wanted)));
+  noteTaken(refusedOf(outcome, orderIds), false);
+  return outcome;
+}
 
 /**
  * A plain server keeps no other till away, and opens no payment on a paid order: the till looks whether the order is

@@ -2,9 +2,11 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { toast } from "@/core/notify/notifStore";
+import { isCancelledHere } from "@/core/orders/cancelledHere";
 import type { Order } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
 import { formatMoney, tr } from "@/i18n";
+import { isTakenHere } from "./takenHere";
 
 /** Guests have paid a part of an order here, and it was ended without that: their money is in no book. */
 interface ReceivedHere {
@@ -28,9 +30,14 @@ export function endedText(order: Order): string {
     : tr("Commande #{{p0}} déjà encaissée", { p0 });
 }
 
-/** Somebody else ended the order while a customer's cash was being counted here: they would pay twice. */
-export const tellCountedInVain = (order: Order): void =>
+/**
+ * The order ended while a customer's cash was being counted: they would pay twice. Nothing is said where this till has
+ * ended it itself, by a quick button or in another window.
+ */
+export function tellCountedInVain(order: Order): void {
+  if (isTakenHere(order.id) || isCancelledHere(order.id)) return;
   toast(`${endedText(order)} : ${tr("rien n’a été encaissé ici")}`, "error", { about: `counted:${order.id}` });
+}
 
 /**
  * Says so until somebody has closed the message, after a reload too: nothing else recalls that money. `more` holds for

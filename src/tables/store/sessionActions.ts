@@ -65,10 +65,15 @@ export function closed(
   { sessions, tables, history }: TableData,
   session: TableSession,
   reason: ClosedTableSession["closeReason"],
+  more: Pick<ClosedTableSession, "isPaidElsewhere"> = {},
 ): Partial<TableData> {
   const table = tables.find(({ id }) => id === session.tableId);
   const entry = closedSessionEntry(session, table, reason, { id: uuid(), closedAt: currentTime().toISOString() });
-  return { sessions: withoutSession(sessions, session.tableId), history: [entry, ...history].slice(0, HISTORY_LIMIT) };
+
+  return {
+    sessions: withoutSession(sessions, session.tableId),
+    history: [{ ...entry, ...more }, ...history].slice(0, HISTORY_LIMIT),
+  };
 }
 
 /** While a table is being settled, its orders are paid one by one: that is no news from elsewhere. */
@@ -146,7 +151,11 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       if (!session || session.confirmedBackendOrderIds?.includes(orderId)) return;
       const updated = withPaidOrder(session, orderId, tip);
       const isDone = updated.items.every((line) => line.paidQuantity >= line.quantity) && !hasUnbookedMoney(updated);
-      change(isDone ? closed(data, updated, "paid") : { sessions: { ...data.sessions, [session.tableId]: updated } });
+      change(
+        isDone
+          ? closed(data, updated, "paid", { isPaidElsewhere: true })
+          : { sessions: { ...data.sessions, [session.tableId]: updated } },
+      );
     },
 
     followOrder: (order) => {

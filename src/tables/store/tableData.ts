@@ -257,6 +257,8 @@ export interface ClosedTableSession {
   openedAt: string;
   closedAt: string;
   closeReason: "paid" | "forced";
+  /** This till has not taken the last of the money. */
+  isPaidElsewhere?: true;
   itemCount: number;
   revenue: number;
 }

@@ -97,7 +97,7 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
   const canTakeLeg = canPay && partAmount > 0 && partAmount <= personLeft + 0.005;
   const nextLeg = round2(Math.min(partAmount, personLeft));
   // While it is counted, another till may take the money of some of these dishes.
-  const tenderLeft = tender === null ? null : round2(Math.min(tender, personLeft));
+  const tenderLeft = tender === null ? null : round2(Math.max(0, Math.min(tender, personLeft)));
 
   const { changeGuestPart } = tableStore.getState();
 
