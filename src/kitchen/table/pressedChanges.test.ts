@@ -197,6 +197,19 @@ describe.each([
     expect(lineOf(FRITES, T2)).toMatchObject({ quantity: 2 });
   });
 
+  it("cancels none in place of the one that a colleague has cancelled meanwhile, and says so", async () => {
+    stageLineCancel(T1, lineOf(FRITES), 1, "Froides");
+    await pressWithoutServer();
+    await backEnd.restart();
+    await cancelOrderItem(orderId, lineOf(FRITES).backendLineId ?? "", 1, "", "the same");
+    await papers();
+    expect(await ordered()).toMatchObject({ frites: 2 });
+    expect(lineOf(FRITES)).toMatchObject({ quantity: 2, pendingCancel: null });
+    expect(messages().join()).toMatch(
+      /Frites maison : un collègue l’a modifié.*T1 : modification de Frites maison non/,
+    );
+  });
+
   it("tells until somebody reads it what the server refuses by then, and does not ask it again", async () => {
     stageLineCancel(T1, lineOf(FRITES), 3, "Froides");
     await pressWithoutServer();

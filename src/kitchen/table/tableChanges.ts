@@ -155,6 +155,8 @@ const optionKey = (options: readonly SelectedOption[]) =>
 interface Sending {
   /** Where the guests sit by now: they may change tables between two answers. */
   place: () => string;
+  /** Nobody has just pressed. Whoever did knows that it goes out by itself, and is elsewhere. */
+  isQuiet: boolean;
   /** The table as it was when this began. */
   begun: readonly TableLine[];
   /** What the server has said no to, or has otherwise by now. */
@@ -185,7 +187,7 @@ async function sendCancellations(sending: Sending): Promise<number> {
     const { pendingCancel } = line;
     if (!pendingCancel?.isPressed) continue;
 
-    if (await cancelTableLine(tableId, line, pendingCancel.quantity, pendingCancel.reason)) {
+    if (await cancelTableLine(tableId, line, pendingCancel.quantity, pendingCancel.reason, sending.isQuiet)) {
       count += 1;
       tableStore.getState().setItemPendingCancel(tableId, line.id, null);
       endRefusedChange(line.id);
@@ -304,9 +306,8 @@ function pressedChange({ place, begun }: Sending): KitchenChange<number> {
 const LOOK_AGAIN_MS = 10_000;
 const nextLook = createLook(resumeTableChanges);
 
-/** `isQuiet`: nobody has just pressed. Whoever did knows that it goes out by itself, and is elsewhere. */
 async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<number> {
-  const sending: Sending = { place, begun: linesOf(place()), refused: [] };
+  const sending: Sending = { place, isQuiet, begun: linesOf(place()), refused: [] };
 
   const count = await withKitchenPaper(pressedChange(sending), () => sendChanges(sending)).catch((error: unknown) => {
     reportError("tableModifications:send", error);

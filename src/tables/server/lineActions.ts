@@ -55,8 +55,15 @@ async function atBackendLine<T>(
   line: TableLine,
   quantity: number,
   change: LineChange<T>,
+  isLate = false,
 ): Promise<ChangedLine<T> | null> {
-  if (!(await askAdditions())) return changeFoundLine(() => resolveBackendLine(session, line, quantity), change);
+  const find = async () => {
+    const found = await resolveBackendLine(session, line, quantity);
+    const shown = isLate ? (seenLine(session, line)?.quantity ?? 0) : 0;
+    return found && found.item.quantity < shown ? null : found;
+  };
+
+  if (!(await askAdditions())) return changeFoundLine(find, change);
   const write = (at: BackendLine) =>
     doOnce(() => change.write(at), { attempts: change.attempts ?? 1, delayMs: () => 300 });
   const { backendOrderId: orderId, backendLineId: lineId } = line;
@@ -103,19 +110,24 @@ async function cancelOnce(
   }
 }
 
-/** Cancels so many units of a sent line. "already": the server had done it before. */
+/**
+ * Cancels so many units of a sent line. "already": the server had done it before. `isLate`: somebody pressed a while
+ * ago. A colleague may have cancelled the same dish meanwhile, and a plain server would take off one more.
+ */
 export const cancelTableLine = (
   tableId: string,
   line: TableLine,
   quantity: number,
   reason: string,
-): Promise<boolean | "already"> => whileChanging(tableId, () => cancelNow(tableId, line, quantity, reason));
+  isLate = false,
+): Promise<boolean | "already"> => whileChanging(tableId, () => cancelNow(tableId, line, quantity, reason, isLate));
 
 async function cancelNow(
   tableId: string,
   line: TableLine,
   quantity: number,
   reason: string,
+  isLate: boolean,
 ): Promise<boolean | "already"> {
   const { sessions, recordItemCancellation, setItemPendingCancel } = tableStore.getState();
   const session = sessions[tableId];
@@ -139,13 +151,15 @@ async function cancelNow(
   keepStaged(true, isPressed);
 
   try {
-    const done = await atBackendLine(session, line, quantity, {
+    const change: LineChange<{ orderCancelled: boolean }> = {
       key,
       write: (at) => cancelOnce(at, quantity, reason, key, table),
       read: (before, order) =>
         hasLost(before, order, quantity) ? { orderCancelled: order.status === "CANCELLED" } : undefined,
       shown: line.pendingCancel?.isOpen ? asShown(session, line) : undefined,
-    });
+    };
+
+    const done = await atBackendLine(session, line, quantity, change, isLate);
 
     if (done) {
       recordItemCancellation(tableId, line.id, quantity, reason, done.answer.orderCancelled ? done.at.orderId : null);
