@@ -124,7 +124,8 @@ export function leaveTableSend(request: TableSendRequest): void {
 
 globalThis.addEventListener?.("pagehide", () => [...own.values()].forEach(leaveTableSend));
 
-const isWithoutPage = ({ startedAt }: OpenSend, now: number) => now - startedAt > LONGEST_SEND_MS;
+/** One from later than now was written before the clock was set back. */
+const isWithoutPage = ({ startedAt }: OpenSend, now: number) => Math.abs(now - startedAt) > LONGEST_SEND_MS;
 
 const sendsOfOthers = (restaurantId: string | undefined) =>
   openSends.read().filter((send) => send.restaurantId === restaurantId && !own.has(keyOf(send)));

@@ -93,10 +93,10 @@ it("ends a send that was never answered before it sends what was added since", a
 });
 
 /** The till lost its power while it waited for an answer, and has just been switched on again. */
-function loseAnswerAndPower(): void {
+function loseAnswerAndPower(startedAt = Date.now()): void {
   const key = "caisse_open_table_sends";
   const open = JSON.parse(localStorage.getItem(key) ?? "[]") as object[];
-  localStorage.setItem(key, JSON.stringify(open.map((send) => ({ ...send, startedAt: Date.now() }))));
+  localStorage.setItem(key, JSON.stringify(open.map((send) => ({ ...send, startedAt }))));
 }
 
 it.each([
@@ -115,6 +115,16 @@ it.each([
     ["curry", true],
   ]);
   expect(dishes()).toBe(2);
+});
+
+it("sends by itself what was on its way when the power went, on a clock that was ahead until then", async () => {
+  loseAnswers();
+  await send();
+  loseAnswerAndPower(Date.now() + 50 * 60_000);
+  answer();
+  await resumeTableSends();
+  expect(lines()).toMatchObject([{ sent: true }]);
+  expect(dishes()).toBe(1);
 });
 
 it("sends by itself what waited, although the channel to the server never closed, and says once that it waits", async () => {
