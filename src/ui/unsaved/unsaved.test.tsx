@@ -114,6 +114,15 @@ it("asks nobody about edits that were saved while they pressed once more", async
   await waitFor(() => expect([ways, screen.queryByRole("alertdialog")]).toEqual([["again"], null]));
 });
 
+it("asks nobody about edits that the form's own button was saving when they left", async () => {
+  const ways: string[] = [];
+  const { rerender } = render(<Form dirty />);
+  act(() => guardedNavigate(() => ways.push("tables")));
+  await screen.findByRole("alertdialog");
+  rerender(<Form dirty={false} />);
+  await waitFor(() => expect([ways, screen.queryByRole("alertdialog")]).toEqual([["tables"], null]));
+});
+
 it.each<[string, (ways: string[]) => unknown, string[]]>([
   ["a button", (ways) => guardedNavigate(() => ways.push("second")), ["second"]],
   ["a link", () => user.click(screen.getByText("Stock")), []],

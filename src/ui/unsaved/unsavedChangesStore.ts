@@ -55,11 +55,10 @@ const together = (guards: readonly UnsavedGuard[]): UnsavedGuard | null =>
 export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get) => {
   let joined: readonly UnsavedGuard[] = [];
   let shared: UnsavedGuard | null = null;
-  let isSavedMeanwhile = false;
 
-  /** Who had pressed once more during that save is not asked about edits that are saved. */
+  /** Who left while edits were being saved, also by the form's own button, is not asked about them afterwards. */
   const endNeedlessQuestion = () => {
-    if (isSavedMeanwhile && !get().guard) get().resolvePendingConfirmation("discard");
+    if (!get().guard) get().resolvePendingConfirmation("discard");
   };
 
   const share = (guards: readonly UnsavedGuard[]) => {
@@ -94,7 +93,6 @@ export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get)
 
       resolvePendingConfirmation(null);
       latestWay += 1;
-      isSavedMeanwhile = false;
       const way = latestWay;
       const answer = await new Promise<UnsavedAnswer>((resolve) => {
         set({ pendingConfirmation: { message: guard.message, answer: resolve } });
@@ -105,7 +103,6 @@ export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get)
       else if ((await guard.onSave()) === false) return;
 
       if (way !== latestWay) {
-        isSavedMeanwhile = true;
         endNeedlessQuestion();
         return;
       }
