@@ -7,7 +7,9 @@ import {
 } from "@/core/orders/order";
 import { buildKitchenModificationLines } from "./modificationLines";
 import {
+  ADDED_LINE_PREFIX,
   kitchenLineKey,
+  kitchenOptionLabels,
   kitchenOptionLines,
   REMOVED_LINE_PREFIX,
   type TicketLine,
@@ -84,6 +86,35 @@ function withWait(options: readonly TicketOption[]): readonly TicketOption[] {
   const wait = options.find((option) => WAIT.test(bare(option)));
   if (!wait) return options;
   return [word(bare(wait)), ...options.filter((option) => option !== wait && bare(option) !== LATER)];
+}
+
+/**
+ * What stays of a dish that changes, where the change alone could be said of another one too: of two rare steaks, the
+ * one with the salad is wanted well done.
+ */
+function toTellApart(
+  { name: title, options }: TicketLine,
+  dish: OrderItem | undefined,
+  had: readonly OrderItem[],
+): TicketOption[] {
+  if (!dish || title.startsWith(ADDED_LINE_PREFIX) || title.startsWith(REMOVED_LINE_PREFIX)) return [];
+  // Where another cook reads the change, this one would have a ticket with nothing new on it.
+  if (dish.comboMenuId || options.some(({ productId }) => productId)) return [];
+
+  const couldBe = had.filter((former) => {
+    const labels = new Set(kitchenOptionLabels(former));
+
+    return (
+      former.menuItemId === dish.menuItemId &&
+      options.every(({ name }) => (name.startsWith("- ") ? labels.has(name.slice(2)) : !labels.has(name.slice(2))))
+    );
+  });
+
+  if (new Set(couldBe.map(kitchenLineKey)).size < 2) return [];
+  const changed = new Set(options.map(({ name }) => name));
+  const kept = kitchenOptionLabels(dish).filter((label) => !changed.has(`+ ${label}`));
+  const note = dish.note?.trim();
+  return [...kept, ...(note && !changed.has(`NOTE: ${note}`) ? [note] : [])].map(word);
 }
 
 function calledFor({ options }: TicketLine, dish: OrderItem | undefined): TicketOption[] {
@@ -163,10 +194,8 @@ export function changePaper(
       if (isServed && isRemoved) return [];
       const dish = (isRemoved ? had : has).find(({ id }) => id === ids.get(line));
       const reason = isRemoved && dish && reasonFor(dish);
-
-      return [
-        paperLine(line, dish, reason ? [...line.options, word(`Motif: ${reason}`)] : withWait(calledFor(line, dish))),
-      ];
+      const options = reason ? [...line.options, word(`Motif: ${reason}`)] : withWait(calledFor(line, dish));
+      return [paperLine(line, dish, [...toTellApart(line, dish, had), ...options])];
     },
   );
 

@@ -263,6 +263,25 @@ describe("the plan of an order", () => {
     expect(sent(midi(tart, remark))).toEqual(["Cuisine@P [midi(tarte ALLERGIE LAIT)]"]);
   });
 
+  it("has the main kitchen make the dessert of a combo that stands among the dishes of a station", () => {
+    const options = [
+      { name: "burger", productId: "burger" },
+      { name: "tarte", productId: "tarte" },
+    ];
+    const combo = { ...line("menu-burger", options), categoryId: "Burgers", comboMenuId: "menu-burger" };
+    const whole = "Grill@p-Grill [menu-burger(burger tarte)] or P";
+    expect(plan(orderOf(combo), [BAR, GRILL], "P", true)).toEqual([
+      "Grill@p-Grill [menu-burger(burger)] or P",
+      "Cuisine@P [menu-burger(tarte)]",
+    ]);
+    expect(plan(orderOf(combo), [BAR, GRILL], "P")).toEqual([whole]);
+    expect(plan(orderOf(combo), [BAR, GRILL], null, true)).toEqual([whole.replace(" or P", "")]);
+    const station = zone("Menus", ["Menus"]);
+    expect(plan(orderOf({ ...combo, categoryId: "Menus" }), [BAR, station], "P", true)).toEqual([
+      "Menus@p-Menus [menu-burger(burger tarte)] or P",
+    ]);
+  });
+
   it("tells every cook of a combo what is said of the whole of it", () => {
     const held = line("menu", [...(WITH_COFFEE.options ?? []), { name: "Plus tard", isForAll: true }]);
     expect(plan(orderOf(held), [GRILL, BAR], "P", true)).toEqual([
@@ -276,7 +295,9 @@ describe("the plan of an order", () => {
     const cola = { name: "cola", productId: "cola" };
     const isDefault = true;
     const combo = { ...line("midi", [{ name: "burger", productId: "burger" }, cola]), comboMenuId: "midi" };
-    const steak = line("lasagnes", [{ name: "tarte", productId: "tarte" }]);
+    const tart = { name: "tarte", price: 0, productId: "tarte" };
+    const steak = line("lasagnes", [tart]);
+    const rare = line("lasagnes", [{ name: "saignant", price: 0 }]);
     const COLD = zone("Froid", ["Desserts"]);
     const zones = [BAR, GRILL, COLD];
 
@@ -328,6 +349,20 @@ describe("the plan of an order", () => {
         [{ ...steak, options: [...(steak.options ?? []), { name: "poivre", price: 0 }] }],
         null,
         ["Froid@p-Froid [lasagnes(+ poivre)]"],
+      ],
+      [
+        "how one of two is cooked: the other could be meant too, and the cook of its side has nothing new to make",
+        [rare, { ...rare, id: "2", options: [tart, ...(rare.options ?? [])], note: "sans sel" }],
+        [rare, { ...rare, id: "2", options: [tart, { name: "bien cuit", price: 0 }], note: "sans sel" }],
+        "P",
+        ["Cuisine@P [lasagnes(tarte sans sel - saignant + bien cuit)]"],
+      ],
+      [
+        "how the only rare one is cooked",
+        [rare, steak],
+        [{ ...rare, options: [{ name: "bien cuit", price: 0 }] }, steak],
+        "P",
+        ["Cuisine@P [lasagnes(- saignant + bien cuit)]"],
       ],
       [
         "one of two formulas",

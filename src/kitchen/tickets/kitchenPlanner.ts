@@ -158,7 +158,10 @@ function shareLine(
   const withDish = zones.filter((zone) => dish.includes(zone));
   const isSplit = isSplitLine(line);
   const makers = zones.filter((zone) => withDish.includes(zone) || (isSplit && withChoices.includes(zone)));
-  const hasPartForMain = dish.includes("main") && (!isCombo || choices.some((found) => found.includes("main")));
+  // A combo among the pizzas is there for its pizza. A station for combos alone also makes what nobody else does.
+  const isThereForDish = isCombo && isSplit && withDish.some((zone) => withChoices.includes(zone));
+  const hasPartForMain =
+    (dish.includes("main") || isThereForDish) && (!isCombo || choices.some((found) => found.includes("main")));
   const isForMain = makers.length === 0 || (hasMain && hasPartForMain);
 
   /** A remark helps each cook; a dish that two of them read would be made twice. */
