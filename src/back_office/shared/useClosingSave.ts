@@ -1,5 +1,5 @@
-import { useEffect, useEffectEvent, useState } from "react";
-import { guardedNavigate, unsavedChangesStore, useUnsavedGuard } from "@/ui/unsaved";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { guardedNavigate, STILL_SAVING, unsavedChangesStore, useUnsavedGuard } from "@/ui/unsaved";
 
 interface ClosingSave {
   isDirty: boolean;
@@ -16,15 +16,19 @@ interface ClosingSave {
  */
 export function useClosingSave({ isDirty, write, onSaved, onClose }: ClosingSave): () => Promise<void> {
   const [savedBy, setSavedBy] = useState<"button" | "leaving">();
+  /** How many saves are under way: pressed twice, the second one ends at once. */
+  const writing = useRef(0);
 
   const save = async (by: "button" | "leaving"): Promise<boolean> => {
-    if (!(await write())) return false;
+    writing.current += 1;
+    const isWritten = await write().finally(() => (writing.current -= 1));
+    if (!isWritten) return false;
     onSaved();
     setSavedBy(by);
     return true;
   };
 
-  useUnsavedGuard(isDirty, () => save("leaving"));
+  useUnsavedGuard(isDirty, async () => (writing.current > 0 ? STILL_SAVING : save("leaving")));
   const close = useEffectEvent(() => {
     if (!unsavedChangesStore.getState().guard) onClose();
     // Whoever leaves has been asked already. What is still to be saved by then may be refused, and is kept for that.

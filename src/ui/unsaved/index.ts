@@ -1,3 +1,3 @@
 export { UnsavedChangesDialog } from "./UnsavedChangesDialog";
-export { guardedNavigate, unsavedChangesStore } from "./unsavedChangesStore";
+export { guardedNavigate, STILL_SAVING, unsavedChangesStore } from "./unsavedChangesStore";
 export { useUnsavedGuard } from "./useUnsavedGuard";

@@ -2,14 +2,14 @@ import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { useState } from "react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { guardedNavigate, UnsavedChangesDialog, unsavedChangesStore, useUnsavedGuard } from ".";
+import { guardedNavigate, STILL_SAVING, UnsavedChangesDialog, unsavedChangesStore, useUnsavedGuard } from ".";
 
 const user = userEvent.setup();
 const press = (name: string) => user.click(screen.getByRole("button", { name }));
 
 interface FormProps {
   dirty: boolean;
-  save?: () => Promise<void>;
+  save?: () => Promise<unknown>;
   discard?: () => void;
   message?: string;
 }
@@ -86,7 +86,7 @@ it("is answered with no by Escape, which nothing behind it hears", async () => {
 it("goes where the person wanted to go last, when a save takes its time", async () => {
   let end = () => {};
   const ways: string[] = [];
-  render(<Form dirty save={() => new Promise((done) => (end = done))} />);
+  render(<Form dirty save={() => new Promise<void>((done) => (end = done))} />);
   act(() => guardedNavigate(() => ways.push("first")));
   await press("Enregistrer et continuer");
   act(() => guardedNavigate(() => ways.push("second")));
@@ -114,11 +114,14 @@ it("asks nobody about edits that were saved while they pressed once more", async
   await waitFor(() => expect([ways, screen.queryByRole("alertdialog")]).toEqual([["again"], null]));
 });
 
-it("asks nobody about edits that the form's own button was saving when they left", async () => {
+it.each([false, true])("leaves once the form's own button has saved, also if told to save: %s", async (isTold) => {
   const ways: string[] = [];
-  const { rerender } = render(<Form dirty />);
+  const save = vi.fn(async () => STILL_SAVING);
+  const { rerender } = render(<Form dirty save={save} />);
   act(() => guardedNavigate(() => ways.push("tables")));
+  if (isTold) await press("Enregistrer et continuer");
   await screen.findByRole("alertdialog");
+  expect([ways, save.mock.calls.length]).toEqual([[], Number(isTold)]);
   rerender(<Form dirty={false} />);
   await waitFor(() => expect([ways, screen.queryByRole("alertdialog")]).toEqual([["tables"], null]));
 });

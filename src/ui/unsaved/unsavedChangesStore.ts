@@ -1,10 +1,15 @@
 import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
 
+/** The form is being saved already, by its own button. */
+export const STILL_SAVING = "still saving";
+
 export interface UnsavedGuard {
   /** Read at the moment the question is asked. */
   readonly message: string;
-  /** False, or a failure: something could not be saved, and nobody leaves. */
+  /**
+   * False, or a failure: something could not be saved, and nobody leaves. `STILL_SAVING`: they leave once that is done.
+   */
   onSave: () => Promise<unknown>;
   onDiscard: () => void;
 }
@@ -46,8 +51,10 @@ const together = (guards: readonly UnsavedGuard[]): UnsavedGuard | null =>
         get message() {
           return guards.at(-1)?.message ?? "";
         },
-        onSave: async () =>
-          (await Promise.all(guards.map((guard) => guard.onSave()))).every((answer) => answer !== false),
+        onSave: async () => {
+          const answers = await Promise.all(guards.map((guard) => guard.onSave()));
+          return !answers.includes(false) && (answers.includes(STILL_SAVING) ? STILL_SAVING : true);
+        },
         onDiscard: () => guards.forEach((guard) => guard.onDiscard()),
       };
 
@@ -99,13 +106,16 @@ export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get)
       });
 
       if (!answer) return;
-      if (answer === "discard") guard.onDiscard();
-      else if ((await guard.onSave()) === false) return;
+      const saved = answer === "save" ? await guard.onSave() : guard.onDiscard();
+      if (saved === false) return;
 
       if (way !== latestWay) {
         endNeedlessQuestion();
         return;
       }
+
+      // The question stays until the edits are saved, or for what was not.
+      if (saved === STILL_SAVING) return get().guardedNavigate(navigate);
 
       leavingUntil = Date.now() + LEAVING_MS;
       navigate();
