@@ -25,6 +25,7 @@ import { followUnbooked } from "@/payments/collect/unbookedCards";
 import { withDue } from "@/payments/credits/withDue";
 import { sendHeldDish, withDishSent } from "@/kitchen/changes/heldDishes";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
+import { withoutTakenBack } from "@/kitchen/changes/takenBackDishes";
 import { tableStore } from "@/tables/store/tableStore";
 // The end of a card payment may come after a reload, before any order is looked at.
 import "./collectBalance";
@@ -302,10 +303,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
         async () => {
           const order = find(orderId);
 
-          if (
-            status === "COMPLETED" &&
-            order?.items.some(({ id, isHeld }) => isHeld && !order.refundedItemIds?.includes(id))
-          ) {
+          if (status === "COMPLETED" && order && withoutTakenBack(order).items.some(({ isHeld }) => isHeld)) {
             // Off the board, nobody would ever send that dish.
             toast(
               tr(

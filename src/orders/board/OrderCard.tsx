@@ -1,5 +1,6 @@
 import { Bike, type LucideIcon, ShoppingBag, StickyNote, Undo2, Utensils } from "lucide-react";
 import { type ComponentProps, memo, useState } from "react";
+import { useStore } from "zustand";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
@@ -9,6 +10,7 @@ import { amountToPay, balanceOf } from "@/core/orders/owedFor";
 import { getDeviceId } from "@/core/session/device";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
+import { takenBackStore, withoutTakenBack } from "@/kitchen/changes/takenBackDishes";
 import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges";
 import { useNow } from "@/ui/date/useNow";
 import { cn, ds, POSButton } from "@/ui/kit";
@@ -226,7 +228,8 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
   );
   const number = `#${getDisplayOrderNumber(order)}`;
   // The kitchen was told to leave what a customer got the money back for.
-  const wanted = order.items.filter(({ id }) => !order.refundedItemIds?.includes(id));
+  useStore(takenBackStore);
+  const wanted = withoutTakenBack(order).items;
   const source = orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source));
   // At a table everybody eats first: only who should have paid already is marked.
   const shouldHavePaid = isUnpaidKitchenOrder(order) && !payAtOf(order);

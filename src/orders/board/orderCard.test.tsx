@@ -1,9 +1,10 @@
-import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { createOrder, fetchOrder, setOrderTip } from "@/core/orders/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
+import { keepTakenBack } from "@/kitchen/changes/takenBackDishes";
 import { keepReceivedParts } from "@/payments/collect/receivedParts";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
@@ -199,7 +200,12 @@ it("leaves out the dishes that a customer got the money back for", async () => {
     items: ["expresso", "frites"].map((menuItemId) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 })),
   });
 
-  render(<Board order={{ ...order, status: "PREPARING", refundedItemIds: [order.items[0]?.id ?? ""] }} />);
+  const [coffee, fries] = order.items.map(({ id }) => id);
+  render(<Board order={{ ...order, status: "PREPARING", refundedItemIds: [coffee ?? ""] }} />);
   screen.getByText("Frites maison");
   expect(screen.queryByText("Expresso")).toBeNull();
+
+  // A plain server does not say which: this till knows what was given back here.
+  act(() => keepTakenBack(order, [fries ?? ""]));
+  expect(screen.queryByText("Frites maison")).toBeNull();
 });
