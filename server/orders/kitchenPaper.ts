@@ -1,4 +1,5 @@
-import { changePaper, type PaperLine, WHEN_CALLED } from "@/core/kitchen/changePaper";
+import { changePaper, type PaperLine } from "@/core/kitchen/changePaper";
+import { WHEN_CALLED } from "@/core/kitchen/heldWords";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { Order } from "@/core/orders/order";

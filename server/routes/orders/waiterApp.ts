@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import { HELD_OPTION } from "@/core/kitchen/changePaper";
+import { HELD_OPTION } from "@/core/kitchen/heldWords";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";

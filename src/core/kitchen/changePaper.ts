@@ -5,6 +5,7 @@ import {
   type OrderItemOption,
   type ServiceMode,
 } from "@/core/orders/order";
+import { LATER } from "./heldWords";
 import { buildKitchenModificationLines } from "./modificationLines";
 import {
   ADDED_LINE_PREFIX,
@@ -35,7 +36,6 @@ export interface PaperLine {
 /** What the kitchen knows of an order. */
 export type CookedOrder = Pick<Order, "status" | "items" | "serviceMode" | "refundedItemIds">;
 
-const LATER = "Plus tard";
 export const NOW = "MAINTENANT";
 const SERVICE: Readonly<Record<ServiceMode, string>> = {
   DINE_IN: "SUR PLACE",
@@ -43,16 +43,10 @@ const SERVICE: Readonly<Record<ServiceMode, string>> = {
   DELIVERY: "LIVRAISON",
 };
 
-/** Of a dish whose ticket says in how long it is wanted, and that waits until it is called for now. */
-export const WHEN_CALLED = "Plus tard (envoi manuel)";
-
 /** When a dish that waits is wanted. */
 const WAIT = /^(Dans \d+ ?(min|h)|Plus tard \(envoi manuel\))$/;
 
 const word = (name: string) => ({ name, price: 0 as const });
-
-/** Stands under a dish that the cook must not begin yet. */
-export const HELD_OPTION = { ...word(LATER), isForAll: true } as const;
 
 /** The dishes that the kitchen makes of an order. */
 function dishesOf({ items, refundedItemIds, serviceMode }: CookedOrder, isServiceNews: boolean): OrderItem[] {

@@ -1,5 +1,5 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { HELD_OPTION } from "@/core/kitchen/changePaper";
+import { HELD_OPTION } from "@/core/kitchen/heldWords";
 import { asText } from "@/core/lib/json";
 import type { OrderItem } from "@/core/orders/order";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";

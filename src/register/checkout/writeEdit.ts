@@ -1,4 +1,4 @@
-import { WHEN_CALLED } from "@/core/kitchen/changePaper";
+import { WHEN_CALLED } from "@/core/kitchen/heldWords";
 import { knowsAdditions } from "@/core/http/additions";
 import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem } from "@/core/orders/order";
