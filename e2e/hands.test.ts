@@ -381,6 +381,36 @@ it("opens a table, and presses nothing there", async () => {
   await expect.poll(soldLast).toEqual(["1 tarte-citron"]);
 });
 
+it("opens a table, and serves there by heart from the category that is touched in its place", async () => {
+  await page.setViewportSize(TABLET);
+  const table = page.locator("#table-table-5");
+  const category = page.locator("main").getByRole("button", { name: /^Cafés et thés/ });
+
+  const toPlan = async () => {
+    await page.evaluate(() => void (location.hash = "#/tables"));
+    await table.waitFor();
+  };
+
+  await toPlan();
+  await table.click();
+  const opening = button("Ouvrir la table", dialog("Ouverture de table"));
+  await opening.or(category).first().waitFor();
+  if (await opening.isVisible()) await opening.click();
+  await category.click();
+  const espresso = await placeOf(tiles().filter({ hasText: "Expresso" }));
+  const above = await placeOf(category);
+  await button(/^Entrées/).click();
+  await toPlan();
+  // Wherever the plan has it: what matters is that the finger stays.
+  await table.evaluate((drawn, { x, y }) => {
+    const box = drawn.getBoundingClientRect();
+    (drawn as HTMLElement).style.translate = `${x - box.x - box.width / 2}px ${y - box.y - box.height / 2}px`;
+  }, above);
+  await tapByHeart(650, above, above, espresso);
+  await button("Envoyer en cuisine (1)").click();
+  await expect.poll(soldLast).toEqual(["1 expresso"]);
+});
+
 it("takes a dish off sale, and does not count ten of it again", async () => {
   await page.evaluate(() => void (location.hash = "#/stock?section=overview&sub=articles"));
   await page.getByLabel("Rechercher un produit ou un composant").fill("fondant");

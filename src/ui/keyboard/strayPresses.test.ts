@@ -97,6 +97,18 @@ it("goes on with those who choose by heart, until the last choice has closed its
   expect(choose("dish", "pay", "5")).toEqual(["dish", "5"]);
 });
 
+it("shows what is asked for by heart as soon as it is there, and not by the second tap of a gesture", () => {
+  control("page").innerHTML =
+    `<button id="table"></button><div data-taps="choose"><div data-taps="look"><button id="coffees"></button></div><button id="espresso"></button></div>`;
+  tap(control("table"));
+  now += 400;
+  tap(control("coffees"));
+  now += 200;
+  tap(control("coffees"));
+  tap(control("espresso"));
+  expect(clicks()).toEqual(["table", "coffees", "espresso"]);
+});
+
 it.each<[string, () => void, string[]]>([
   [
     "the same control, however often, also when it is drawn anew inside",

@@ -72,8 +72,11 @@ function keepsOutFor(last: Press, target: EventTarget | null): number {
   if (place?.dataset.taps === "type") return 0;
   const isTurnedBack = controlOf(target) === last.control;
   if (isTurnedBack && (place ?? STATES.some((state) => last.control.hasAttribute(state)))) return TWICE_MS;
+  if (place && last.place?.isConnected) return 0;
+  // Who knows the way opens a table and touches a category at once. The dish that they touch next is in that one.
+  if (place?.dataset.taps === "look") return TWICE_MS;
   // The last choice takes its dialog with it: it was an end.
-  return place && last.place?.isConnected ? 0 : SEEN_MS;
+  return SEEN_MS;
 }
 
 const drop = (event: Event) => {
@@ -196,8 +199,9 @@ function watchKeys(listen: Listen): void {
  * nothing for a good second, nor does Enter on what got the focus by that same key: it would pay, delete or order what
  * is there now.
  *
- * Two kinds of places say on their container that their taps are meant, however fast they come: `data-taps="choose"`
- * where one choice leads to the next, and `data-taps="type"` on the keys of a pad, whatever was pressed before.
+ * Some places say on their container that their taps are meant, however fast they come: `data-taps="choose"` where one
+ * choice leads to the next, `data-taps="look"` where a choice only shows something else, also just after an end, and
+ * `data-taps="type"` on the keys of a pad, whatever was pressed before.
  *
  * To be called before anybody else listens.
  */

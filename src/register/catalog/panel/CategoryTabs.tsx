@@ -41,7 +41,11 @@ export const CategoryTabs = memo(function CategoryTabs({
   }, [activeId]);
 
   return (
-    <div ref={tabs} className={cn("flex min-h-0 flex-col gap-2", isVertical && "w-36 shrink-0 lg:w-44")}>
+    <div
+      ref={tabs}
+      data-taps="look"
+      className={cn("flex min-h-0 flex-col gap-2", isVertical && "w-36 shrink-0 lg:w-44")}
+    >
       <ScrollShadowColumn
         className={cn("flex scroll-py-8 gap-1.5", isVertical ? "flex-col" : "max-h-[20dvh] flex-wrap sm:max-h-[27dvh]")}
       >
@@ -113,7 +117,7 @@ export const CategoryLine = memo(function CategoryLine({
   }, [activeId]);
 
   return (
-    <div ref={line} data-taps="choose" className="min-w-0 flex-1">
+    <div ref={line} data-taps="look" className="min-w-0 flex-1">
       <ScrollShadowRow className="scroll-px-10 gap-1.5">
         {categories.map((category, position) => {
           const isActive = category.id === activeId;
