@@ -1,5 +1,5 @@
 import { ArrowRight, CircleAlert, CircleCheck, Info, type LucideIcon, TriangleAlert, X } from "lucide-react";
-import { useEffect, useState } from "react";
+import { type MouseEvent, useEffect, useState } from "react";
 import { type Notif, type NotifKind, notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
@@ -13,6 +13,18 @@ const KINDS: Record<NotifKind, { icon: LucideIcon; colours: string }> = {
   info: { icon: Info, colours: "border-s-info [--toast-icon:var(--color-info)]" },
 };
 
+/**
+ * The message covers a place where people choose by heart, as on a phone the categories: the finger meant what lies
+ * there, and the next dish would go to the table that opens. The arrow is touched by who has seen it.
+ */
+function isMeantForPlaceBelow({ currentTarget, target, detail, clientX: x, clientY: y }: MouseEvent): boolean {
+  // By a key or a screen reader.
+  if (detail === 0 || (target instanceof Element && target.closest("[data-arrow]"))) return false;
+  const message = currentTarget.parentElement;
+  const below = document.elementsFromPoint(x, y).find((element) => !message?.contains(element));
+  return Boolean(below?.closest("[data-taps]"));
+}
+
 export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean }) {
   const [visible, setVisible] = useState(false);
   useEffect(() => {
@@ -21,11 +33,20 @@ export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean
   }, []);
   const { icon: Icon, colours } = KINDS[notif.type] ?? KINDS.info;
   const remove = () => notifStore.getState().removeNotif(notif.id);
-  const open = () =>
+
+  const open = (event: MouseEvent) => {
+    if (isMeantForPlaceBelow(event)) {
+      // What must not be forgotten stays until it is closed.
+      if (notif.about === undefined) remove();
+      return;
+    }
+
     guardedNavigate(() => {
       window.location.hash = `#${notif.link}`;
       remove();
     });
+  };
+
   const text = (
     <span className="min-w-0 flex-1 py-3 text-start text-sm font-medium leading-snug wrap-break-word">
       {notif.message}
@@ -47,10 +68,12 @@ export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean
           type="button"
           title={tr("Ouvrir")}
           onClick={open}
-          className="flex min-h-11 min-w-0 flex-1 items-center gap-2 rounded-sm"
+          className="flex min-h-11 min-w-0 flex-1 items-stretch rounded-sm"
         >
           {text}
-          <ArrowRight aria-hidden size={18} className="shrink-0 text-muted rtl:-scale-x-100" />
+          <span data-arrow className="flex w-9 shrink-0 items-center justify-center">
+            <ArrowRight aria-hidden size={18} className="text-muted rtl:-scale-x-100" />
+          </span>
         </button>
       ) : (
         text

@@ -51,6 +51,39 @@ it("shows each message for its time, and opens the screen it speaks of", () => {
   notifStore.setState({ notifs: [] });
 });
 
+it("makes way for a finger that meant the categories under it, and opens by its arrow, a key, and elsewhere", () => {
+  render(
+    <>
+      <div data-taps="choose">
+        <button>Plats</button>
+      </div>
+      <p>Panier</p>
+      <ToastContainer />
+    </>,
+  );
+  const under = { categories: screen.getByText("Plats"), cart: screen.getByText("Panier") };
+
+  /** The browser counts the presses of a finger, and none of a key. */
+  const press = (place: keyof typeof under, what: (message: HTMLElement) => Element | null, detail = 1, about = "") => {
+    window.location.hash = "#/tables/4";
+    act(() => addNotif("3 : envoyé en cuisine", "success", { link: "/tables/3", ...(about ? { about } : {}) }));
+    const message = screen.getByTitle("Ouvrir");
+    const pressed = what(message) ?? message;
+    document.elementsFromPoint = () => [pressed, message, under[place], document.body];
+    fireEvent.click(pressed, { detail });
+    const left = shown().length;
+    act(() => notifStore.setState({ notifs: [] }));
+    return { opens: window.location.hash === "#/tables/3", left };
+  };
+
+  const text = (message: HTMLElement) => message.firstElementChild;
+  expect(press("categories", text)).toEqual({ opens: false, left: 0 });
+  expect(press("categories", text, 1, "order-1")).toEqual({ opens: false, left: 1 });
+  expect(press("cart", text)).toEqual({ opens: true, left: 0 });
+  expect(press("categories", (message) => message.querySelector("svg"))).toEqual({ opens: true, left: 0 });
+  expect(press("categories", text, 0)).toEqual({ opens: true, left: 0 });
+});
+
 it("leaves a long error up long enough to be read", () => {
   act(() => addNotif("Total recalculé : rien n'a été encaissé. ".repeat(5), "error"));
   act(() => void vi.advanceTimersByTime(8000));
