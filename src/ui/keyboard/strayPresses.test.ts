@@ -230,6 +230,10 @@ it("presses nothing that has come where a finger was aiming at another control, 
   heard.length = 0;
   tap(control("under"), { x: 200 });
   expect(clicks()).toEqual(["under"]);
+  // The bar below lay over the end of the list all the time.
+  control("under").getBoundingClientRect = () => box(110);
+  document.elementFromPoint = (x) => control(x < 105 ? "first" : x < 150 ? "under" : "second");
+  expect([aim(300, "under", 115), aim(300, "second", 115)]).toEqual([["under"], []]);
   vi.restoreAllMocks();
 });
 
