@@ -14,6 +14,8 @@ export interface Notif {
    * settled.
    */
   about?: string;
+  /** What it says is overtaken by the next word on this, and gone when that is settled. It leaves by itself too. */
+  topic?: string;
   /** What a person can do about it at once. */
   action?: { label: string; run: () => void };
   /** A person has closed it, or pressed its action. */
@@ -25,15 +27,17 @@ interface NotifState {
   addNotif: (
     message: string,
     type?: NotifKind,
-    options?: Pick<Notif, "link" | "about" | "action" | "onClosed">,
+    options?: Pick<Notif, "link" | "about" | "topic" | "action" | "onClosed">,
   ) => void;
   removeNotif: (id: string) => void;
   /** Closes what was said about something that is settled now. */
-  settleNotif: (about: string) => void;
+  settleNotif: (subject: string) => void;
 }
 
 const TOAST_MS = 3500;
 const LINKED_TOAST_MS = 7000;
+/** A confirmation that was there long enough: its link alone keeps it up, and the next message takes its place. */
+let readConfirmation: string | undefined;
 /** Slow enough to read while a customer talks: a long error says what to do next, and is shown only once. */
 const READING_MS_PER_CHARACTER = 50;
 
@@ -42,17 +46,19 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
   notifs: [],
   addNotif: (message, type = "info", options) => {
     const id = uuid();
-    const { link, about, action, onClosed } = options ?? {};
-    if (about) get().settleNotif(about);
+    const { link, about, topic, action, onClosed } = options ?? {};
+    const subject = about ?? topic;
+    if (subject) get().settleNotif(subject);
     set((state) => ({
       notifs: [
-        ...state.notifs,
+        ...state.notifs.filter((notif) => notif.id !== readConfirmation),
         {
           id,
           message,
           type,
           ...(link ? { link } : {}),
           ...(about ? { about } : {}),
+          ...(topic ? { topic } : {}),
           ...(action ? { action } : {}),
           ...(onClosed ? { onClosed } : {}),
         },
@@ -65,6 +71,12 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
     );
 
     setTimeout(() => get().removeNotif(id), shownMs);
+    if (type !== "success" || !link) return;
+
+    setTimeout(() => {
+      if (get().notifs.at(-1)?.id === id) readConfirmation = id;
+      else get().removeNotif(id);
+    }, TOAST_MS);
   },
   removeNotif: (id) => {
     get()
@@ -72,7 +84,8 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
       ?.onClosed?.();
     set((state) => ({ notifs: state.notifs.filter((notif) => notif.id !== id) }));
   },
-  settleNotif: (about) => set((state) => ({ notifs: state.notifs.filter((notif) => notif.about !== about) })),
+  settleNotif: (subject) =>
+    set((state) => ({ notifs: state.notifs.filter(({ about, topic }) => about !== subject && topic !== subject) })),
 }));
 
 export const toast: NotifState["addNotif"] = (message, type, options) =>

@@ -120,6 +120,18 @@ it("books a table's money on its orders to the cent, tip included", async () => 
   await vi.waitFor(() => expect(taken()).toEqual({ CASH: 30, COUNTER: 24, TABLE_PARTIAL: 0 }));
 });
 
+it("says what is left of a table until the next guest has paid", async () => {
+  const page = await openPage();
+  const left = () => page.messages().flatMap((message) => /reste (\d+)/.exec(message)?.[1] ?? []);
+  await page.order(30, 20);
+  await page.payAmount(15, "CASH");
+  expect(left()).toEqual(["35"]);
+  await page.payAmount(15, "COUNTER");
+  expect(left()).toEqual(["20"]);
+  expect(await page.payAmount(20, "COUNTER")).toBe("closed");
+  expect(left()).toEqual([]);
+});
+
 it("does not take the bill for that of a table which ordered something else while it was read", async () => {
   const page = await openPage();
   await page.order(30);

@@ -84,6 +84,29 @@ it("makes way for a finger that meant the categories under it, and opens by its 
   expect(press("categories", text, 0)).toEqual({ opens: true, left: 0 });
 });
 
+it("does not pile up what was done at one table after the other", () => {
+  const send = (table: string) =>
+    act(() => addNotif(`${table} : envoyé en cuisine`, "success", { link: `/tables/${table}` }));
+  const tables = () => shown().map((message) => message.split(" ")[0]);
+  const pass = (ms: number) => act(() => void vi.advanceTimersByTime(ms));
+  notifStore.setState({ notifs: [] });
+  send("1");
+  pass(2000);
+  // Nobody has read the first one yet.
+  send("2");
+  expect(tables()).toEqual(["1", "2"]);
+  pass(1500);
+  expect(tables()).toEqual(["2"]);
+  pass(3000);
+  send("3");
+  expect(tables()).toEqual(["3"]);
+  // Its link has all its time when nothing else is said.
+  pass(6999);
+  expect(tables()).toEqual(["3"]);
+  pass(1);
+  expect(tables()).toEqual([]);
+});
+
 it("leaves a long error up long enough to be read", () => {
   act(() => addNotif("Total recalculé : rien n'a été encaissé. ".repeat(5), "error"));
   act(() => void vi.advanceTimersByTime(8000));

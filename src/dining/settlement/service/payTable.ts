@@ -1,7 +1,7 @@
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { round2 } from "@/core/lib/money";
-import { toast } from "@/core/notify/notifStore";
+import { notifStore, toast } from "@/core/notify/notifStore";
 import { setOrderTip } from "@/core/orders/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { authStore } from "@/core/session/authStore";
@@ -67,6 +67,9 @@ const sessionOf = (tableId: string): TableSession | undefined => tableStore.getS
 const nameOf = (tableId: string): string => tableNameOf(tableId) ?? "";
 const UNREACHABLE = () => tr("Serveur injoignable : encaissement non enregistre, la table reste ouverte.");
 const isSame = (amount: number, other: number) => Math.abs(amount - other) < 0.005;
+
+/** What is said to be left is wrong from the next payment on. */
+const leftOf = (tableId: string): string => `left:${tableId}`;
 
 /** All that is still to be paid. */
 export const wholeRest = ({ items }: TableSession): PaymentSelectionEntry[] =>
@@ -419,6 +422,7 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
 /** Takes the money of one guest for what they had. Whoever pays the last of the table settles it. */
 export async function payTableSelection(table: PaidTable, payment: TablePayment): Promise<PaymentOutcome> {
   const outcome = await oneAtATime(table.tableId, () => pay(table, payment));
+  if (outcome && outcome !== "refused") notifStore.getState().settleNotif(leftOf(table.tableId));
   if (sessionOf(table.tableId)?.booking) resumeTableBookingsLater();
   // A till that breaks now must not leave the guest to pay twice.
   void tellTables();
@@ -466,6 +470,7 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
     toast(
       tr("Acompte de {{p0}} encaissé — reste {{p1}}", { p0: formatMoney(leg.amount), p1: formatMoney(remaining) }),
       "success",
+      { topic: leftOf(tableId) },
     );
     return "part";
   });
