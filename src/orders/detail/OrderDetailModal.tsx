@@ -165,8 +165,8 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
     voucherDialog: isVoucherOpen && (
       <MealVoucherModal
         total={due}
-        integratedCardReady={card.onRetryCard !== undefined && card.integratedCardReady === true}
-        integratedCardLabel={card.integratedCardLabel ?? tr("TPE indisponible")}
+        integratedCardReady={card.integratedCardReady === true}
+        integratedCardLabel={card.onRetryCard && (card.integratedCardLabel ?? tr("TPE indisponible"))}
         onConfirm={payByVoucher}
         onCancel={() => setVoucherOpen(false)}
       />

@@ -163,6 +163,9 @@ it("takes no more in meal vouchers than the cap, and the rest in cash", async ()
   render(<UnpaidOrdersTab />);
   fireEvent.click(await screen.findByText("Zoé"));
   await press(/^Ticket restaurant/);
+  await screen.findByText(/doit etre regle par un autre moyen/);
+  // No card is charged from here, whatever the terminal does.
+  expect(screen.queryByText(/TPE indisponible/)).toBeNull();
   await press(/^Complement en especes/);
   const legs = () =>
     kinds(backEnd.context.store)

@@ -13,7 +13,8 @@ const COMPLEMENTS = ["CASH", "CARD"] as const;
 export interface MealVoucherModalProps {
   total: number;
   integratedCardReady: boolean;
-  integratedCardLabel: string;
+  /** Absent where no card can be charged: nothing is said of the terminal there. */
+  integratedCardLabel?: string | undefined;
   onConfirm: (complementMethod: "CASH" | "CARD") => void;
   onCancel: () => void;
 }
@@ -62,7 +63,7 @@ export function MealVoucherModal({
               </span>
             </POSButton>
           )}
-          {offered.includes("CARD") && (
+          {offered.includes("CARD") && integratedCardLabel !== undefined && (
             <POSButton variant="secondary" size="lg" disabled={!integratedCardReady} onClick={() => onConfirm("CARD")}>
               <CreditCard aria-hidden size={22} />
               <span className="leading-tight">
