@@ -8,7 +8,7 @@ import { createTurns } from "@/core/lib/turns";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { reapplyFormulas } from "@/core/orders/orderService";
+import { readActiveOrders, reapplyFormulas } from "@/core/orders/orderService";
 import { authStore } from "@/core/session/authStore";
 import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
@@ -101,6 +101,13 @@ async function startInKitchen(request: TableSendRequest & { orderId: string }): 
   void deals.then(() => endTableSend(request));
 }
 
+/** Nothing while the server does not say. */
+const openOrderIds = () =>
+  readActiveOrders().then(
+    (orders) => new Set(orders.map(({ id }) => id)),
+    () => undefined,
+  );
+
 /**
  * Sends these lines as one order, however often it is repeated. Null when it failed or got no answer. `isQuiet`: say
  * nothing, the waiter knows already.
@@ -114,6 +121,7 @@ async function sendLines(asked: TableSendRequest, isQuiet = false): Promise<Orde
   let order: Order;
   keepTableSend(request);
   const input = tableOrderInput({ ...request, items: pressed });
+  const openBefore = request.isDoubted ? await openOrderIds() : undefined;
 
   try {
     order = await postTableOrder(input);
@@ -151,7 +159,10 @@ async function sendLines(asked: TableSendRequest, isQuiet = false): Promise<Orde
     ? order.kitchenNote
     : joinOrderNotes([order.kitchenNote, input.kitchenNote]);
 
-  const ticket = printTableKitchenTicket({ ...order, covers, kitchenNote }, nameOf(request), request.isDoubted);
+  // The power went before the server had the order: no ticket of it is out.
+  const isNew = openBefore && !openBefore.has(order.id) && (await openOrderIds())?.has(order.id);
+  const isDoubted = request.isDoubted && !isNew;
+  const ticket = printTableKitchenTicket({ ...order, covers, kitchenNote }, nameOf(request), isDoubted);
   await startInKitchen({ ...request, orderId: order.id });
   // The kitchen reads it after the dishes. Nobody waits for the printer.
   if (isLess) void ticket.then(() => sendTableModifications(tableOf(request)));

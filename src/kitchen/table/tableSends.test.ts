@@ -93,10 +93,10 @@ it("ends a send that was never answered before it sends what was added since", a
 });
 
 /** The till lost its power while it waited for an answer, and has just been switched on again. */
-function loseAnswerAndPower(startedAt = Date.now()): void {
+function loseAnswerAndPower(startedAt = Date.now(), more: object = {}): void {
   const key = "caisse_open_table_sends";
   const open = JSON.parse(localStorage.getItem(key) ?? "[]") as object[];
-  localStorage.setItem(key, JSON.stringify(open.map((send) => ({ ...send, startedAt }))));
+  localStorage.setItem(key, JSON.stringify(open.map((send) => ({ ...send, startedAt, ...more }))));
 }
 
 it.each([
@@ -125,6 +125,23 @@ it("sends by itself what was on its way when the power went, on a clock that was
   await resumeTableSends();
   expect(lines()).toMatchObject([{ sent: true }]);
   expect(dishes()).toBe(1);
+});
+
+it.each([
+  ["prints what the server had never got", () => backEnd.stop(), () => backEnd.restart(), 1],
+  ["asks about a paper that may be out", async () => loseAnswers(), async () => answer(), 0],
+])("%s when the power went, and the device had only its copy", async (_what, cut, mend, papers) => {
+  const shell = openInShell();
+  deviceSettingsStore.setState({ autoPrintKitchen: true, printerKitchen: KITCHEN });
+  await cut();
+  await send();
+  loseAnswerAndPower(0, { isDoubted: true });
+  await mend();
+  await resumeTableSends();
+  expect(lines()).toMatchObject([{ sent: true }]);
+  const toCheck = () => notifStore.getState().notifs.filter(({ message }) => message.includes("peut-être déjà sorti"));
+  await vi.waitFor(() => expect([shell.tickets(KITCHEN).length, toCheck().length]).toEqual([papers, 1 - papers]));
+  shell.close();
 });
 
 it("sends by itself what waited, although the channel to the server never closed, and says once that it waits", async () => {
