@@ -172,7 +172,7 @@ const MAY_BE_LOST = `
   caisse_menu_cache caisse_offline_since caisse_order_number_settings caisse_printer_reminder_dismissed
   caisse_queue_board_id caisse_reservations_cache caisse_sales_rules caisse_server_clock caisse_show_product_images
   caisse_stock_alerts_cache caisse_stock_movements_cache caisse_stock_products_cache caisse_table_view_mode
-  caisse_token caisse_tracking_tab caisse_update_tracking caisse_virtual_keyboard caisse_x_report_cache
+  caisse_taken_here caisse_token caisse_tracking_tab caisse_update_tracking caisse_virtual_keyboard caisse_x_report_cache
   caisse_z_reminder_snoozed_until`
   .trim()
   .split(/\s+/);
