@@ -4,6 +4,7 @@ import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 import { hostPage } from "./scripts/vite/hostPage.ts";
 import { oneTransport } from "./scripts/vite/oneTransport.ts";
+import { productionRouter } from "./scripts/vite/productionRouter.ts";
 import { tillChunks } from "./scripts/vite/tillChunks.ts";
 
 const backEnd = process.env.BACK_END ?? "http://127.0.0.1:3000";
@@ -12,7 +13,7 @@ const served = ["/api", "/health", "/uploads", "/shell-bridge"];
 export default defineConfig({
   // The page may be served from any folder: a tablet's web view opens it from its own files.
   base: "./",
-  plugins: [react(), tailwindcss(), hostPage(), oneTransport()],
+  plugins: [react(), tailwindcss(), hostPage(), oneTransport(), productionRouter()],
   resolve: { alias: { "@": fileURLToPath(new URL("./src", import.meta.url)) } },
   build: {
     target: "es2022",
