@@ -72,6 +72,8 @@ export interface OrderItemOption {
 export interface PaperPlace {
   zoneId?: string;
   printerPath: string;
+  /** The zone whose own printer did not answer. */
+  standsInFor?: string;
 }
 
 /** By product. Null: a paper that still waits for its printer. */

@@ -133,6 +133,22 @@ it("a dish whose paper came out at the printer that stands in is called off ther
   expect(changes()).toEqual({ kitchen: ["RETIRE: cola"] });
 });
 
+it("a dish of two cooks is on two papers at the printer that stands in, and each paper says whose it is", async () => {
+  const till = await openPage();
+  till.setZones([zone("Chaud", KITCHEN, ["cola"]), BAR]);
+  shell.setState(COUNTER, "off");
+  const readers = () =>
+    shell.tickets(KITCHEN).map((paper) => /cola/.test(paper) && (/POUR : \w+/.exec(paper)?.[0] ?? ""));
+
+  await till.sell(order);
+  expect(readers()).toEqual(["", "POUR : Bar", false]);
+  shell.clear(KITCHEN);
+  shell.setState(COUNTER, "ok");
+  await till.callOff(order, "cola");
+  expect(readers()).toEqual(["", "POUR : Bar"]);
+  expect(changes()).toEqual({ kitchen: ["RETIRE: cola", "RETIRE: cola"] });
+});
+
 it("a dish that was printed again for its station is called off there too", async () => {
   const till = await openPage();
   till.setZones([BAR]);

@@ -78,22 +78,25 @@ async function printCopyOn(
   }
 }
 
-async function printCopy(
-  { order, printerPath, fallbackPrinterPath }: KitchenTicketJob,
-  note: Note,
-): Promise<CopyOutcome> {
+/** The ticket as it comes out there. */
+const orderAt = ({ order, routeName, printerPath }: KitchenTicketJob, at: string): KitchenOrder =>
+  at === printerPath ? order : { ...order, standsInFor: routeName };
+
+async function printCopy(job: KitchenTicketJob, note: Note): Promise<CopyOutcome> {
+  const { order, printerPath, fallbackPrinterPath: other } = job;
+
   try {
     return await printCopyOn(order, printerPath, note);
   } catch (error) {
-    if (!fallbackPrinterPath) throw error;
-    return (await printCopyOn(order, fallbackPrinterPath, note)) === "printed" ? "fallback" : "unconfirmed";
+    if (!other) throw error;
+    return (await printCopyOn(orderAt(job, other), other, note)) === "printed" ? "fallback" : "unconfirmed";
   }
 }
 
 /** Asks what became of a copy that an earlier page handed over. One that its printer refused is printed anew. */
 async function endCopy(job: KitchenTicketJob, left: LeftCopy, note: Note): Promise<CopyOutcome> {
   try {
-    const outcome = await printCopyOn(job.order, left.printerPath, note, left);
+    const outcome = await printCopyOn(orderAt(job, left.printerPath), left.printerPath, note, left);
     return outcome === "printed" && left.printerPath !== job.printerPath ? "fallback" : outcome;
   } catch {
     return printCopy(job, note);
@@ -117,9 +120,9 @@ const inTurn = (jobs: readonly KitchenTicketJob[]): Array<[index: number, job: K
   );
 
 /** A printer that stands in is not the zone's. */
-const paperAt = ({ zoneId, printerPath, dishes = [] }: KitchenTicketJob, at: string): KitchenPaper => ({
+const paperAt = ({ zoneId, routeName, printerPath, dishes = [] }: KitchenTicketJob, at: string): KitchenPaper => ({
   dishes,
-  place: { ...(zoneId && at === printerPath ? { zoneId } : {}), printerPath: at },
+  place: { ...(at !== printerPath ? { standsInFor: routeName } : zoneId ? { zoneId } : {}), printerPath: at },
 });
 
 /** Prints every copy that the set does not hold yet, and adds to it what is out, or may be. */

@@ -30,7 +30,8 @@ export function buildKitchenPayload(
   order: KitchenOrder,
   { receiptCustomization, kitchenReceiptCustomization, labelPerItem, printerPath }: KitchenPayloadOptions,
 ): PrintPayload {
-  const { kitchenTableName, kitchenNote, covers, kitchenCancellation, kitchenModification, isReprint } = order;
+  const { kitchenTableName, kitchenNote, covers, kitchenCancellation, kitchenModification, isReprint, standsInFor } =
+    order;
   const note = kitchenNote?.trim();
   const wantedOf = (item: OrderItem) => item.wanted ?? (item.isHeld ? HELD_OPTION.name : "");
   const isSomeWanted = order.items.some(wantedOf);
@@ -73,6 +74,7 @@ export function buildKitchenPayload(
       : {}),
     ...(isReprint === "perhaps" ? { mayBeDuplicate: true } : {}),
     ...(isReprint === true ? { isDuplicate: true } : {}),
+    ...(standsInFor ? { standsInFor } : {}),
     printerPath,
   };
 }

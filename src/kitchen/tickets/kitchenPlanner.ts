@@ -105,11 +105,13 @@ type Choice = OrderItemOption["productId"];
 const isChangeOfChoices = ({ choices, name }: OrderItem) =>
   choices !== undefined && !name.startsWith(ADDED_LINE_PREFIX) && !name.startsWith(REMOVED_LINE_PREFIX);
 
+type ZoneCook = Pick<KitchenPrinterRoute, "name" | "printerPath">;
+
 /** Who reads a ticket: a zone, or the main kitchen. */
-type Cook = KitchenPrinterRoute | "main";
+type Cook = ZoneCook | "main";
 
 interface Kitchen {
-  zones: readonly KitchenPrinterRoute[];
+  zones: readonly ZoneCook[];
   /** There is a printer for what no zone takes. */
   hasMain: boolean;
   combos: readonly Combo[];
@@ -209,8 +211,17 @@ export function routeKitchenTickets(
 
   const index = { ...buildKitchenMenuIndex(menu), former: buildKitchenMenuIndex(former) };
 
+  /** The zones that have a paper at the main kitchen, because their own printer did not answer. */
+  const hosted = new Map(
+    order.items
+      .flatMap(({ papers = {} }) => Object.values(papers).flat())
+      .flatMap((place) => place?.standsInFor ?? [])
+      .map((name) => [name, { name, printerPath: main.printerPath }]),
+  );
+
   /** A zone may have another printer by now, and a printer another zone. */
-  const readerAt = ({ zoneId, printerPath }: PaperPlace): Cook | undefined =>
+  const readerAt = ({ zoneId, printerPath, standsInFor = "" }: PaperPlace): Cook | undefined =>
+    hosted.get(standsInFor) ??
     zones.find(({ id }) => id === zoneId) ??
     (printerPath === main.printerPath ? "main" : zones.find((zone) => zone.printerPath === printerPath)) ??
     (zoneId ? undefined : "main");
@@ -224,7 +235,7 @@ export function routeKitchenTickets(
 
   const isSplit = (line: OrderItem) =>
     splitFormulas || (!mainPrinter && cooksOf(line, line).every((cook) => cook === "main"));
-  const kitchen = { zones, hasMain: Boolean(mainPrinter), combos, isSplit, cooksOf };
+  const kitchen = { zones: [...zones, ...hosted.values()], hasMain: Boolean(mainPrinter), combos, isSplit, cooksOf };
   const lines = order.items.map((line) => shareLine(line, kitchen));
 
   const shareOf = (cook: Cook): Pick<KitchenTicketJob, "order" | "dishes"> => {
@@ -248,6 +259,12 @@ export function routeKitchenTickets(
     ...(mainPrinter && mainPrinter !== zone.printerPath ? { fallbackPrinterPath: mainPrinter } : {}),
   }));
 
+  const hostedJobs = [...hosted.values()].map((zone): KitchenTicketJob => {
+    const { order: part } = shareOf(zone);
+    const { name, printerPath } = zone;
+    return { routeName: name, printerPath, order: { ...part, standsInFor: name }, copies: 1 };
+  });
+
   const rest: KitchenTicketJob = {
     routeName: main.name,
     printerPath: main.printerPath,
@@ -255,7 +272,7 @@ export function routeKitchenTickets(
     copies: 1,
   };
 
-  return [...jobs, rest].filter((job) => job.order.items.length > 0);
+  return [...jobs, ...hostedJobs, rest].filter((job) => job.order.items.length > 0);
 }
 
 /**

@@ -18,4 +18,6 @@ export type KitchenOrder = Pick<Order, "id" | "orderNumber" | "status" | "totalA
     changedOrderIds?: readonly string[];
     /** An earlier paper of this ticket may have come out; `perhaps` where only another till would know. */
     isReprint?: boolean | "perhaps";
+    /** The zone whose paper this is, on a printer that stands in for its own. */
+    standsInFor?: string;
   };

@@ -165,6 +165,8 @@ export interface PrintPayload extends ReportPayloadFields {
   isDuplicate?: boolean;
   /** Of a kitchen ticket: another till may have printed the first. */
   mayBeDuplicate?: boolean;
+  /** Of a kitchen ticket: the zone whose own printer did not answer. */
+  standsInFor?: string;
   isTraining?: boolean;
   isOfflineProvisional?: boolean;
   /** Paid items at a table that stays open: no fiscal ticket yet. */

@@ -48,6 +48,7 @@ it("puts what templates write into English", () => {
     ["TICKET Z #12", "Z REPORT #12"],
     ["SERVICE : A emporter", "SERVICE: Takeaway"],
     ["SERVICE: Drive", "SERVICE: Drive"],
+    ["*** POUR : Bar ***", "*** FOR: Bar ***"],
     ["Paye par: Espèces", "Paid by: Cash"],
     ["1 couvert", "1 cover"],
     ["3 couverts", "3 covers"],

@@ -190,6 +190,7 @@ export const RECEIPT_REWRITE_RULES: readonly RewriteRule[] = [
   [/^(\d+) articles?$/, (_all, count = "") => `${count} item${plural(count)}`],
   [/\bHT\/u\b/, "excl. VAT/unit"],
   [/^(\s*)Allergenes:/, "$1Allergens:"],
+  [/^\*\*\* POUR : /, "*** FOR: "],
   [/^Motif: /, "Reason: "],
   [/^(\s*)NOTE ARTICLE: /, "$1ITEM NOTE: "],
   [/^(\s*ITEM NOTE: )Plus tard\b/, "$1Later"],

@@ -1,6 +1,6 @@
 import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
 import { serviceModeBadge } from "../../model/orderBadges";
-import { kitchenChangeTitles, kitchenReprintTitles } from "../templates/kitchenTicket";
+import { kitchenChangeTitles, kitchenPaperTitles } from "../templates/kitchenTicket";
 
 /** A line of a product label, as the label printer lays it out. */
 export interface LabelLine {
@@ -21,6 +21,7 @@ export type LabelPayload = Pick<
   | "labelPerItem"
   | "isDuplicate"
   | "mayBeDuplicate"
+  | "standsInFor"
   | "isKitchenCancellation"
   | "isKitchenModification"
   | "kitchenChangeKinds"
@@ -93,7 +94,7 @@ function labelHeaderLines(payload: LabelPayload): LabelLine[] {
   const { table, service } = placeDetails(payload);
   const details = [table, formatLabelDate(payload.date), service].filter(Boolean).join(" · ");
   // Else a cancelled dish would be made once more.
-  const titles = [...kitchenReprintTitles(payload), ...kitchenChangeTitles(payload)].flatMap((title) =>
+  const titles = [...kitchenPaperTitles(payload), ...kitchenChangeTitles(payload)].flatMap((title) =>
     labelLine(title, true),
   );
 

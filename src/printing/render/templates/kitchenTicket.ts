@@ -64,20 +64,26 @@ export function kitchenChangeTitles({
     : ["MODIFICATION"];
 }
 
-/** Whoever has the first paper already makes nothing twice. A paper that may be the first only asks. */
-export function kitchenReprintTitles({
+/**
+ * Whoever has the first paper already makes nothing twice, nor does a cook whose printer stands in for another's: a
+ * dish that both need is on two papers there. A paper that may be the first only asks.
+ */
+export function kitchenPaperTitles({
   isDuplicate,
   mayBeDuplicate,
-}: Pick<PrintPayload, "isDuplicate" | "mayBeDuplicate">): string[] {
-  if (isDuplicate) return ["REIMPRESSION"];
-  return mayBeDuplicate ? ["DEJA RECU ?"] : [];
+  standsInFor,
+}: Pick<PrintPayload, "isDuplicate" | "mayBeDuplicate" | "standsInFor">): string[] {
+  return [
+    ...(standsInFor ? [`POUR : ${standsInFor}`] : []),
+    ...(isDuplicate ? ["REIMPRESSION"] : mayBeDuplicate ? ["DEJA RECU ?"] : []),
+  ];
 }
 
 export function renderKitchenTicket(builder: ReceiptBuilder, payload: PrintPayload): void {
   const layout = effectiveKitchenCustomization(payload);
   const { items, kitchenNote, cancelReason, isKitchenCancellation, serviceLabel, sourceLabel } = payload;
   const changes = kitchenChangeTitles(payload);
-  const titles = [...kitchenReprintTitles(payload), ...changes];
+  const titles = [...kitchenPaperTitles(payload), ...changes];
   builder.alignCenter();
   if (titles.length > 0)
     printLarge(builder, [2, 2], () => titles.forEach((title) => builder.println(`*** ${title} ***`)));
