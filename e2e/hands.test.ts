@@ -411,6 +411,26 @@ it("opens a table, and serves there by heart from the category that is touched i
   await expect.poll(soldLast).toEqual(["1 expresso"]);
 });
 
+it("asks for the bill as soon as the kitchen has the coffee, and not by the second tap on sending it", async () => {
+  await page.setViewportSize(TABLET);
+  await page.evaluate(() => void (location.hash = "#/tables"));
+  await page.locator("#table-table-6").click();
+  await button("Ouvrir la table", dialog("Ouverture de table")).click();
+  await button(/^Cafés et thés/i).click();
+  await tiles().filter({ hasText: "Expresso" }).click();
+  const bill = dialog("Addition de la table");
+  const place = await placeOf(button(/^Envoyer en cuisine/));
+  await rest();
+  await tap(page, place, moment);
+  await tap(page, place, (moment += 250));
+  const next = page.getByRole("button", { name: "Appeler l'addition", exact: true });
+  await next.and(page.locator(":enabled")).waitFor();
+  expect(await bill.count()).toBe(0);
+  await tap(page, place, (moment += 500));
+  await bill.waitFor();
+  await page.keyboard.press("Escape");
+});
+
 it("takes a dish off sale, and does not count ten of it again", async () => {
   await page.evaluate(() => void (location.hash = "#/stock?section=overview&sub=articles"));
   await page.getByLabel("Rechercher un produit ou un composant").fill("fondant");

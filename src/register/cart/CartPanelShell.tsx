@@ -28,6 +28,8 @@ export interface CartPanelShellProps {
   payLabel?: string;
   onPay?: () => void;
   payTone?: "default" | "modification";
+  /** What the button means: the next press is kept out for a moment when that has changed (`data-meaning`). */
+  payMeaning?: string;
   secondaryAction?: { label: string; onClick: () => void; disabled?: boolean };
   payDisabled?: boolean;
   footerHint?: ReactNode;
@@ -175,6 +177,7 @@ function PayBlock({
   payLabel,
   onPay,
   payTone = "default",
+  payMeaning,
   payDisabled,
   footerHint,
   className,
@@ -190,6 +193,7 @@ function PayBlock({
           size="xl"
           className="w-full"
           disabled={payDisabled}
+          data-meaning={payMeaning}
           onClick={onPay}
         >
           {payLabel}

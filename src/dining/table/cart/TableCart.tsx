@@ -191,6 +191,8 @@ export function TableCart(props: TableCartProps) {
       }
       totalLabel={tr("Total restant")}
       totalValue={formatMoney(session.booking ? 0 : props.remaining)}
+      // It cannot be pressed while somebody may still mean the former: what it shows afterwards is done at once.
+      payMeaning="next"
       {...(button
         ? { payLabel: button.label, onPay: press[button.action], payTone, payDisabled: button.disabled }
         : {})}
