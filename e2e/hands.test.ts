@@ -421,14 +421,28 @@ it("asks for the bill as soon as the kitchen has the coffee, and not by the seco
   const bill = dialog("Addition de la table");
   const place = await placeOf(button(/^Envoyer en cuisine/));
   await rest();
+  const sentAt = performance.now();
   await tap(page, place, moment);
   await tap(page, place, (moment += 250));
   const next = page.getByRole("button", { name: "Appeler l'addition", exact: true });
   await next.and(page.locator(":enabled")).waitFor();
+  // Slow hands take so long to tap twice, and the table would ask for its bill.
+  expect(performance.now() - sentAt).toBeGreaterThan(700);
   expect(await bill.count()).toBe(0);
   await tap(page, place, (moment += 500));
   await bill.waitFor();
   await page.keyboard.press("Escape");
+
+  // The guests are still there: they have only changed their mind.
+  await page
+    .locator("main")
+    .getByRole("button", { name: /^Annuler/ })
+    .first()
+    .click();
+  await button(/^Annuler 1 article/, dialog("Annuler un article")).click();
+  await tapTwice(button(/^Envoyer les modifications/), () => button("Libérer la table").waitFor(), 350);
+  await page.waitForTimeout(300);
+  expect(await button("Libérer la table").isVisible()).toBe(true);
 });
 
 it("takes a dish off sale, and does not count ten of it again", async () => {

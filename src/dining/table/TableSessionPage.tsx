@@ -31,6 +31,7 @@ import { figuresOf } from "../settlement/service/payTable";
 import { chargedOrdersOf, tableBillStore } from "../settlement/service/tableBillStore";
 import { useTableFormulas } from "../shared/tableFormulas";
 import { printTableBill } from "./bill/printTableBill";
+import { tableProgress } from "./cart/mainButton";
 import { TableCart } from "./cart/TableCart";
 import type { LineRequest } from "./cart/TableLineRow";
 import { LineDialogs } from "./LineDialogs";
@@ -111,6 +112,8 @@ export function TableSessionPage() {
 }
 
 const SECOND_PRESS_MS = 500;
+/** The second press of slow hands. */
+const SLOW_PRESS_MS = 300;
 
 function OpenTable({ session, tableName }: { session: TableSession; tableName: string }) {
   const { tableId } = session;
@@ -162,6 +165,9 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
       if (lines.length > 0) await sendTableItemsToKitchen({ ...kitchenSend, items: lines });
       // The same button asks for the bill next: whoever presses twice to send does not mean that.
       await wait(SECOND_PRESS_MS);
+      // What was ordered meanwhile can be sent already.
+      const after = tableStore.getState().sessions[tableId];
+      if (after && tableProgress(after).readyQuantity === 0) await wait(SLOW_PRESS_MS);
     });
 
   /** The amount is shown once everything that changes it has reached the server. */

@@ -13,6 +13,9 @@ const KINDS: Record<NotifKind, { icon: LucideIcon; colours: string }> = {
   info: { icon: Info, colours: "border-s-info [--toast-icon:var(--color-info)]" },
 };
 
+/** So long a finger may still come down by heart on what the message has just covered. */
+const NEW_MS = 1500;
+
 /**
  * The message covers a place where people choose by heart, as on a phone the categories: the finger meant what lies
  * there, and the next dish would go to the table that opens. The arrow is touched by who has seen it.
@@ -27,6 +30,7 @@ function isMeantForPlaceBelow({ currentTarget, target, detail, clientX: x, clien
 
 export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean }) {
   const [visible, setVisible] = useState(false);
+  const [shownAt] = useState(() => performance.now());
   useEffect(() => {
     const timer = setTimeout(() => setVisible(true), 10);
     return () => clearTimeout(timer);
@@ -36,9 +40,9 @@ export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean
 
   const open = (event: MouseEvent) => {
     if (isMeantForPlaceBelow(event)) {
-      // What must not be forgotten stays until it is closed.
-      if (notif.about === undefined) remove();
-      return;
+      if (notif.about === undefined) return remove();
+      // What must not be forgotten stays until it is closed. Once it has been there for a while, it is what is meant.
+      if (performance.now() - shownAt < NEW_MS) return;
     }
 
     guardedNavigate(() => {

@@ -64,9 +64,14 @@ it("makes way for a finger that meant the categories under it, and opens by its 
   const under = { categories: screen.getByText("Plats"), cart: screen.getByText("Panier") };
 
   /** The browser counts the presses of a finger, and none of a key. */
-  const press = (place: keyof typeof under, what: (message: HTMLElement) => Element | null, detail = 1, about = "") => {
+  const press = (
+    place: keyof typeof under,
+    what: (message: HTMLElement) => Element | null,
+    { detail = 1, about = "", after = 0 } = {},
+  ) => {
     window.location.hash = "#/tables/4";
     act(() => addNotif("3 : envoyé en cuisine", "success", { link: "/tables/3", ...(about ? { about } : {}) }));
+    act(() => void vi.advanceTimersByTime(after));
     const message = screen.getByTitle("Ouvrir");
     const pressed = what(message) ?? message;
     document.elementsFromPoint = () => [pressed, message, under[place], document.body];
@@ -78,10 +83,13 @@ it("makes way for a finger that meant the categories under it, and opens by its 
 
   const text = (message: HTMLElement) => message.firstElementChild;
   expect(press("categories", text)).toEqual({ opens: false, left: 0 });
-  expect(press("categories", text, 1, "order-1")).toEqual({ opens: false, left: 1 });
+  expect(press("categories", text, { after: 2000 })).toEqual({ opens: false, left: 0 });
+  expect(press("categories", text, { about: "order-1" })).toEqual({ opens: false, left: 1 });
+  // It is there until somebody sees to it.
+  expect(press("categories", text, { about: "order-1", after: 2000 })).toEqual({ opens: true, left: 0 });
   expect(press("cart", text)).toEqual({ opens: true, left: 0 });
   expect(press("categories", (message) => message.querySelector("svg"))).toEqual({ opens: true, left: 0 });
-  expect(press("categories", text, 0)).toEqual({ opens: true, left: 0 });
+  expect(press("categories", text, { detail: 0 })).toEqual({ opens: true, left: 0 });
 });
 
 it("does not pile up what was done at one table after the other", () => {

@@ -191,8 +191,9 @@ export function TableCart(props: TableCartProps) {
       }
       totalLabel={tr("Total restant")}
       totalValue={formatMoney(session.booking ? 0 : props.remaining)}
-      // It cannot be pressed while somebody may still mean the former: what it shows afterwards is done at once.
-      payMeaning="next"
+      // It cannot be pressed while somebody may still mean the former: what it shows afterwards is done at once. But a
+      // table whose only dish was cancelled is free to close before the kitchen has answered.
+      payMeaning={button?.action === "free" ? "free" : "next"}
       {...(button
         ? { payLabel: button.label, onPay: press[button.action], payTone, payDisabled: button.disabled }
         : {})}
