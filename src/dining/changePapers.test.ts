@@ -5,15 +5,17 @@ import { replayAdminMutations, updateKdsStatus } from "@/core/adminQueue/adminMu
 import { listAdminMutations } from "@/core/adminQueue/adminOfflineDb";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { onSaleSent } from "@/core/connection/sentSales";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { RequestLine } from "@/core/orders/orderRequest";
-import { createOrder, fetchOrder, fireOrderItem, updateOrderItems } from "@/core/orders/orderService";
+import { adjustOrder, createOrder, fetchOrder, fireOrderItem, updateOrderItems } from "@/core/orders/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
-import { resumeKitchenChanges } from "@/kitchen/changes/kitchenChanges";
+import { resumeKitchenChanges, tellTakenBack, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
+import { reprintKitchenTicket } from "@/kitchen/queue/kitchenBacklog";
 import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { sendTableModifications, stageLineCancel, stageLineOptions } from "@/kitchen/table/tableChanges";
@@ -441,6 +443,33 @@ describe.each([
         expect(await printed()).toEqual([]);
       });
   });
+
+  if (plain)
+    it.each<[string, (order: Order) => Promise<unknown>, RegExp]>([
+      [
+        "changed",
+        ({ id, items }) =>
+          withKitchenPaper({ orderIds: [id] }, () => adjustOrder(id, { remove: [items[0]?.id ?? ""] }, uuid())),
+        /RETIRE: Frites maison/,
+      ],
+      ["cancelled", (order) => tellTakenBack(order), /RETIRE: Frites maison/],
+      ["printed again", (order) => reprintKitchenTicket(order), /^ \*\*\* DEJA RECU \? .*Frites maison/],
+    ])("a sale of an outage that is %s has the number that its cooks know", async (_how, act, said) => {
+      await backEnd.stop();
+      const sale = ConnectionStore.getState().addToOfflineQueue({ restaurantId, items: [FRITES, TEA] }, "CASH");
+      const arrived = new Promise<Order>((resolve) =>
+        onSaleSent((localId, order) => localId === sale.id && resolve(order)),
+      );
+
+      await backEnd.restart();
+      ConnectionStore.getState().markServerReachable();
+      await ConnectionStore.getState().processOfflineQueue();
+      await act(await fetchOrder((await arrived).id));
+      const [paper, ...more] = await papers();
+      expect(paper).toMatch(said);
+      expect(paper).toContain(`N° ${getDisplayOrderNumber(sale)} `);
+      expect(more).toEqual([]);
+    });
 
   if (plain) it("was asked for nothing that it does not have", () => expect(backEnd.missed).toEqual([]));
 });

@@ -11,16 +11,14 @@ interface FirstNumber {
 
 const isFirstNumber = (value: unknown): value is FirstNumber =>
   isRecord(value) && typeof value.orderId === "string" && typeof value.number === "string";
-const numbers = storedRecords("caisse_first_ticket_numbers", isFirstNumber, ({ orderId }) => orderId, { most: 100 });
+const numbers = storedRecords("caisse_first_ticket_numbers", isFirstNumber, ({ orderId }) => orderId, { most: 500 });
 
 /**
- * A sale of an outage gets another number from the server. The cook, who still has a dish of it to make, never sees
- * that one.
+ * A sale of an outage gets another number from the server. The cooks never see that one: they look for what is called
+ * for, changed or cancelled among the tickets that they have.
  */
-export function keepFirstTicketNumber(localId: string, { id, items }: Order): void {
-  if (items.some(({ isHeld }) => isHeld))
-    numbers.put({ orderId: id, number: getDisplayOrderNumber({ orderNumber: offlineOrderNumber(localId) }) });
-}
+export const keepFirstTicketNumber = (localId: string, { id }: Order): void =>
+  void numbers.put({ orderId: id, number: getDisplayOrderNumber({ orderNumber: offlineOrderNumber(localId) }) });
 
 export const firstTicketNumber = (orderId: string): string | undefined =>
   numbers.read().find((entry) => entry.orderId === orderId)?.number;

@@ -3,6 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { authStore } from "@/core/session/authStore";
 import { kitchenPrintClaims } from "./kitchenPrintClaims";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { firstTicketNumber } from "@/kitchen/changes/firstTicketNumbers";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
 import { ticketsOut } from "./ticketsOut";
@@ -112,7 +113,12 @@ export async function reprintKitchenTicket(order: KitchenOrder): Promise<void> {
   if (missing.waiting.length + missing.toCheck.length > 0) return printMissing(missing, printer);
   const waiting = readKitchenRetryQueue().find(({ orderId, soldAs }) => order.id === orderId || order.id === soldAs);
   const toCheck = readTicketsToCheck().filter(({ id }) => id.startsWith(`${order.id}|`));
-  const ticket = { ...order, isReprint: isReprintOf(order, waiting) };
+  const number = firstTicketNumber(order.id);
+  const ticket = {
+    ...order,
+    isReprint: isReprintOf(order, waiting),
+    ...(number ? { displayOrderNumber: number } : {}),
+  };
   const printed = printer.createPrintedCopySet();
 
   try {
