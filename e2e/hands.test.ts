@@ -421,13 +421,13 @@ it("asks for the bill as soon as the kitchen has the coffee, and not by the seco
   const bill = dialog("Addition de la table");
   const place = await placeOf(button(/^Envoyer en cuisine/));
   await rest();
-  const sentAt = performance.now();
   await tap(page, place, moment);
+  const pressedAt = performance.now();
   await tap(page, place, (moment += 250));
   const next = page.getByRole("button", { name: "Appeler l'addition", exact: true });
   await next.and(page.locator(":enabled")).waitFor();
-  // Slow hands take so long to tap twice, and the table would ask for its bill.
-  expect(performance.now() - sentAt).toBeGreaterThan(700);
+  // Whoever goes on pressing to send takes so long to press again, and the table would ask for its bill.
+  expect(performance.now() - pressedAt).toBeGreaterThan(700);
   expect(await bill.count()).toBe(0);
   await tap(page, place, (moment += 500));
   await bill.waitFor();

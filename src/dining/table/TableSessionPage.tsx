@@ -112,8 +112,8 @@ export function TableSessionPage() {
 }
 
 const SECOND_PRESS_MS = 500;
-/** The second press of slow hands. */
-const SLOW_PRESS_MS = 300;
+/** Slow hands press again within this time, and so does whoever goes on pressing because the server is slow. */
+const NEXT_PRESS_MS = 700;
 
 function OpenTable({ session, tableName }: { session: TableSession; tableName: string }) {
   const { tableId } = session;
@@ -130,6 +130,8 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
   );
   const [kitchenNote, setKitchenNote] = useKitchenNote(session);
   const [isSending, setSending] = useState(false);
+  /** The last press in the cart, also of a button that is not ready. */
+  const pressedAt = useRef(0);
   const [isReopening, setReopening] = useState(false);
   const [isCartShown, setCartShown] = useState(false);
   useFloatingPlace({ end: "var(--cart-column-width)" });
@@ -165,9 +167,14 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
       if (lines.length > 0) await sendTableItemsToKitchen({ ...kitchenSend, items: lines });
       // The same button asks for the bill next: whoever presses twice to send does not mean that.
       await wait(SECOND_PRESS_MS);
+
       // What was ordered meanwhile can be sent already.
-      const after = tableStore.getState().sessions[tableId];
-      if (after && tableProgress(after).readyQuantity === 0) await wait(SLOW_PRESS_MS);
+      const hasMore = () => {
+        const now = tableStore.getState().sessions[tableId];
+        return !now || tableProgress(now).readyQuantity > 0;
+      };
+
+      while (performance.now() - pressedAt.current < NEXT_PRESS_MS && !hasMore()) await wait(50);
     });
 
   /** The amount is shown once everything that changes it has reached the server. */
@@ -218,7 +225,12 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
             isPicking={picked !== null}
           />
         </div>
-        <div className={cn("min-h-0 w-full md:flex md:w-auto", isCartShown ? "flex" : "hidden")}>
+        <div
+          className={cn("min-h-0 w-full md:flex md:w-auto", isCartShown ? "flex" : "hidden")}
+          onPointerDown={() => {
+            pressedAt.current = performance.now();
+          }}
+        >
           <TableActions session={session} tableName={tableName} kitchenNote={kitchenNote} confirm={confirm}>
             {({ actionBar, free }) => (
               <TableCart
