@@ -171,6 +171,38 @@ it("is a plain browser's till for everybody but this machine: receipts go to the
   ]);
 });
 
+it("leaves the whole payment free, whatever is still said of the sale before", async () => {
+  setState("cuisine", "off");
+  const page = await openTill(till, undefined, { viewport: { width: 1024, height: 768 } });
+
+  const ring = async () => {
+    await page
+      .getByText(/terrine de campagne/i)
+      .first()
+      .click();
+    await page.getByRole("button", { name: /^Encaisser/ }).click();
+  };
+
+  await ring();
+  await page.getByRole("button", { name: /^TPE externe/ }).click();
+  await ring();
+  const payment = page.getByRole("dialog", { name: "Encaisser" });
+  await payment.getByRole("button", { name: /^Espèces/ }).waitFor();
+  await page.getByText(/^Bon cuisine non imprime/).waitFor();
+
+  const covered = await payment.getByRole("button").evaluateAll((buttons) =>
+    buttons
+      .filter((button) => {
+        const { left, top, width, height } = button.getBoundingClientRect();
+        return !button.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+      })
+      .map((button) => button.textContent),
+  );
+
+  expect(covered).toEqual([]);
+  await page.context().close();
+});
+
 it("goes on selling while tickets wait for a printer without paper", async () => {
   const sockets: Socket[] = [];
   const jammed = createServer((socket) => sockets.push(socket.pause().on("error", () => undefined)));

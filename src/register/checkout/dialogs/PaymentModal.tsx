@@ -8,6 +8,7 @@ import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { useToastsAtFoot } from "@/ui/toasts";
 import { guardedNavigate } from "@/ui/unsaved";
 import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
 import { type CartPanelRequest, cartPanelRequestStore } from "../../cart/cartPanelRequestStore";
@@ -128,6 +129,9 @@ export function PaymentModal(props: PaymentModalProps) {
   const canSplit =
     useStore(businessStore, ({ features }) => isPaymentOffered("MIXED", toggles, features)) &&
     onSplitFromItem !== undefined;
+
+  // What is still said of the sale before would lie on the ways to pay.
+  useToastsAtFoot();
 
   return (
     <DialogFrame
