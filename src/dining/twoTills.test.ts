@@ -255,6 +255,40 @@ it("lets the new till count what a guest has given of a part that the former one
   expect(booked()).toBe(30.8);
 });
 
+it("does not say that nothing was taken when another till takes the table over while its last guest pays", async () => {
+  const { deviceId } = await at("terrace");
+  const bar = await at("bar");
+  await soupAndSalmon(bar);
+  await bar.tell();
+  const [{ getClient }, { notifStore }] = await Promise.all([
+    import("@/core/http/client"),
+    import("@/core/notify/notifStore"),
+  ]);
+
+  let isTaken = false;
+
+  // The other till is quicker than the answer that says what is owed.
+  getClient().interceptors.response.use(async (answer) => {
+    if (!isTaken && answer.config.method === "get" && answer.config.url?.includes("/orders")) {
+      isTaken = true;
+      await demoClient(backEnd, "claire", deviceId)("POST", "/api/admin/table-holds/take", {
+        deviceId,
+        fromDeviceId: bar.deviceId,
+        tableId: TABLE,
+      });
+      await bar.tell();
+    }
+
+    return answer;
+  });
+  expect(await bar.pay(["Soupe", "Saumon"], "CASH", 30.8)).toBe("part");
+  expect(notifStore.getState().notifs.at(-1)?.message).toMatch(/la table continue sur .*, avec les 30,80.€ reçus ici/);
+
+  const terrace = await at("terrace");
+  expect(terrace.session()?.guestPart?.legs).toEqual([{ method: "CASH", amount: 30.8 }]);
+  expect(drawerOf(bar.deviceId)).toBe(30.8);
+});
+
 it("brings the same guests together whom two waiters seated at once, each at a till of their own", async () => {
   const bar = await at("bar");
   await soupAndSalmon(bar);

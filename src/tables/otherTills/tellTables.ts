@@ -326,8 +326,11 @@ export async function isStillServedHere(tableId: string): Promise<boolean | "pas
   if (ConnectionStore.getState().isServerReachable)
     await Promise.race([tellTables({ isAsked: true }), wait(BEFORE_PAYMENT_MS)]);
   if (tableStore.getState().sessions[tableId]) return true;
-  return passedOn.has(tableId) && "passed on";
+  return isPassedOn(tableId) && "passed on";
 }
+
+/** Since the payment began that asked `isStillServedHere`. */
+export const isPassedOn = (tableId: string): boolean => passedOn.has(tableId);
 
 let isRunning = false;
 

@@ -8,7 +8,7 @@ import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { flushTableChanges } from "@/kitchen/table/flushTable";
-import { isStillServedHere, tellTables } from "@/tables/otherTills/tellTables";
+import { isPassedOn, isStillServedHere, tellTables } from "@/tables/otherTills/tellTables";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
 import { amountForPoints, amountForSelection, unconfirmedOrderIds } from "@/tables/rules/totals";
@@ -354,6 +354,8 @@ async function takeRest(
   const session = sessionOf(tableId);
 
   if (!session) {
+    // Another till took it over at this moment, with what the guest has given. That was told.
+    if (isPassedOn(tableId)) return "part";
     toast(tr("Cette table a déjà été encaissée ailleurs : rien n’a été encaissé."), "info");
     return "closed";
   }
