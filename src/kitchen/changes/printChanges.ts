@@ -73,11 +73,23 @@ function headOf({ after, said: { table } }: MadeChange): {
 const isToMake = ({ name, options }: PaperLine) =>
   name.startsWith(ADDED_LINE_PREFIX) || options.some((option) => option.name === NOW);
 
+/** A ticket of which nothing has come out: nobody has to be told that its dishes go. */
+function takeUnprinted({ id }: Order): boolean {
+  const isWaiting = readKitchenRetryQueue().some(
+    ({ orderId, owned, isFirstTry, isDoubted, sending, printedRoutes }) =>
+      orderId === id && owned && !isFirstTry && !isDoubted && !sending && printedRoutes.length === 0,
+  );
+
+  if (isWaiting) removeKitchenRetry(id);
+  return isWaiting;
+}
+
 /**
  * One ticket for what was changed together. It stands in the queue as soon as this is called. Never fails: whoever is
  * there is told.
  */
-export async function printKitchenModification(changes: readonly MadeChange[]): Promise<void> {
+export async function printKitchenModification(made: readonly MadeChange[]): Promise<void> {
+  const changes = made.filter(({ after }) => after.status !== "CANCELLED" || !takeUnprinted(after));
   const lines = changes.flatMap((change) => {
     const papers = papersOf(change.after.id);
     return paperOf(change).map((line) => (isToMake(line) ? line : { ...line, papers }));
@@ -107,17 +119,6 @@ export async function printKitchenModification(changes: readonly MadeChange[]): 
     label,
     changes.some(({ isDoubted }) => isDoubted),
   );
-}
-
-/** A ticket of which nothing has come out: nobody has to be told that its dishes go. */
-function takeUnprinted({ id }: Order): boolean {
-  const isWaiting = readKitchenRetryQueue().some(
-    ({ orderId, owned, isFirstTry, isDoubted, sending, printedRoutes }) =>
-      orderId === id && owned && !isFirstTry && !isDoubted && !sending && printedRoutes.length === 0,
-  );
-
-  if (isWaiting) removeKitchenRetry(id);
-  return isWaiting;
 }
 
 /**

@@ -163,13 +163,20 @@ export const isTicketOfRestaurant = (
   current: string | null | undefined,
 ): boolean => !restaurantId || isSameRestaurant(restaurantId, current ?? null);
 
+const ordersOf = ({ orderId, soldAs = orderId, order: { changedOrderIds = [] } }: KitchenRetryEntry) => [
+  soldAs,
+  ...changedOrderIds,
+];
+
 /**
  * The tickets of the same order or table that wait since before this one. They come out first: a cook who reads that a
- * dish is cancelled, and then its first ticket, makes it all the same.
+ * dish is cancelled, and then its first ticket, makes it all the same. Its guests may have changed tables in between.
  */
 export function waitingBefore(ticket: KitchenRetryEntry, entries = queue.read()): KitchenRetryEntry[] {
-  const isOfSamePlace = ({ label, restaurantId }: KitchenRetryEntry) =>
-    label === ticket.label && restaurantId === ticket.restaurantId;
+  const orderIds = ordersOf(ticket);
+  const isOfSamePlace = (entry: KitchenRetryEntry) =>
+    entry.restaurantId === ticket.restaurantId &&
+    (entry.label === ticket.label || ordersOf(entry).some((id) => orderIds.includes(id)));
   const isEarlier = ({ firstFailedAt, isFirstTry }: KitchenRetryEntry) =>
     firstFailedAt <= ticket.firstFailedAt && !isFirstTry;
 
