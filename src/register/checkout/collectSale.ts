@@ -18,7 +18,7 @@ import { tellTrouble } from "@/payments/collect/tellTrouble";
 import { clearSoldCart, isCartHere } from "./endedSales";
 import { finishPaidSale, paymentOf, showLoyaltyResultOnDisplay } from "./finishSale";
 import { withKitchenWord } from "./kitchenWord";
-import { withReceivedParts } from "./receivedParts";
+import { withReceivedParts } from "./withReceivedParts";
 import type { Sale } from "./sale";
 
 /** The counter's name among the collectors. */

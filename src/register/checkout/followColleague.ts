@@ -18,7 +18,7 @@ import { catalogStore } from "../catalog/catalogStore";
 import { loadOrderIntoCart } from "../page/editedOrder";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { hasEarlierPayment } from "./earlierPayment";
-import { withReceivedParts } from "./receivedParts";
+import { withReceivedParts } from "./withReceivedParts";
 import type { Sale } from "./sale";
 import { OrderChanged } from "./writeEdit";
 

@@ -42,7 +42,7 @@ import { wait } from "@/core/lib/wait";
 import { followColleague } from "./followColleague";
 import { changedPrices, followNewPrices, TotalChanged } from "./newPrices";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
-import { withReceivedParts } from "./receivedParts";
+import { withReceivedParts } from "./withReceivedParts";
 import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
 import { createSaleOrder, PaidBefore } from "./saleKey";
 import { writeEdit } from "./writeEdit";
