@@ -31,6 +31,9 @@ export interface KitchenTicketRecord {
       options?: unknown[];
       orderNumber?: string;
       calls?: string;
+      orderId?: string;
+      /** Nothing is left of the line's order. */
+      isOrderGone?: boolean;
     }>;
   };
   /** The till that prints it, or has. */
@@ -199,6 +202,8 @@ export function tellKitchen(desk: Desk, before: OrderRecord, after: OrderRecord,
     (line) => ({
       ...line,
       orderNumber: after.displayOrderNumber,
+      orderId: after.id,
+      ...(after.status === "CANCELLED" ? { isOrderGone: true } : {}),
     }),
   );
 
@@ -216,6 +221,7 @@ export function tellKitchen(desk: Desk, before: OrderRecord, after: OrderRecord,
     eventId: id,
     mayGrow: true,
     place: place.label,
+    orderId: after.id,
     changedAt: desk.deviceId ?? null,
   });
 }

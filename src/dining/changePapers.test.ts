@@ -283,46 +283,53 @@ describe.each([
     });
 
     /** The printer has not answered: the ticket waits for it. */
-    const untilLate = () =>
-      vi.waitFor(() => expect(readKitchenRetryQueue().map(({ isFirstTry = false }) => isFirstTry)).toEqual([false]));
+    const untilLate = (waiting = 1) =>
+      vi.waitFor(() =>
+        expect(readKitchenRetryQueue().map(({ isFirstTry = false }) => isFirstTry)).toEqual(
+          Array.from({ length: waiting }, () => false),
+        ),
+      );
 
-    it.runIf(plain)(
-      "a change comes out after the ticket that waited for its printer, also once the guests have moved",
-      async () => {
-        shell.setState(KITCHEN, "off");
-        const colas = tableStore.getState().addLinesToTable(T1, [{ ...COLA, quantity: 2 }]);
-        await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items: colas });
-        await untilLate();
-        await transferTable(T1, T2);
-        const cola = tableStore.getState().sessions[T2]?.items.find(({ menuItemId }) => menuItemId === "cola");
-        if (!cola) throw new Error("The cola has not moved");
-        stageLineCancel(T2, cola, 1, "Trop");
-        shell.setState(KITCHEN, "ok");
-        expect(await sendTableModifications(T2)).toBe(1);
-        await papers();
-        await vi.waitFor(async () =>
-          expect(await printed()).toEqual([expect.stringMatching(/2x Cola/), expect.stringMatching(/1x RETIRE: Cola/)]),
-        );
-      },
-    );
+    it("a change comes out after the ticket that waited for its printer, also once the guests have moved", async () => {
+      shell.setState(KITCHEN, "off");
+      const colas = tableStore.getState().addLinesToTable(T1, [{ ...COLA, quantity: 2 }]);
+      await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items: colas });
+      await untilLate();
+      await transferTable(T1, T2);
+      const cola = tableStore.getState().sessions[T2]?.items.find(({ menuItemId }) => menuItemId === "cola");
+      if (!cola) throw new Error("The cola has not moved");
+      stageLineCancel(T2, cola, 1, "Trop");
+      shell.setState(KITCHEN, "ok");
+      expect(await sendTableModifications(T2)).toBe(1);
+      await papers();
+      await vi.waitFor(async () =>
+        expect(await printed()).toEqual([expect.stringMatching(/2x Cola/), expect.stringMatching(/1x RETIRE: Cola/)]),
+      );
+    });
 
-    it.runIf(plain)("a dish that is cancelled before its ticket came out is not taken from another guest", async () => {
-      const send = async () => {
-        const [cola] = tableStore.getState().addLinesToTable(T1, [COLA]);
+    it("a dish that is cancelled before its ticket came out is not taken from another guest", async () => {
+      const send = async (quantity: number) => {
+        const [cola] = tableStore.getState().addLinesToTable(T1, [{ ...COLA, quantity }]);
         if (!cola) throw new Error("Nothing was ordered");
         await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items: [cola] });
         return cola.id;
       };
 
-      await send();
+      await send(1);
       expect(await papers()).toEqual([expect.stringMatching(/1x Cola/)]);
       shell.setState(KITCHEN, "off");
-      const id = await send();
+      const id = await send(2);
       await untilLate();
-      const second = tableStore.getState().sessions[T1]?.items.find((line) => line.id === id);
-      if (!second) throw new Error("The second cola is not on the table");
-      stageLineCancel(T1, second, 1, "Trop");
-      expect(await sendTableModifications(T1)).toBe(1);
+
+      for (const waiting of [2, 0]) {
+        const others = tableStore.getState().sessions[T1]?.items.find((line) => line.id === id);
+        if (!others) throw new Error("The other colas are not on the table");
+        stageLineCancel(T1, others, 1, "Trop");
+        expect(await sendTableModifications(T1)).toBe(1);
+        await vi.waitFor(() => expect(readKitchenRetryQueue()).toHaveLength(waiting), 5000);
+        if (waiting > 0) await untilLate(waiting);
+      }
+
       shell.setState(KITCHEN, "ok");
       await processKitchenRetryQueue(Date.now() + 60_000);
       await catchUpWaiterKitchenTickets();

@@ -33,6 +33,7 @@ const ticketLines = (order: OrderRecord) =>
       name,
       quantity,
       orderNumber: order.displayOrderNumber,
+      orderId: order.id,
       options: [
         ...(isHeld ? [HELD_OPTION] : []),
         ...options,

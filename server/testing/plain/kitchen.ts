@@ -67,7 +67,16 @@ export const KITCHEN: Differences = [
   },
   {
     at: `POST ${EVENTS}/:id/kitchen-claim`,
-    lacks: ["alreadyPrinted", "orderNumber", "serviceMode", "source", "kitchenNote", "comboMenuId", "isForAll"],
+    lacks: [
+      "alreadyPrinted",
+      "orderNumber",
+      "serviceMode",
+      "source",
+      "kitchenNote",
+      "comboMenuId",
+      "isForAll",
+      "orderId",
+    ],
   },
   { at: `POST ${EVENTS}/:id/kitchen-done`, isMissing: true },
   {

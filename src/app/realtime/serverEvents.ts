@@ -104,9 +104,9 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
     if (orderId) ordersStore.getState().onOrderRefunded(orderId);
   },
   "table-bill:kitchen-ticket": (payload) => {
-    const { eventId, mayGrow, changedAt, place } = asRecord(payload);
+    const { eventId, mayGrow, changedAt, place, orderId } = asRecord(payload);
     if (typeof eventId !== "string") return;
-    hearOfKitchenTicket(eventId, mayGrow === true, asText(place));
+    hearOfKitchenTicket(eventId, mayGrow === true, asText(place), asText(orderId));
     if (changedAt === getDeviceId()) watchKitchenChange(eventId, asText(place) ?? "");
   },
   "table-hold:changed": onOpenTablesChanged,

@@ -11,7 +11,7 @@ import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
-import { readKitchenRetryQueue, removeKitchenRetry } from "@/kitchen/queue/kitchenRetryQueue";
+import { takeUnprinted } from "@/kitchen/queue/kitchenRetryQueue";
 import { autoPrintKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
 import { papersOf } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
@@ -73,29 +73,21 @@ function headOf({ after, said: { table } }: MadeChange): {
 const isToMake = ({ name, options }: PaperLine) =>
   name.startsWith(ADDED_LINE_PREFIX) || options.some((option) => option.name === NOW);
 
-/** A ticket of which nothing has come out: nobody has to be told that its dishes go. */
-function takeUnprinted({ id }: Order): boolean {
-  const isWaiting = readKitchenRetryQueue().some(
-    ({ orderId, owned, isFirstTry, isDoubted, sending, printedRoutes }) =>
-      orderId === id && owned && !isFirstTry && !isDoubted && !sending && printedRoutes.length === 0,
-  );
-
-  if (isWaiting) removeKitchenRetry(id);
-  return isWaiting;
-}
-
 /**
  * One ticket for what was changed together. It stands in the queue as soon as this is called. Never fails: whoever is
  * there is told.
  */
 export async function printKitchenModification(made: readonly MadeChange[]): Promise<void> {
-  const changes = made.filter(({ after }) => after.status !== "CANCELLED" || !takeUnprinted(after));
+  const changes = made
+    .filter(({ after }) => after.status !== "CANCELLED" || !takeUnprinted(after.id))
+    .map((change) => ({ ...change, lines: paperOf(change) }))
+    .filter(({ lines }) => lines.length > 0);
   const lines = changes.flatMap((change) => {
     const papers = papersOf(change.after.id);
-    return paperOf(change).map((line) => (isToMake(line) ? line : { ...line, papers }));
+    return change.lines.map((line) => (isToMake(line) ? line : { ...line, papers }));
   });
   const [first] = changes;
-  if (!first || lines.length === 0) return;
+  if (!first) return;
   const { head, label } = headOf(first);
   const { source, serviceMode } = first.after;
   const id = `mod-${uuid()}`;
@@ -129,7 +121,7 @@ export async function printKitchenModification(made: readonly MadeChange[]): Pro
 export async function printTakenBack(order: Order, itemIds: readonly string[] = []): Promise<void> {
   if (knowsAdditions() || !isInKitchen(order)) return;
   const isWhole = itemIds.length === 0;
-  if (isWhole && takeUnprinted(order)) return;
+  if (isWhole && takeUnprinted(order.id)) return;
   // The cooks have read already that the others go.
   const before = withoutTakenBack(order);
   if (!isWhole) keepTakenBack(order, itemIds);

@@ -12,7 +12,13 @@ import { linesCalledHere } from "@/kitchen/changes/queuedCalls";
 import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { waiterTicketId } from "@/kitchen/queue/kitchenPrintClaims";
 import { markKitchenPrintDone, printWaitingTicket } from "@/kitchen/queue/kitchenRetries";
-import { type KitchenRetryEntry, readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
+import {
+  type KitchenRetryEntry,
+  ordersOfTicket,
+  readDonePending,
+  readKitchenRetryQueue,
+  takeUnprinted,
+} from "@/kitchen/queue/kitchenRetryQueue";
 import { keepTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
 import {
   claimWaiterTicket,
@@ -50,6 +56,9 @@ export interface WaiterKitchenTicket {
     comboMenuId?: string;
     orderNumber?: string;
     calls?: string;
+    /** The order that it belongs to, and whether that was cancelled as a whole. */
+    orderId?: string;
+    isOrderGone?: boolean;
   }>;
 }
 
@@ -76,6 +85,10 @@ export const ticketItems = (
     courseNumber: null,
   }));
 
+const ordersOf = ({ lines }: WaiterKitchenTicket): string[] => [
+  ...new Set(lines.flatMap(({ orderId }) => orderId ?? [])),
+];
+
 export const buildWaiterKitchenOrder = (eventId: string, at: string, ticket: WaiterKitchenTicket): KitchenOrder => ({
   id: waiterTicketId(eventId),
   orderNumber: "",
@@ -91,6 +104,7 @@ export const buildWaiterKitchenOrder = (eventId: string, at: string, ticket: Wai
   ...(ticket.kind === "ANNULATION"
     ? { kitchenCancellation: { reason: ticket.reason ?? "" } }
     : { kitchenModification: true }),
+  ...(ordersOf(ticket).length > 0 ? { changedOrderIds: ordersOf(ticket) } : {}),
   items: ticketItems(eventId, at, ticket.lines),
 });
 
@@ -146,8 +160,14 @@ async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Ta
   try {
     if (!claim.ticket) throw new Error("The claim was granted without a ticket");
     const ticket = claim.ticket as WaiterKitchenTicket;
+    const unprinted = new Set(
+      ordersOf({ ...ticket, lines: ticket.lines.filter(({ isOrderGone }) => isOrderGone) }).filter(takeUnprinted),
+    );
     // The time of a held dish came at the server, while this till could not reach it and called for the dish itself.
-    const lines = ticket.lines.filter(({ calls }) => !calls || !calledHere.has(calls));
+    const lines = ticket.lines.filter(
+      ({ calls, orderId }) => !(calls && calledHere.has(calls)) && !(orderId && unprinted.has(orderId)),
+    );
+
     if (lines.length === 0) return { printed: markKitchenPrintDone(waiterTicketId(eventId)) };
     const order = buildWaiterKitchenOrder(eventId, asText(claim.at) ?? new Date().toISOString(), { ...ticket, lines });
     if (printer.planKitchenTickets(order).length > 0) return { printed: printClaimed(eventId, order, printer) };
@@ -200,24 +220,27 @@ export async function claimWaiterKitchenTicket(eventId: string): Promise<void> {
 const GROWTH_MS = 1000;
 const growing = new Map<string, ReturnType<typeof setTimeout>>();
 
-/** What waits here for paper of the order or table that was changed. */
-function waitingOf(place: string): KitchenRetryEntry[] {
+/** What waits here for paper of the order or table that was changed. Its guests may have changed tables since. */
+function waitingOf(place: string, changedId?: string): KitchenRetryEntry[] {
   const name = place.startsWith("#") ? place.slice(1) : tableLabel(place);
-  return readKitchenRetryQueue().filter(({ label, isFirstTry }) => label === name && !isFirstTry);
+
+  return readKitchenRetryQueue().filter(
+    (entry) => !entry.isFirstTry && (entry.label === name || (changedId && ordersOfTicket(entry).includes(changedId))),
+  );
 }
 
 /** The server has a ticket for whoever can print it. One that may grow is taken once nothing more comes. */
-export function hearOfKitchenTicket(eventId: string, mayGrow: boolean, place = ""): void {
+export function hearOfKitchenTicket(eventId: string, mayGrow: boolean, place = "", orderId?: string): void {
   const take = async () => {
     growing.delete(eventId);
     if (await takeTicket(eventId)) return;
     // Another till has the change: the cook should read it beside the first ticket, not minutes before.
-    for (const entry of waitingOf(place)) await printWaitingTicket(entry).catch(() => undefined);
+    for (const entry of waitingOf(place, orderId)) await printWaitingTicket(entry).catch(() => undefined);
   };
 
   clearTimeout(growing.get(eventId));
   // With the first ticket still here this till takes it at once: any other one could print it first.
-  if (mayGrow && waitingOf(place).length === 0) growing.set(eventId, setTimeout(take, GROWTH_MS));
+  if (mayGrow && waitingOf(place, orderId).length === 0) growing.set(eventId, setTimeout(take, GROWTH_MS));
   else void take();
 }
 

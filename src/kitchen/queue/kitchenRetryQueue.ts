@@ -163,24 +163,43 @@ export const isTicketOfRestaurant = (
   current: string | null | undefined,
 ): boolean => !restaurantId || isSameRestaurant(restaurantId, current ?? null);
 
-const ordersOf = ({ orderId, soldAs = orderId, order: { changedOrderIds = [] } }: KitchenRetryEntry) => [
-  soldAs,
-  ...changedOrderIds,
-];
+/** The orders whose dishes a ticket sends or changes. */
+export const ordersOfTicket = ({
+  orderId,
+  soldAs = orderId,
+  order: { changedOrderIds = [] },
+}: KitchenRetryEntry): string[] => [soldAs, ...changedOrderIds];
 
 /**
  * The tickets of the same order or table that wait since before this one. They come out first: a cook who reads that a
  * dish is cancelled, and then its first ticket, makes it all the same. Its guests may have changed tables in between.
  */
 export function waitingBefore(ticket: KitchenRetryEntry, entries = queue.read()): KitchenRetryEntry[] {
-  const orderIds = ordersOf(ticket);
+  const orderIds = ordersOfTicket(ticket);
   const isOfSamePlace = (entry: KitchenRetryEntry) =>
     entry.restaurantId === ticket.restaurantId &&
-    (entry.label === ticket.label || ordersOf(entry).some((id) => orderIds.includes(id)));
+    (entry.label === ticket.label || ordersOfTicket(entry).some((id) => orderIds.includes(id)));
   const isEarlier = ({ firstFailedAt, isFirstTry }: KitchenRetryEntry) =>
     firstFailedAt <= ticket.firstFailedAt && !isFirstTry;
 
   return entries.filter((entry) => entry.orderId !== ticket.orderId && isOfSamePlace(entry) && isEarlier(entry));
+}
+
+/**
+ * Takes out the first ticket of an order, when nothing of it has come out, with what was to change it: nobody has to be
+ * told that its dishes go.
+ */
+export function takeUnprinted(id: string): boolean {
+  const entries = queue.read();
+  const isUnprinted = ({ owned, isFirstTry, isDoubted, sending, printedRoutes }: KitchenRetryEntry) =>
+    owned && !isFirstTry && !isDoubted && !sending && printedRoutes.length === 0;
+  const isFirst = ({ orderId, soldAs }: KitchenRetryEntry) => orderId === id || soldAs === id;
+  const isItsChange = ({ order: { changedOrderIds = [] } }: KitchenRetryEntry) =>
+    changedOrderIds.length > 0 && changedOrderIds.every((orderId) => orderId === id);
+
+  if (!entries.some((entry) => isFirst(entry) && isUnprinted(entry))) return false;
+  writeQueue(entries.filter((entry) => !isUnprinted(entry) || !(isFirst(entry) || isItsChange(entry))));
+  return true;
 }
 
 /** Whether another till could print it before what this one still has to print of the same order. */
