@@ -32,8 +32,6 @@ export interface KitchenTicketRecord {
       orderNumber?: string;
       calls?: string;
       orderId?: string;
-      /** Nothing is left of the line's order. */
-      isOrderGone?: boolean;
     }>;
   };
   /** The till that prints it, or has. */
@@ -203,7 +201,6 @@ export function tellKitchen(desk: Desk, before: OrderRecord, after: OrderRecord,
       ...line,
       orderNumber: after.displayOrderNumber,
       orderId: after.id,
-      ...(after.status === "CANCELLED" ? { isOrderGone: true } : {}),
     }),
   );
 

@@ -18,10 +18,12 @@ import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTick
 import { reprintKitchenTicket } from "@/kitchen/queue/kitchenBacklog";
 import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
 import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
+import { doubtedTicket } from "@/kitchen/queue/printTicket";
+import { giveUpTicket } from "@/kitchen/queue/ticketsToCheck";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { sendTableModifications, stageLineCancel, stageLineOptions } from "@/kitchen/table/tableChanges";
 import { ordersStore } from "@/orders/ordersStore";
-import { KITCHEN, openInShell } from "@/printing/testing/shell";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { CartStore } from "@/register/cart/CartStore";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { processOrder } from "@/register/checkout/processOrder";
@@ -67,7 +69,12 @@ describe.each([
   afterAll(() => backEnd.dispose());
   beforeEach(() => {
     shell = openInShell();
-    deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: true, printerKitchen: KITCHEN });
+    deviceSettingsStore.setState({
+      autoPrintMode: "none",
+      autoPrintKitchen: true,
+      printerKitchen: KITCHEN,
+      kitchenPrinterRoutes: [],
+    });
     tableStore.setState({ sessions: {} });
     notifStore.setState({ notifs: [] });
   });
@@ -334,6 +341,79 @@ describe.each([
       await processKitchenRetryQueue(Date.now() + 60_000);
       await catchUpWaiterKitchenTickets();
       expect([await printed(), readKitchenRetryQueue()]).toEqual([[expect.stringMatching(/1x Cola/)], []]);
+    });
+
+    it("a dish whose paper may be out is called off, though somebody wanted that paper once more in vain", async () => {
+      const [cola] = tableStore.getState().addLinesToTable(T1, [COLA]);
+      const order =
+        cola && (await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items: [cola] }));
+
+      if (!order) throw new Error("Nothing was ordered");
+      await printed();
+      giveUpTicket(doubtedTicket({ ...order, kitchenTableName: "T1" }, "T1"));
+      shell.setState(KITCHEN, "off");
+      await expect(reprintKitchenTicket(order)).rejects.toThrow("injoignable");
+      expect(await cancelTable(T1)).toBe(true);
+      shell.setState(KITCHEN, "ok");
+      await catchUpWaiterKitchenTickets();
+      await processKitchenRetryQueue(Date.now() + 60_000);
+      await vi.waitFor(async () => expect((await printed()).join()).toMatch(/1x Cola.*RETIRE: Cola/));
+    });
+
+    it("a cancelled table is called off where its papers are, and nowhere else", async () => {
+      const zone = (name: string, printerPath: string, productIds: string[]) => ({
+        id: name,
+        name,
+        printerPath,
+        productIds,
+        categoryIds: [],
+        copies: 1,
+        enabled: true,
+      });
+
+      const kitchenPrinterRoutes = [zone("Cuisine", KITCHEN, ["frites"]), zone("Bar", COUNTER, ["cola"])];
+      deviceSettingsStore.setState({ printerKitchen: null, kitchenPrinterRoutes });
+      shell.setState(COUNTER, "off");
+      const items = tableStore.getState().addLinesToTable(T1, [{ ...COLA, quantity: 2 }, FRITES]);
+      await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items });
+      // The first try still runs.
+      expect(await cancelTable(T1)).toBe(true);
+      await catchUpWaiterKitchenTickets();
+      await vi.waitFor(() => untilLate(2), 10_000);
+      shell.setState(COUNTER, "ok");
+      await processKitchenRetryQueue(Date.now() + 60_000);
+      expect((await printed()).join()).toMatch(/3x Frites.*RETIRE: Frites/);
+      expect(shell.tickets(COUNTER)).toEqual([]);
+    });
+
+    it.each([
+      ["as all of its order", []],
+      ["and the rest of its order is cancelled", [/3x RETIRE: Thé/]],
+    ])("a dish that waits for its printer is made though it goes to another table, %s", async (_what, rest) => {
+      const cancel = async (tableId: string, id: string) => {
+        const line = tableStore.getState().sessions[tableId]?.items.find(({ menuItemId }) => menuItemId === id);
+        if (!line) throw new Error(`${id} is not on the table`);
+        stageLineCancel(tableId, line, line.quantity, "Trop");
+        expect(await sendTableModifications(tableId)).toBe(1);
+      };
+
+      shell.setState(KITCHEN, "off");
+      const teas = rest.length > 0 ? [{ ...TEA, quantity: 3 }] : [];
+      const items = tableStore.getState().addLinesToTable(T1, [COLA, ...teas]);
+      await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items });
+      await untilLate();
+      const cola = tableStore.getState().sessions[T1]?.items.find(({ menuItemId }) => menuItemId === "cola");
+      expect(cola && (await transferTableLine(T1, cola, 1, T2, "T2"))).toBe(true);
+      if (rest.length > 0) await cancel(T1, "the");
+      await vi.waitFor(() => untilLate(1 + rest.length), 5000);
+      shell.setState(KITCHEN, "ok");
+      await processKitchenRetryQueue(Date.now() + 60_000);
+      await cancel(T2, "cola");
+      await vi.waitFor(async () => {
+        await papers();
+        const said = [/1x Cola/, ...rest, /1x RETIRE: Cola .*Bon: TABLE T1/];
+        expect(await printed()).toEqual(said.map((line) => expect.stringMatching(line)));
+      });
     });
 
     it("a dish that got no answer and belongs to another table is made once, for that table", async () => {

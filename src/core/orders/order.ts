@@ -104,6 +104,7 @@ export interface OrderItem {
   papers?: DishPapers;
   /** On tickets of a table, which may be about several of its orders: the one that the dish is in. */
   orderNumber?: string;
+  orderId?: string;
   note?: string;
   firedAt: string | null;
   courseNumber: number | null;

@@ -11,7 +11,6 @@ import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
-import { takeUnprinted } from "@/kitchen/queue/kitchenRetryQueue";
 import { autoPrintKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
 import { papersOf } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
@@ -78,13 +77,11 @@ const isToMake = ({ name, options }: PaperLine) =>
  * there is told.
  */
 export async function printKitchenModification(made: readonly MadeChange[]): Promise<void> {
-  const changes = made
-    .filter(({ after }) => after.status !== "CANCELLED" || !takeUnprinted(after.id))
-    .map((change) => ({ ...change, lines: paperOf(change) }))
-    .filter(({ lines }) => lines.length > 0);
+  const changes = made.map((change) => ({ ...change, lines: paperOf(change) })).filter(({ lines }) => lines.length > 0);
   const lines = changes.flatMap((change) => {
     const papers = papersOf(change.after.id);
-    return change.lines.map((line) => (isToMake(line) ? line : { ...line, papers }));
+    const orderId = change.after.id;
+    return change.lines.map((line) => (isToMake(line) ? { ...line, orderId } : { ...line, orderId, papers }));
   });
   const [first] = changes;
   if (!first) return;
@@ -121,7 +118,6 @@ export async function printKitchenModification(made: readonly MadeChange[]): Pro
 export async function printTakenBack(order: Order, itemIds: readonly string[] = []): Promise<void> {
   if (knowsAdditions() || !isInKitchen(order)) return;
   const isWhole = itemIds.length === 0;
-  if (isWhole && takeUnprinted(order.id)) return;
   // The cooks have read already that the others go.
   const before = withoutTakenBack(order);
   if (!isWhole) keepTakenBack(order, itemIds);

@@ -17,7 +17,6 @@ import {
   ordersOfTicket,
   readDonePending,
   readKitchenRetryQueue,
-  takeUnprinted,
 } from "@/kitchen/queue/kitchenRetryQueue";
 import { keepTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
 import {
@@ -56,9 +55,7 @@ export interface WaiterKitchenTicket {
     comboMenuId?: string;
     orderNumber?: string;
     calls?: string;
-    /** The order that it belongs to, and whether that was cancelled as a whole. */
     orderId?: string;
-    isOrderGone?: boolean;
   }>;
 }
 
@@ -80,6 +77,7 @@ export const ticketItems = (
     ...(line.papers ? { papers: line.papers } : {}),
     ...(line.comboMenuId ? { comboMenuId: line.comboMenuId } : {}),
     ...(line.orderNumber ? { orderNumber: line.orderNumber } : {}),
+    ...(line.orderId ? { orderId: line.orderId } : {}),
     isHeld: false,
     firedAt: at,
     courseNumber: null,
@@ -160,13 +158,8 @@ async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Ta
   try {
     if (!claim.ticket) throw new Error("The claim was granted without a ticket");
     const ticket = claim.ticket as WaiterKitchenTicket;
-    const unprinted = new Set(
-      ordersOf({ ...ticket, lines: ticket.lines.filter(({ isOrderGone }) => isOrderGone) }).filter(takeUnprinted),
-    );
     // The time of a held dish came at the server, while this till could not reach it and called for the dish itself.
-    const lines = ticket.lines.filter(
-      ({ calls, orderId }) => !(calls && calledHere.has(calls)) && !(orderId && unprinted.has(orderId)),
-    );
+    const lines = ticket.lines.filter(({ calls }) => !(calls && calledHere.has(calls)));
 
     if (lines.length === 0) return { printed: markKitchenPrintDone(waiterTicketId(eventId)) };
     const order = buildWaiterKitchenOrder(eventId, asText(claim.at) ?? new Date().toISOString(), { ...ticket, lines });

@@ -6,6 +6,7 @@ import { fetchOrder } from "@/core/orders/orderService";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
+import { tableStore } from "@/tables/store/tableStore";
 import { claimPrint, kitchenPrintClaims, releasePrint, sendDone } from "./kitchenPrintClaims";
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
 import {
@@ -133,15 +134,22 @@ async function retryUnclaimed(entry: KitchenRetryEntry): Promise<void> {
   return isOurs ? markKitchenPrintDone(orderId) : giveBack(orderId, claim.token);
 }
 
+/** Its last dish may be at another table already: until that is answered, nobody knows in which order. */
+const isMoving = (orderId: string) =>
+  Object.values(tableStore.getState().sessions).some(({ items }) =>
+    items.some(({ openMove, backendOrderId }) => openMove && backendOrderId === orderId),
+  );
+
 /** Nobody cooks what was cancelled meanwhile. A ticket that says so itself has to come out. */
-async function isCancelled({ order, soldAs = order.id }: KitchenRetryEntry): Promise<boolean> {
+async function isCancelled({ order, soldAs = order.id, movedTo = [] }: KitchenRetryEntry): Promise<boolean> {
   if (order.kitchenCancellation) return false;
-  return (await fetchOrder(soldAs).catch(() => undefined))?.status === "CANCELLED";
+  const orders = await Promise.all([soldAs, ...movedTo].map((id) => fetchOrder(id).catch(() => undefined)));
+  return orders.every((now) => now?.status === "CANCELLED" && !isMoving(now.id));
 }
 
 async function retryTicket(entry: KitchenRetryEntry): Promise<void> {
   const isStarted = entry.printedRoutes.length > 0 || entry.sending !== undefined;
-  if (await isCancelled(entry)) return removeKitchenRetry(entry.orderId);
+  if (await isCancelled(entry)) return (await import("./cancelledTickets")).dropCancelledTicket(entry);
   if (!entry.owned && !isStarted) return retryUnclaimed(entry);
 
   if (entry.isDoubted) {

@@ -4,6 +4,7 @@ import { reportError } from "@/core/errors/reportError";
 import { asList, asText, isRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
+import { onDishesMoved } from "@/core/orders/movedDishes";
 import { isSameRestaurant } from "@/core/session/restaurantSession";
 import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 
@@ -23,6 +24,8 @@ export interface KitchenRetryEntry {
   label: string;
   /** The server's id of an order that was sold while the server was away. */
   soldAs?: string | undefined;
+  /** The orders that have some of its dishes by now, at other tables. */
+  movedTo?: readonly string[] | undefined;
   /** The order as it is to be printed. */
   order: KitchenOrder;
   /** The restaurant whose staff is told of it. */
@@ -72,7 +75,7 @@ const queue = storedRecords("caisse_kitchen_retry_queue", isEntry, ({ orderId })
 export const readKitchenRetryQueue = queue.read;
 export const watchKitchenRetryQueue = queue.watch;
 
-function writeQueue(entries: readonly KitchenRetryEntry[]): void {
+export function writeQueue(entries: readonly KitchenRetryEntry[]): void {
   if (!queue.write(entries)) reportFull("retryQueue");
 }
 
@@ -81,7 +84,7 @@ export const removeKitchenRetry = (orderId: string): void =>
 
 export type NewKitchenRetry = Omit<
   KitchenRetryEntry,
-  "soldAs" | "firstFailedAt" | "attempts" | "nextAttemptAt" | "sending" | "sendingPaper"
+  "soldAs" | "movedTo" | "firstFailedAt" | "attempts" | "nextAttemptAt" | "sending" | "sendingPaper"
 >;
 
 /** Puts a ticket at the end of the queue. One that waited already goes on with its own age. */
@@ -91,13 +94,14 @@ export function addKitchenRetry(entry: NewKitchenRetry, now = Date.now()): void 
     firstFailedAt = now,
     attempts = 0,
     soldAs,
+    movedTo,
     label,
     zones,
   } = entries.find(({ orderId }) => orderId === entry.orderId) ?? {};
   const sold = soldAs && label ? { soldAs, label } : {};
   writeQueue([
     ...entries.filter(({ orderId }) => orderId !== entry.orderId),
-    { zones, ...entry, ...sold, firstFailedAt, attempts, nextAttemptAt: nextAttempt(attempts, now) },
+    { zones, movedTo, ...entry, ...sold, firstFailedAt, attempts, nextAttemptAt: nextAttempt(attempts, now) },
   ]);
 }
 
@@ -167,8 +171,15 @@ export const isTicketOfRestaurant = (
 export const ordersOfTicket = ({
   orderId,
   soldAs = orderId,
+  movedTo = [],
   order: { changedOrderIds = [] },
-}: KitchenRetryEntry): string[] => [soldAs, ...changedOrderIds];
+}: KitchenRetryEntry): string[] => [soldAs, ...movedTo, ...changedOrderIds];
+
+onDishesMoved((from, to) => {
+  for (const ticket of queue.read())
+    if (ordersOfTicket(ticket).includes(from))
+      change(ticket.orderId, (entry) => ({ ...entry, movedTo: [...(entry.movedTo ?? []), to] }));
+});
 
 /**
  * The tickets of the same order or table that wait since before this one. They come out first: a cook who reads that a
@@ -183,23 +194,6 @@ export function waitingBefore(ticket: KitchenRetryEntry, entries = queue.read())
     firstFailedAt <= ticket.firstFailedAt && !isFirstTry;
 
   return entries.filter((entry) => entry.orderId !== ticket.orderId && isOfSamePlace(entry) && isEarlier(entry));
-}
-
-/**
- * Takes out the first ticket of an order, when nothing of it has come out, with what was to change it: nobody has to be
- * told that its dishes go.
- */
-export function takeUnprinted(id: string): boolean {
-  const entries = queue.read();
-  const isUnprinted = ({ owned, isFirstTry, isDoubted, sending, printedRoutes }: KitchenRetryEntry) =>
-    owned && !isFirstTry && !isDoubted && !sending && printedRoutes.length === 0;
-  const isFirst = ({ orderId, soldAs }: KitchenRetryEntry) => orderId === id || soldAs === id;
-  const isItsChange = ({ order: { changedOrderIds = [] } }: KitchenRetryEntry) =>
-    changedOrderIds.length > 0 && changedOrderIds.every((orderId) => orderId === id);
-
-  if (!entries.some((entry) => isFirst(entry) && isUnprinted(entry))) return false;
-  writeQueue(entries.filter((entry) => !isUnprinted(entry) || !(isFirst(entry) || isItsChange(entry))));
-  return true;
 }
 
 /** Whether another till could print it before what this one still has to print of the same order. */

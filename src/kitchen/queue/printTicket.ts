@@ -15,6 +15,7 @@ import {
   addKitchenRetry,
   isAfterOthers,
   type KitchenRetryEntry,
+  readKitchenRetryQueue,
   removeKitchenRetry,
 } from "./kitchenRetryQueue";
 import { printNoted, whilePrinting } from "./printProgress";
@@ -68,12 +69,19 @@ export async function printKeptTicket(
   printer: KitchenPrinter,
   tries: FirstTries = printer.retryPrint,
 ): Promise<void> {
-  const { orderId, order } = ticket;
+  const { orderId } = ticket;
+  let { order } = ticket;
   // One set for all tries: a copy that is out is not printed again because its neighbour failed.
   const printed = printer.createPrintedCopySet();
 
   const print = async () => {
-    if (order.kitchenModification || order.kitchenCancellation) await printWhatWaitsBefore(orderId);
+    if (order.kitchenModification || order.kitchenCancellation) {
+      await printWhatWaitsBefore(orderId);
+      // What was cancelled before its own ticket came out has left this one.
+      order = readKitchenRetryQueue().find((entry) => entry.orderId === orderId)?.order ?? order;
+      if (order.items.length === 0) return undefined;
+    }
+
     return tries(() => printNoted(orderId, order, printer, printed));
   };
 
@@ -84,6 +92,7 @@ export async function printKeptTicket(
     const isOurs = printed.size > 0 || isAfterOthers(orderId);
     addKitchenRetry({
       ...ticket,
+      order,
       restaurantId: restaurantId(),
       printedRoutes: [...printed],
       ...(token && !isOurs ? {} : { owned: true }),

@@ -1,6 +1,7 @@
 import { onSaleSent } from "@/core/connection/sentSales";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
+import { onDishesMoved } from "@/core/orders/movedDishes";
 import type { DishPapers, PaperPlace } from "@/core/orders/order";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 
@@ -32,10 +33,13 @@ export function notePapers(
   if (all.length > 0) tickets.put({ id, orderIds: noted?.orderIds ?? changedOrderIds, papers: [...distinct.values()] });
 }
 
-onSaleSent((localId, { id }) => {
+function alsoFor(orderId: string, newId: string): void {
   for (const ticket of tickets.read())
-    if (ticket.orderIds.includes(localId)) tickets.put({ ...ticket, orderIds: [...ticket.orderIds, id] });
-});
+    if (ticket.orderIds.includes(orderId)) tickets.put({ ...ticket, orderIds: [...ticket.orderIds, newId] });
+}
+
+onSaleSent((localId, { id }) => alsoFor(localId, id));
+onDishesMoved(alsoFor);
 
 function byDish(papers: readonly KitchenPaper[]): DishPapers {
   const places: Record<string, Array<PaperPlace | null>> = {};

@@ -4,6 +4,7 @@ import { doOnce } from "@/core/http/doOnce";
 import { isDoneLater, mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { uuid } from "@/core/lib/ids";
 import { toast } from "@/core/notify/notifStore";
+import { tellDishesMoved } from "@/core/orders/movedDishes";
 import type { LineDiscount, Order, OrderItem } from "@/core/orders/order";
 import {
   cancelOrderItem,
@@ -503,6 +504,7 @@ function bringOver(
     return false;
   }
 
+  tellDishesMoved(done.at.orderId, orderId);
   moveItemToTable(tableId, line.id, quantity, targetId, { orderId, backendLineId: itemId, emptiedOrderId });
   tellTransferred(line, transfer);
   return true;

@@ -1,0 +1,41 @@
+import type { OrderItem } from "@/core/orders/order";
+import { papersOf } from "@/kitchen/tickets/cooksOfOrder";
+import { claimPrint, releasePrint } from "./kitchenPrintClaims";
+import { type KitchenRetryEntry, ordersOfTicket, readKitchenRetryQueue, writeQueue } from "./kitchenRetryQueue";
+
+/** Whether no paper of an outside order is out: it would have come out at the till that has the right to print it. */
+async function isUntaken(orderId: string): Promise<boolean> {
+  const { token } = await claimPrint(orderId).catch((): { token?: string } => ({}));
+  if (token) await releasePrint(orderId, token);
+  return token !== undefined;
+}
+
+/**
+ * Takes out the first ticket of a cancelled order. What a cook has no paper of is not called off there either: it would
+ * be taken from another guest.
+ */
+export async function dropCancelledTicket(ticket: KitchenRetryEntry): Promise<void> {
+  const { orderId, soldAs = orderId, owned, order, isDoubted, sending, printedRoutes } = ticket;
+  const isKnown = !isDoubted && !order.isReprint && !sending && (owned || (await isUntaken(orderId)));
+  const orderIds = ordersOfTicket(ticket);
+  const out = papersOf(soldAs);
+
+  const calledOff = (dish: OrderItem): OrderItem[] => {
+    if (!dish.orderId || !orderIds.includes(dish.orderId)) return [dish];
+    if (printedRoutes.length === 0) return [];
+    const places = [dish.menuItemId, ...(dish.choices ?? [])].flatMap((product) => out[product ?? ""] ?? []);
+    if (places.length === 0) return [dish];
+    const papers = Object.fromEntries(Object.entries(out).map(([product, at]) => [product, at.filter(Boolean)]));
+    return places.some(Boolean) ? [{ ...dish, papers }] : [];
+  };
+
+  writeQueue(
+    readKitchenRetryQueue().flatMap((entry) => {
+      if (entry.orderId === orderId) return [];
+      if (!isKnown || !(entry.owned || entry.isFirstTry) || entry.sending) return [entry];
+      const items = entry.order.items.flatMap(calledOff);
+      // The page that is at its first try ends it.
+      return items.length > 0 || entry.isFirstTry ? [{ ...entry, order: { ...entry.order, items } }] : [];
+    }),
+  );
+}
