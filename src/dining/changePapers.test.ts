@@ -579,32 +579,34 @@ describe.each([
       });
   });
 
-  if (plain)
-    it.each<[string, (order: Order) => Promise<unknown>, RegExp]>([
-      [
-        "changed",
-        ({ id, items }) =>
-          withKitchenPaper({ orderIds: [id] }, () => adjustOrder(id, { remove: [items[0]?.id ?? ""] }, uuid())),
-        /RETIRE: Frites maison/,
-      ],
-      ["cancelled", (order) => tellTakenBack(order), /RETIRE: Frites maison/],
-      ["printed again", (order) => reprintKitchenTicket(order), /^ \*\*\* DEJA RECU \? .*Frites maison/],
-    ])("a sale of an outage that is %s has the number that its cooks know", async (_how, act, said) => {
-      await backEnd.stop();
-      const sale = ConnectionStore.getState().addToOfflineQueue({ restaurantId, items: [FRITES, TEA] }, "CASH");
-      const arrived = new Promise<Order>((resolve) =>
-        onSaleSent((localId, order) => localId === sale.id && resolve(order)),
-      );
+  type Act = [what: string, act: (order: Order) => Promise<unknown>, said: RegExp];
+  const TAKEN_BACK: Act = ["cancelled", (order) => tellTakenBack(order), /RETIRE: Frites maison/];
 
-      await backEnd.restart();
-      ConnectionStore.getState().markServerReachable();
-      await ConnectionStore.getState().processOfflineQueue();
-      await act(await fetchOrder((await arrived).id));
-      const [paper, ...more] = await papers();
-      expect(paper).toMatch(said);
-      expect(paper).toContain(`N° ${getDisplayOrderNumber(sale)} `);
-      expect(more).toEqual([]);
-    });
+  it.each<Act>([
+    [
+      "changed",
+      ({ id, items }) =>
+        withKitchenPaper({ orderIds: [id] }, () => adjustOrder(id, { remove: [items[0]?.id ?? ""] }, uuid())),
+      /RETIRE: Frites maison/,
+    ],
+    ...(plain ? [TAKEN_BACK] : []),
+    ["printed again", (order) => reprintKitchenTicket(order), /^ \*\*\* DEJA RECU \? .*Frites maison/],
+  ])("a sale of an outage that is %s has the number that its cooks know", async (_how, act, said) => {
+    await backEnd.stop();
+    const sale = ConnectionStore.getState().addToOfflineQueue({ restaurantId, items: [FRITES, TEA] }, "CASH");
+    const arrived = new Promise<Order>((resolve) =>
+      onSaleSent((localId, order) => localId === sale.id && resolve(order)),
+    );
+
+    await backEnd.restart();
+    ConnectionStore.getState().markServerReachable();
+    await ConnectionStore.getState().processOfflineQueue();
+    await act(await fetchOrder((await arrived).id));
+    const [paper, ...more] = await papers();
+    expect(paper).toMatch(said);
+    expect(paper).toContain(`N° ${getDisplayOrderNumber(sale)} `);
+    expect(more).toEqual([]);
+  });
 
   if (plain) it("was asked for nothing that it does not have", () => expect(backEnd.missed).toEqual([]));
 });

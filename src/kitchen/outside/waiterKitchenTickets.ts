@@ -8,6 +8,7 @@ import type { OrderItem, OrderItemOption, ServiceMode } from "@/core/orders/orde
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { firstTicketNumber } from "@/kitchen/changes/firstTicketNumbers";
 import { linesCalledHere } from "@/kitchen/changes/queuedCalls";
 import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { waiterTicketId } from "@/kitchen/queue/kitchenPrintClaims";
@@ -87,6 +88,14 @@ const ordersOf = ({ lines }: WaiterKitchenTicket): string[] => [
   ...new Set(lines.flatMap(({ orderId }) => orderId ?? [])),
 ];
 
+/** The server does not know the number under which the cooks have a sale of an outage. */
+function withFirstNumber(ticket: WaiterKitchenTicket): WaiterKitchenTicket {
+  const [{ orderId = "" } = {}] = ticket.lines;
+  const orderNumber = ticket.orderNumber && firstTicketNumber(orderId);
+  if (!orderNumber) return ticket;
+  return { ...ticket, orderNumber, lines: ticket.lines.map((line) => ({ ...line, orderNumber })) };
+}
+
 export const buildWaiterKitchenOrder = (eventId: string, at: string, ticket: WaiterKitchenTicket): KitchenOrder => ({
   id: waiterTicketId(eventId),
   orderNumber: "",
@@ -157,7 +166,7 @@ async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Ta
 
   try {
     if (!claim.ticket) throw new Error("The claim was granted without a ticket");
-    const ticket = claim.ticket as WaiterKitchenTicket;
+    const ticket = withFirstNumber(claim.ticket as WaiterKitchenTicket);
     // The time of a held dish came at the server, while this till could not reach it and called for the dish itself.
     const lines = ticket.lines.filter(({ calls }) => !(calls && calledHere.has(calls)));
 
