@@ -407,6 +407,9 @@ describe.each([
       if (rest.length > 0) await cancel(T1, "the");
       await vi.waitFor(() => untilLate(1 + rest.length), 5000);
       shell.setState(KITCHEN, "ok");
+      // Somebody there asks for it.
+      const { backendOrderId = "" } = tableStore.getState().sessions[T2]?.items[0] ?? {};
+      await reprintKitchenTicket(await fetchOrder(backendOrderId ?? ""));
       await processKitchenRetryQueue(Date.now() + 60_000);
       await cancel(T2, "cola");
       await vi.waitFor(async () => {

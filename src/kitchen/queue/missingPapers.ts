@@ -62,7 +62,7 @@ export function missingOf(order: KitchenOrder): Missing {
       (entry) =>
         isTicketOfRestaurant(entry, restaurantId) &&
         isForThisTill(entry) &&
-        neededOf(entry.order, entry.soldAs).length > 0,
+        (neededOf(entry.order, entry.soldAs).length > 0 || entry.movedTo?.includes(order.id)),
     ),
     toCheck: readTicketsToCheck()
       .filter((entry) => isTicketOfRestaurant(entry, restaurantId))
