@@ -13,5 +13,7 @@ export const kitchenTexts = {
     "Some changes of items could not be sent: the table was not paid.",
   "Articles « Plus tard » pas encore envoyés en cuisine : envoie-les avant d'encaisser.":
     'Items for "Later" have not gone to the kitchen yet: send them before you take the payment.',
+  "la caisse s'est éteinte pendant un envoi en cuisine. Demande à la cuisine, puis renvoie ce qui manque":
+    "the till went off while it was sending to the kitchen. Ask the kitchen, then send again what is missing",
   "{{p0}} : modification à annoncer en cuisine": "{{p0}}: tell the kitchen of the change",
 } as const satisfies Record<string, string>;

@@ -26,6 +26,8 @@ export interface TableSendRequest {
   isDoubted?: boolean;
   /** It waits for an earlier one, and was never posted: the server cannot have it. */
   isUntried?: boolean;
+  /** When a page of this till last waited for its answer. */
+  awaitedAt?: number;
 }
 
 export type SentFrom = Pick<TableSendRequest, "tableId" | "visitId" | "items">;
@@ -67,7 +69,7 @@ const isOpenSend = (value: unknown): value is OpenSend =>
   typeof value.startedAt === "number" &&
   Array.isArray(value.items);
 const keyOf = ({ tableId, items }: TableSendRequest) => buildKitchenIdempotencyKey(tableId, items);
-const openSends = storedRecords("caisse_open_table_sends", isOpenSend, keyOf, {
+export const openSends = storedRecords("caisse_open_table_sends", isOpenSend, keyOf, {
   doubted: (send) => ({ ...send, isDoubted: true }),
 });
 
@@ -107,7 +109,8 @@ const own = new Map<string, TableSendRequest>();
 /** Writes down what is about to be sent: the kitchen gets it although the answer is lost, or the page. */
 export function keepTableSend(request: TableSendRequest): void {
   own.set(keyOf(request), request);
-  openSends.put({ ...request, startedAt: Date.now() });
+  const now = Date.now();
+  openSends.put({ ...request, startedAt: now, awaitedAt: now });
 }
 
 /** The server has answered. */
@@ -119,7 +122,7 @@ export function endTableSend(request: TableSendRequest): void {
 /** No answer came: it is sent again, with the same key, once the server is there. */
 export function leaveTableSend(request: TableSendRequest): void {
   own.delete(keyOf(request));
-  openSends.put({ ...request, startedAt: 0 });
+  openSends.put({ ...request, startedAt: 0, awaitedAt: Date.now() });
 }
 
 globalThis.addEventListener?.("pagehide", () => [...own.values()].forEach(leaveTableSend));

@@ -28,6 +28,7 @@ import {
   keepTableSend,
   leaveTableSend,
   LONGEST_SEND_MS,
+  openSends,
   openUnits,
   tableOf,
   type TableSendRequest,
@@ -343,6 +344,37 @@ export const keepSendsWhileTyping = (): void => {
   typedAt = Date.now();
 };
 
+/** A till that is started anew is back sooner. One with an empty battery is not. */
+const SWITCHED_OFF_MS = 5 * 60_000;
+const pageStart = Date.now() - performance.now();
+
+/** Whether the till was switched off for a while since it last waited for this. */
+const isFromBeforeOff = ({ awaitedAt = pageStart }: TableSendRequest): boolean =>
+  pageStart - awaitedAt > SWITCHED_OFF_MS;
+
+/** However long the server is away: a till that is on has not forgotten what it promised. */
+export function awaitTableSends(): void {
+  const open = openSends.read();
+  const awaitedAt = Date.now();
+  if (open.length > 0) openSends.write(open.map((send) => (isFromBeforeOff(send) ? send : { ...send, awaitedAt })));
+}
+
+setInterval(awaitTableSends, 60_000);
+
+/**
+ * Ends an open send by itself. While the till was off, a colleague may have ordered the same dishes at another one, or
+ * the guests have left: so they stay on the table, and the waiter is told. The kitchen's start is no new dish.
+ */
+async function resumeSend(request: TableSendRequest): Promise<void> {
+  if (request.orderId || !isFromBeforeOff(request)) return void (await finishSend(request, true));
+  if (!isTableSendOpen(request)) return;
+  endTableSend(request);
+  tellRefusedSend(
+    request.items,
+    tr("la caisse s'est éteinte pendant un envoi en cuisine. Demande à la cuisine, puis renvoie ce qui manque"),
+  );
+}
+
 /** Sends what no answer came for, or what a page left behind. */
 export async function resumeTableSends(): Promise<void> {
   nextLook.stop();
@@ -353,7 +385,7 @@ export async function resumeTableSends(): Promise<void> {
     // Two windows would each print the ticket.
     await withWindowLock("table_sends", async () => {
       for (const request of abandonedTableSends(authStore.getState().user?.restaurantId).free)
-        await inTurn(guestsAt(tableOf(request)), () => finishSend(request, true));
+        await inTurn(guestsAt(tableOf(request)), () => resumeSend(request));
     });
   }
 

@@ -11,7 +11,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { hasOpenTableSends } from "./openTableSends";
-import { resumeTableSends, sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
+import { awaitTableSends, resumeTableSends, sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
 
 let backEnd: BackEnd;
 /** How long the answer to an order takes. */
@@ -142,6 +142,62 @@ it.each([
   const toCheck = () => notifStore.getState().notifs.filter(({ message }) => message.includes("peut-être déjà sorti"));
   await vi.waitFor(() => expect([shell.tickets(KITCHEN).length, toCheck().length]).toEqual([papers, 1 - papers]));
   shell.close();
+});
+
+it("leaves it to the waiter whether dishes still go out when the till was off for long, and not how long the network was", async () => {
+  const shell = openInShell();
+  deviceSettingsStore.setState({ autoPrintKitchen: true, printerKitchen: KITCHEN });
+  const told = () => notifStore.getState().notifs.filter(({ message }) => message.includes("s'est éteinte"));
+  const minutesAgo = (minutes: number) => Date.now() - minutes * 60_000;
+
+  /** The till is on again, and has a network only later. */
+  const comeBack = async (awaitedAt: number) => {
+    await backEnd.stop();
+    await send();
+    loseAnswerAndPower(0, { awaitedAt });
+    awaitTableSends();
+    await backEnd.restart();
+    await resumeTableSends();
+  };
+
+  // Started anew.
+  await comeBack(minutesAgo(3));
+  expect(lines()).toMatchObject([{ sent: true }]);
+  expect([dishes(), told()]).toEqual([1, []]);
+
+  // Its battery was empty: a colleague may have ordered the same elsewhere.
+  store().addItem(T1, { menuItemId: "curry", name: "Curry", price: 15.9 });
+  store().addItem(T1, { menuItemId: "limonade", name: "Limonade maison", price: 4.5 });
+  await comeBack(minutesAgo(20));
+  await resumeTableSends();
+  expect(lines().map(({ sent }) => sent)).toEqual([true, false, false]);
+  expect(dishes()).toBe(1);
+  expect(told()).toMatchObject([{ message: expect.stringContaining("T1"), link: `/tables/${T1}` }]);
+
+  // What was served meanwhile is taken off, without a paper; the rest is sent, once.
+  store().removeItem(T1, lines()[1]?.id ?? "");
+  expect(await settleTableSends(T1)).toBe(true);
+  expect(dishes()).toBe(1);
+  await Promise.all([send(), send()]);
+  expect(lines().map(({ menuItemId, sent }) => [menuItemId, sent])).toEqual([
+    ["frites", true],
+    ["limonade", true],
+  ]);
+  expect([dishes(), told()]).toEqual([2, []]);
+  await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(2));
+  shell.close();
+
+  // A till that is on waits as long as the network is away, and through a new start then.
+  store().addItem(T1, frites);
+  await backEnd.stop();
+  await send();
+  loseAnswerAndPower(0, { awaitedAt: minutesAgo(4) });
+  awaitTableSends();
+  const [open] = JSON.parse(localStorage.getItem("caisse_open_table_sends") ?? "[]") as { awaitedAt: number }[];
+  expect(open?.awaitedAt).toBeGreaterThan(minutesAgo(1));
+  await backEnd.restart();
+  await resumeTableSends();
+  expect(dishes()).toBe(3);
 });
 
 it("sends by itself what waited, although the channel to the server never closed, and says once that it waits", async () => {
