@@ -443,6 +443,22 @@ it("asks for the bill as soon as the kitchen has the coffee, and not by the seco
   await tapTwice(button(/^Envoyer les modifications/), () => button("Libérer la table").waitFor(), 350);
   await page.waitForTimeout(300);
   expect(await button("Libérer la table").isVisible()).toBe(true);
+
+  // Who wants the bill at once does not rest between two presses.
+  await tiles().filter({ hasText: "Expresso" }).click();
+  const sending = await placeOf(button(/^Envoyer en cuisine/));
+  await rest();
+
+  await expect
+    .poll(
+      async () => {
+        if ((await bill.count()) === 0) await tap(page, sending, (moment += 400));
+        return bill.count();
+      },
+      { interval: 400 },
+    )
+    .toBe(1);
+  await page.keyboard.press("Escape");
 });
 
 it("takes a dish off sale, and does not count ten of it again", async () => {

@@ -114,6 +114,8 @@ export function TableSessionPage() {
 const SECOND_PRESS_MS = 500;
 /** Slow hands press again within this time, and so does whoever goes on pressing because the server is slow. */
 const NEXT_PRESS_MS = 700;
+/** Whoever still presses so long after the kitchen has the order wants what comes next. */
+const MEANT_MS = 1200;
 
 function OpenTable({ session, tableName }: { session: TableSession; tableName: string }) {
   const { tableId } = session;
@@ -165,6 +167,7 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
     whileSending(async () => {
       if (withModifications) await sendTableModifications(tableId);
       if (lines.length > 0) await sendTableItemsToKitchen({ ...kitchenSend, items: lines });
+      const sentAt = performance.now();
       // The same button asks for the bill next: whoever presses twice to send does not mean that.
       await wait(SECOND_PRESS_MS);
 
@@ -174,7 +177,8 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
         return !now || tableProgress(now).readyQuantity > 0;
       };
 
-      while (performance.now() - pressedAt.current < NEXT_PRESS_MS && !hasMore()) await wait(50);
+      const readyAt = () => Math.min(pressedAt.current + NEXT_PRESS_MS, sentAt + MEANT_MS);
+      while (performance.now() < readyAt() && !hasMore()) await wait(50);
     });
 
   /** The amount is shown once everything that changes it has reached the server. */
