@@ -4,6 +4,7 @@ import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { saveMenuSettings } from "@/back_office/shared/catalogue/menuSettings";
 import { fetchAdminProducts } from "@/back_office/shared/catalogue/products";
+import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
@@ -281,6 +282,27 @@ it("keeps a stock that is being typed when a newer one arrives, and when it is r
   await act(() => new Promise((resolve) => setTimeout(resolve, 100)));
   fireEvent.click(screen.getByRole("tab", { name: "Stock" }));
   expect(screen.getByLabelText<HTMLInputElement>(/^Seuil de stock bas/).value).toBe("3,5");
+});
+
+it("opens another category once the slow save of this one has ended, also for who is asked and says to save", async () => {
+  let end = () => {};
+  const answer = new Promise<void>((done) => (end = done));
+  const { request } = getClient().interceptors;
+  const slow = request.use(async (config) => {
+    if (config.method === "put") await answer;
+    return config;
+  });
+
+  open("/menu?section=overview");
+  await press("Modifier la categorie Vins");
+  type("Nom *", "Vins et cidres");
+  await press("Enregistrer les modifications");
+  await press("Modifier la categorie Burgers");
+  await press("Enregistrer et continuer");
+  request.eject(slow);
+  end();
+  await waitFor(() => expect(screen.getByLabelText<HTMLInputElement>("Nom *").value).toBe("Burgers"));
+  expect(screen.queryByRole("alertdialog")).toBeNull();
 });
 
 it("keeps the products of a deleted category, and the category while they cannot be read", async () => {

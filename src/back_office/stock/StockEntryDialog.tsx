@@ -10,7 +10,7 @@ import { tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
-import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
+import { guardedNavigate, stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 
 interface StockEntryDialogProps {
   onClose: () => void;
@@ -63,7 +63,7 @@ export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
     }
   };
 
-  useUnsavedGuard(quantityText.trim() !== "" || reason.trim() !== tr("Entrée de stock"), save);
+  useUnsavedGuard(quantityText.trim() !== "" || reason.trim() !== tr("Entrée de stock"), isSaving ? stillSaving : save);
 
   const prompt = () => {
     if (isLoading) return tr("Chargement...");

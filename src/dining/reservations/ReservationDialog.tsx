@@ -6,7 +6,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { DateField, TimeField } from "@/ui/date";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
+import { guardedNavigate, stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import type { NewReservation, Reservation, ReservationSource } from "./reservation";
 import { MAX_PARTY, type ReservationForm, reservationFormDefaults, reservationInput } from "./reservationForm";
 import { RESERVATION_SOURCES } from "./reservationTexts";
@@ -93,7 +93,7 @@ export function ReservationDialog({ edited, onClose, onSave }: ReservationDialog
     }
   };
 
-  useUnsavedGuard(!isSameJson(form, before), save);
+  useUnsavedGuard(!isSameJson(form, before), isSaving ? stillSaving : save);
 
   return (
     <ModalShell

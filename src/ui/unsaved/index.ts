@@ -1,3 +1,3 @@
 export { UnsavedChangesDialog } from "./UnsavedChangesDialog";
-export { guardedNavigate, STILL_SAVING, unsavedChangesStore } from "./unsavedChangesStore";
+export { guardedNavigate, STILL_SAVING, stillSaving, unsavedChangesStore } from "./unsavedChangesStore";
 export { useUnsavedGuard } from "./useUnsavedGuard";

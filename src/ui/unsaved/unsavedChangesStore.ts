@@ -3,6 +3,8 @@ import { reportError } from "@/core/errors/reportError";
 
 /** The form is being saved already, by its own button. */
 export const STILL_SAVING = "still saving";
+/** What a guard saves with meanwhile. */
+export const stillSaving = async () => STILL_SAVING;
 
 export interface UnsavedGuard {
   /** Read at the moment the question is asked. */

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
 import { customerTranslate } from "@/customers/i18n";
 import { useLoaded } from "@/ui/page/useLoaded";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import {
   isSameForm,
   loyaltyEdit,
@@ -77,7 +77,7 @@ export function useLoyaltyProgram(onSaved?: (saved: LoyaltySettings) => void) {
   const isDirty = (current: Program | undefined) =>
     current !== undefined && !isSameForm(current.form, toLoyaltyForm(current.saved));
 
-  useUnsavedGuard(isDirty(program.value), () => save());
+  useUnsavedGuard(isDirty(program.value), isSaving ? stillSaving : () => save());
 
   return {
     program: program.value,

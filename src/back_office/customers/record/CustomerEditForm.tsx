@@ -16,7 +16,7 @@ import { refusalText } from "@/customers/refusalText";
 import type { Customer } from "@/customers/records";
 import { DateField } from "@/ui/date";
 import { cn, ds, Panel, POSButton } from "@/ui/kit";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import { Field } from "../../shared/Field";
 import { AllergenField } from "./AllergenField";
 import { type CustomerForm, customerPayload, toCustomerForm } from "./customerForm";
@@ -64,7 +64,7 @@ export function CustomerEditForm({ customer, onSaved, onCancel }: CustomerEditFo
     }
   };
 
-  useUnsavedGuard(!isSameJson(payload, start), save, onCancel);
+  useUnsavedGuard(!isSameJson(payload, start), isSaving ? stillSaving : save, onCancel);
 
   const field = (
     name: Exclude<keyof CustomerForm, "allergens" | "birthDate">,

@@ -9,7 +9,7 @@ import { tr, trPlural } from "@/i18n";
 import { ScheduleFields } from "@/ui/date";
 import { ImageUpload } from "@/ui/image";
 import { cn, ds, POSButton, ToggleSwitch } from "@/ui/kit";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import { categoryForm, type CategoryFormState, newCategoryForm } from "./categoryForm";
 
 export interface CategorySidePanelProps {
@@ -86,7 +86,7 @@ function CategoryEditor(props: CategorySidePanelProps) {
   const isReady = form.name.trim() !== "" && (!needsParent || form.parentId !== "");
   const canSave = isReady && !isSaving && !isUploading;
   const save = async () => canSave && onSave(category, form, loaded);
-  useUnsavedGuard(JSON.stringify(form) !== JSON.stringify(loaded), save);
+  useUnsavedGuard(JSON.stringify(form) !== JSON.stringify(loaded), isSaving ? stillSaving : save);
 
   const title = () => {
     if (category) return category.parentId ? tr("Modifier la sous-categorie") : tr("Modifier la categorie");

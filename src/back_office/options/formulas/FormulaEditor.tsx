@@ -5,7 +5,7 @@ import { currencySymbol, tr } from "@/i18n";
 import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { ImageUpload } from "@/ui/image";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
+import { guardedNavigate, stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import { categoryLabel, type MenuCatalogue } from "../shared/catalogueTree";
 import { NumberField } from "../shared/NumberField";
 import {
@@ -133,7 +133,7 @@ export function FormulaEditor({ initialDraft, isNew, catalogue, isSaving, onSave
     return false;
   };
 
-  useUnsavedGuard(JSON.stringify(draft) !== JSON.stringify(initialDraft), save);
+  useUnsavedGuard(JSON.stringify(draft) !== JSON.stringify(initialDraft), isSaving ? stillSaving : save);
   const close = () => guardedNavigate(onClose);
 
   const title = isNew ? tr("Nouvelle formule") : tr("Modifier la formule");

@@ -5,7 +5,7 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { useServiceForm } from "@/ui/settings";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import {
   connectionOf,
   type DeliveryConfigForm,
@@ -64,7 +64,7 @@ export function useDeliveryConfig() {
     }
   };
 
-  useUnsavedGuard(isDirty, save, discard);
+  useUnsavedGuard(isDirty, isSaving ? stillSaving : save, discard);
 
   const run = async (work: () => Promise<void>, done: string, failed: string) => {
     setBusy(true);

@@ -4,7 +4,7 @@ import { getOwnerAccessState } from "@/core/access/ownerAccess";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { SettingsRow, SettingsSection, SettingsToggleRow } from "@/ui/settings";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import { type Message, MessageLine } from "./MessageLine";
 import {
   decideOwnerAccessAction,
@@ -74,7 +74,11 @@ export function SecuritySettings() {
   };
 
   // The switch looks on as soon as it is touched: the owner would go away from a till that is open to all.
-  useUnsavedGuard(form.enabled !== stored.enabled || form.pin + form.pinConfirm !== "", save, () => setForm(formOf()));
+  useUnsavedGuard(
+    form.enabled !== stored.enabled || form.pin + form.pinConfirm !== "",
+    isSaving ? stillSaving : save,
+    () => setForm(formOf()),
+  );
 
   const keep = tr("Laisser vide pour garder");
   const asksPresentCode =

@@ -15,7 +15,7 @@ import {
 import { refreshTpeStatus, type TpeStatus } from "@/payments/terminal/tpeStatus";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { useServiceForm } from "@/ui/settings";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import { configOfProvider, type TerminalConfigForm, terminalChange, terminalForm } from "./terminalForm";
 import { findTerminalMethod, isMethodOffered, type TerminalMethod } from "./terminalMethods";
 
@@ -73,7 +73,7 @@ export function useTpeConfig() {
     }
   };
 
-  useUnsavedGuard(value !== undefined && fields.isDirty, save, fields.discard);
+  useUnsavedGuard(value !== undefined && fields.isDirty, isSaving ? stillSaving : save, fields.discard);
 
   const testConnection = async () => {
     setTesting(true);

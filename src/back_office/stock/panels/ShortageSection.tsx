@@ -4,7 +4,7 @@ import { type Shortage, ShortageForm } from "@/back_office/shared/stock/Shortage
 import { toast } from "@/core/notify/notifStore";
 import { formatDayAndTime, tr } from "@/i18n";
 import { ds, POSButton } from "@/ui/kit";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import { PanelSection } from "./PanelSection";
 
 interface ShortageSectionProps {
@@ -47,8 +47,10 @@ export function ShortageSection({ isStopped, until, reason, onSchedule, onCancel
   };
 
   // One tap fills the form in, and it looks done: the dish would stay on sale.
-  useUnsavedGuard(!isOff && (shortage.until !== "" || shortage.reason.trim() !== ""), schedule, () =>
-    setShortage(NONE),
+  useUnsavedGuard(
+    !isOff && (shortage.until !== "" || shortage.reason.trim() !== ""),
+    isSaving ? stillSaving : schedule,
+    () => setShortage(NONE),
   );
 
   return (

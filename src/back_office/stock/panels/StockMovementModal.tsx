@@ -6,7 +6,7 @@ import { tr } from "@/i18n";
 import { Field } from "@/back_office/shared/Field";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
+import { guardedNavigate, stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 
 interface StockMovementModalProps {
   product: Pick<StockProduct, "name" | "quantity">;
@@ -67,7 +67,7 @@ export function StockMovementModal({ product, onClose, onSubmit }: StockMovement
     return isBooked;
   };
 
-  useUnsavedGuard(quantityText.trim() !== "" || reason.trim() !== "", submit);
+  useUnsavedGuard(quantityText.trim() !== "" || reason.trim() !== "", isSaving ? stillSaving : submit);
 
   return (
     <ModalShell

@@ -4,7 +4,7 @@ import { type Employee, updateEmployee } from "../teamService";
 import { tr } from "@/i18n";
 import { ErrorRetry, StickySaveBar } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import { fetchDevices } from "@/core/device/devices";
 import { isSameSet } from "../rights/overrides";
 import {
@@ -76,7 +76,7 @@ export function MemberAccessTab({ employee, onSaved }: MemberAccessTabProps) {
     }
   };
 
-  useUnsavedGuard(isDirty, save, reset);
+  useUnsavedGuard(isDirty, isSaving ? stillSaving : save, reset);
 
   return (
     <div className="flex flex-col gap-4">

@@ -6,7 +6,7 @@ import { type Employee, updateEmployee } from "../teamService";
 import { tr } from "@/i18n";
 import { StickySaveBar } from "@/ui/kit";
 import { InputRow, SettingsRow, SettingsSection } from "@/ui/settings";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import { PIN_LENGTH, readPin } from "../employees/pins";
 
 interface MemberSettingsTabProps {
@@ -56,7 +56,7 @@ export function MemberSettingsTab({ employee, roleLabel, onSaved, onToggleActive
     }
   };
 
-  useUnsavedGuard(isDirty, save, reset);
+  useUnsavedGuard(isDirty, isSaving ? stillSaving : save, reset);
 
   return (
     <div className="flex flex-col gap-6">

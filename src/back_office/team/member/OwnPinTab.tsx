@@ -4,7 +4,7 @@ import { setStaffPinWithPassword, staffApiErrorText } from "@/core/staff/staffSe
 import { tr } from "@/i18n";
 import { StickySaveBar } from "@/ui/kit";
 import { InputRow, SettingsSection } from "@/ui/settings";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import { PIN_LENGTH, readPin } from "../employees/pins";
 
 /** An owner's own code. Nobody edits an owner as an employee, and somebody has to have the first code of the team. */
@@ -37,7 +37,7 @@ export function OwnPinTab({ memberId }: { memberId: string }) {
     }
   };
 
-  useUnsavedGuard(isDirty, save, reset);
+  useUnsavedGuard(isDirty, isSaving ? stillSaving : save, reset);
 
   return (
     <div className="flex flex-col gap-6">
