@@ -203,6 +203,31 @@ it.each(PACES)("is paid by heart after a dish with options, one tap every %i ms"
   await page.getByText("Panier vide").waitFor();
 });
 
+it("asks for the next payment by heart while the one before is still on its way, and changes no dish of it", async () => {
+  await page.setViewportSize(TABLET);
+  await ring("Dame blanche");
+  const more = await placeOf(button("Un de plus"));
+  const pay = await placeOf(button(/^Encaisser/));
+  await button(/^Encaisser/).click();
+  const card = button(/^TPE externe/, dialog("Encaisser"));
+  // By heart, the hand goes on to where a way to pay lies over the dishes.
+  const overDish = { ...(await placeOf(card)), y: more.y };
+
+  await page.route("**/api/orders", async (route) => {
+    await page.waitForTimeout(2000);
+    await route.continue();
+  });
+  await card.click();
+  await tiles().filter({ hasText: "Dame blanche" }).click();
+  await tapByHeart(400, more, { ...pay, x: pay.x - 80 }, overDish, more);
+  await expect.poll(() => orders().length).toBe(before + 1);
+  await card.click();
+  await expect.poll(() => orders().length).toBe(before + 2);
+  await page.unroute("**/api/orders");
+  await page.getByText("Panier vide").waitFor();
+  expect([orders().at(-2), orders().at(-1)].map((order) => order?.items[0]?.quantity)).toEqual([1, 2]);
+});
+
 /** The key says itself when it was pressed. */
 async function enter(at: number): Promise<void> {
   const keyboard = await page.context().newCDPSession(page);

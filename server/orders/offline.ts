@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import { permissionLabel } from "@/core/permissions/catalogue";
+import { permissionLabel } from "@/core/permissions/labels";
 import { ApiError } from "../kernel/errors";
 import type { OrderRecord } from "../model";
 import type { Desk } from "./desk";

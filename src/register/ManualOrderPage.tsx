@@ -15,9 +15,10 @@ import { originOf } from "./cart/soldCart";
 import { useClearCart } from "./cart/useClearCart";
 import { sellableProduct } from "./catalog/cartPrices";
 import { catalogStore } from "./catalog/catalogStore";
-import { ProductInfoModal } from "./catalog/ProductInfoModal";
 import { CheckoutDialogs } from "./checkout/CheckoutDialogs";
+import { ProductInfoModal } from "./catalog/ProductInfoModal";
 import { checkoutStore, closeCheckoutDialogs } from "./checkout/checkoutStore";
+import { awaitSaleBefore } from "./checkout/nextPayment";
 import { hasEarlierPayment, maySellCart } from "./checkout/earlierPayment";
 import { handlePaymentChoice } from "./checkout/handlePaymentChoice";
 import { openPayment } from "./checkout/paymentGuard";
@@ -74,6 +75,7 @@ export function ManualOrderPage() {
   const previewOptions = useDisplayPreviews(shownProduct, picked?.product);
 
   const pay = useCallback(async () => {
+    if (checkoutStore.getState().isProcessing && !(await awaitSaleBefore())) return;
     // Asked first and only then awaited: without an earlier payment the dialog opens at once with the tap.
     if (hasEarlierPayment() && !(await maySellCart())) return;
 

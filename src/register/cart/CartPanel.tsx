@@ -12,6 +12,7 @@ import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRight
 import { LazyDialog } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { useCheckoutAmounts } from "../checkout/checkoutAmounts";
+import { isNextRungUp } from "../checkout/nextPayment";
 import { usePaysAtTable } from "../checkout/paymentGuard";
 import { CustomerGroupDialog } from "../customer/CustomerGroupDialog";
 import { useCustomerGroups } from "../customer/useCustomerGroups";
@@ -178,7 +179,9 @@ export function CartPanel({
         totalValue={due}
         payLabel={sendsOnly ? sendToTable.label : payButtonLabel(isProcessing, due)}
         onPay={sendsOnly ? sendToTable.onClick : onPay}
-        payDisabled={sendsOnly ? cannotSend : isEmpty || isProcessing || hasGroupConflict(cart, totals)}
+        payDisabled={
+          sendsOnly ? cannotSend : isEmpty || (isProcessing && !isNextRungUp()) || hasGroupConflict(cart, totals)
+        }
         secondaryAction={!sendsOnly && hasTables && !isDelivery ? sendToTable : undefined}
       />
       {clearCartDialog}

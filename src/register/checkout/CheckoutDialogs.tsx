@@ -7,7 +7,8 @@ import { CashCalculatorModal } from "@/payments/cash/CashCalculatorModal";
 import { unknownChargeStore } from "@/payments/collect/chargeCard";
 import { useOpenPayment } from "@/payments/collect/openPayments";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
-import { LazyDialog, PromptDialog } from "@/ui/dialogs";
+import { DialogFrame, LazyDialog, PromptDialog } from "@/ui/dialogs";
+import { POSButton } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import { isComboLine } from "@/pricing/cartLine";
 import { CartStore } from "../cart/CartStore";
@@ -56,6 +57,19 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
   };
 
   switch (dialog) {
+    case "next":
+      return (
+        <DialogFrame label={tr("Encaisser")} maxWidth="max-w-5xl" height="tall" focus="dialog">
+          <div role="status" className="flex flex-1 flex-col items-center justify-center gap-3 font-semibold">
+            <LoaderCircle aria-hidden size={32} className="animate-spin text-action-text" />
+            {tr("Traitement en cours...")}
+          </div>
+          <POSButton variant="secondary" onClick={closeCheckoutDialogs} className="m-3 self-end">
+            {tr("Annuler")}
+          </POSButton>
+        </DialogFrame>
+      );
+
     case "payment":
       return (
         <PaymentModal

@@ -4,8 +4,11 @@ import { onCartTaken } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { endPromisedPrices, promisedPricesStore } from "../cart/promisedPrices";
 
-/** The dialogs of a payment. One is open at a time; the prompt for paying later stands over the first. */
-export type CheckoutDialog = "payment" | "cash-calculator" | "split-payment" | "meal-voucher";
+/**
+ * The dialogs of a payment. One is open at a time; the prompt for paying later stands over the first. In "next" a sale
+ * waits for the payment of the one before.
+ */
+export type CheckoutDialog = "next" | "payment" | "cash-calculator" | "split-payment" | "meal-voucher";
 
 interface CheckoutState {
   /** From the choice of a payment to the toast that ends it, on whatever page the cashier is meanwhile. */

@@ -86,6 +86,9 @@ const drop = (event: Event) => {
 
 let last: (Press & { pointerId: number; x: number; y: number }) | undefined;
 
+/** When somebody last touched or clicked something. */
+export const pressedAt = (): number => last?.at ?? 0;
+
 /** The finger that asked for this element is still where it has come. */
 export function isUnderFinger(element: Element): boolean {
   const { left, right, top, bottom } = element.getBoundingClientRect();

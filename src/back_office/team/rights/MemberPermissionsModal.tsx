@@ -1,10 +1,5 @@
-import {
-  isOwnerRole,
-  isRoleAbove,
-  PERMISSION_GROUPS,
-  type PermissionKey,
-  permissionLabel,
-} from "@/core/permissions/catalogue";
+import { isOwnerRole, isRoleAbove, type PermissionKey } from "@/core/permissions/catalogue";
+import { PERMISSION_GROUPS, permissionLabel } from "@/core/permissions/labels";
 import type { RoleGrid } from "@/core/permissions/rolePermissions";
 import { canNameOwners, type TeamMember } from "../teamService";
 import { usePermissions } from "@/core/permissions/usePermissions";

@@ -1,0 +1,34 @@
+import { wait } from "@/core/lib/wait";
+import { pressedAt } from "@/ui/keyboard/strayPresses";
+import { CartStore, cartTurnStore } from "../cart/CartStore";
+import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
+
+/** Whoever goes on by heart presses again within this time. */
+const NEXT_PRESS_MS = 700;
+/** Whoever still presses so long after the payment could begin wants what it offers. */
+const MEANT_MS = 1200;
+
+let begun = { items: CartStore.getState().items, turn: 0 };
+checkoutStore.subscribe(({ isProcessing }, previous) => {
+  if (isProcessing && !previous.isProcessing)
+    begun = { items: CartStore.getState().items, turn: cartTurnStore.getState().turn };
+});
+
+/** More was rung up since the payment under way began: the next customer wants to pay. */
+export const isNextRungUp = (): boolean => CartStore.getState().items !== begun.items;
+
+/**
+ * Waits for the sale before, and says whether the next one may be paid. The dialog stands there from the press on: who
+ * knows the way by heart would otherwise choose among the dishes that lie under it.
+ */
+export async function awaitSaleBefore(): Promise<boolean> {
+  checkoutStore.setState({ dialog: "next" });
+  const isAsked = () => checkoutStore.getState().dialog === "next";
+  while (isAsked() && checkoutStore.getState().isProcessing) await wait(50);
+  const endedAt = performance.now();
+  while (isAsked() && performance.now() < Math.min(pressedAt() + NEXT_PRESS_MS, endedAt + MEANT_MS)) await wait(50);
+  if (!isAsked()) return false;
+  closeCheckoutDialogs();
+  // One that failed is still in the cart, with what was rung up since.
+  return cartTurnStore.getState().turn !== begun.turn;
+}
