@@ -68,7 +68,8 @@ const isOpenSend = (value: unknown): value is OpenSend =>
   typeof value.tableId === "string" &&
   typeof value.startedAt === "number" &&
   Array.isArray(value.items);
-const keyOf = ({ tableId, items }: TableSendRequest) => buildKitchenIdempotencyKey(tableId, items);
+
+export const keyOf = ({ tableId, items }: TableSendRequest) => buildKitchenIdempotencyKey(tableId, items);
 export const openSends = storedRecords("caisse_open_table_sends", isOpenSend, keyOf, {
   doubted: (send) => ({ ...send, isDoubted: true }),
 });

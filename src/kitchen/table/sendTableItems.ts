@@ -4,6 +4,8 @@ import { createLook } from "@/core/connection/lookAgain";
 import { reportError } from "@/core/errors/reportError";
 import { isAnswerAwaited } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { isRecord } from "@/core/lib/json";
+import { storedRecords } from "@/core/lib/storedRecords";
 import { createTurns } from "@/core/lib/turns";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { notifStore } from "@/core/notify/notifStore";
@@ -24,6 +26,7 @@ import {
   endTableSend,
   guestsAt,
   isTableSendOpen,
+  keyOf,
   linesOf,
   keepTableSend,
   leaveTableSend,
@@ -270,6 +273,21 @@ function sendAfterwards(request: TableSendRequest): void {
   resumeTableSendsLater();
 }
 
+const isSend = (value: unknown): value is TableSendRequest => isRecord(value) && Array.isArray(value.items);
+/** What was left to the waiter after the till was off. The server may have it all the same, and knows it by its key. */
+const leftSends = storedRecords("caisse_left_table_sends", isSend, keyOf, { most: 20 });
+
+/** Whoever sends these dishes after all ends that send first: with others in one order they would be ordered twice. */
+function takeUpLeftSends(guests: string, asked: readonly TableLine[]): void {
+  for (const send of leftSends.read()) {
+    if (guestsAt(tableOf(send)) !== guests) continue;
+    const wanted = stillWanted(tableOf(send), asked);
+    if (send.items.every((line) => wanted.some(({ id, quantity }) => id === line.id && quantity >= line.quantity)))
+      leaveTableSend(send);
+    leftSends.drop(keyOf(send));
+  }
+}
+
 /** What somebody has pressed for, until its end is known. */
 const presses = new Set<TableSendRequest>();
 /** The lines of those presses. */
@@ -298,6 +316,7 @@ export async function sendTableItemsToKitchen(asked: TableSendRequest): Promise<
   const before = new Set(linesOf(tableId).map(({ id }) => id));
 
   const sendNow = async () => {
+    takeUpLeftSends(guests, request.items);
     const finished = await finishSendsOf(guests);
 
     if (!finished) {
@@ -368,6 +387,7 @@ setInterval(awaitTableSends, 60_000);
 async function resumeSend(request: TableSendRequest): Promise<void> {
   if (request.orderId || !isFromBeforeOff(request)) return void (await finishSend(request, true));
   if (!isTableSendOpen(request)) return;
+  if (!request.isUntried) leftSends.put(request);
   endTableSend(request);
   tellRefusedSend(
     request.items,

@@ -200,6 +200,24 @@ it("leaves it to the waiter whether dishes still go out when the till was off fo
   expect(dishes()).toBe(3);
 });
 
+it("orders once what the server had got from a till that was off for long, though the waiter sends more with it", async () => {
+  loseAnswers();
+  await send();
+  loseAnswerAndPower(0, { awaitedAt: Date.now() - 20 * 60_000 });
+  answer();
+  await resumeTableSends();
+  expect(lines()).toMatchObject([{ sent: false }]);
+  store().addItem(T1, frites);
+  store().addItem(T1, { menuItemId: "curry", name: "Curry", price: 15.9 });
+  await send();
+  expect(lines().map(({ menuItemId, quantity, sent }) => [menuItemId, quantity, sent])).toEqual([
+    ["frites", 1, true],
+    ["frites", 1, true],
+    ["curry", 1, true],
+  ]);
+  expect(dishes()).toBe(3);
+});
+
 it("sends by itself what waited, although the channel to the server never closed, and says once that it waits", async () => {
   const { setTimeout: later } = globalThis;
   const hurried = vi
