@@ -365,11 +365,12 @@ export const keepSendsWhileTyping = (): void => {
 
 /** A till that is started anew is back sooner. One with an empty battery is not. */
 const SWITCHED_OFF_MS = 5 * 60_000;
-const pageStart = Date.now() - performance.now();
+const startOfPage = () => Date.now() - performance.now();
+const firstStart = startOfPage();
 
-/** Whether the till was switched off for a while since it last waited for this. */
-const isFromBeforeOff = ({ awaitedAt = pageStart }: TableSendRequest): boolean =>
-  pageStart - awaitedAt > SWITCHED_OFF_MS;
+/** Whether the till was switched off for a while since it last waited for this. The clock may be set back meanwhile. */
+const isFromBeforeOff = ({ awaitedAt = firstStart }: TableSendRequest): boolean =>
+  Math.min(firstStart, startOfPage()) - awaitedAt > SWITCHED_OFF_MS;
 
 /** However long the server is away: a till that is on has not forgotten what it promised. */
 export function awaitTableSends(): void {

@@ -218,6 +218,18 @@ it("orders once what the server had got from a till that was off for long, thoug
   expect(dishes()).toBe(3);
 });
 
+it("sends by itself what waited on a till that was on, though its clock was set back meanwhile", async () => {
+  const { now } = Date;
+  const clock = vi.spyOn(Date, "now").mockImplementation(() => now() - 60 * 60_000);
+  onTestFinished(() => clock.mockRestore());
+  await backEnd.stop();
+  await send();
+  await backEnd.restart();
+  loseAnswerAndPower(0);
+  await resumeTableSends();
+  expect(lines()).toMatchObject([{ sent: true }]);
+});
+
 it("sends by itself what waited, although the channel to the server never closed, and says once that it waits", async () => {
   const { setTimeout: later } = globalThis;
   const hurried = vi
