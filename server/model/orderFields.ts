@@ -78,6 +78,7 @@ const ORDER_FIELDS = {
   externalTableBillId: ["sealed", "shown"],
   tableName: ["sealed", "shown", "moved"],
   ticketTable: ["moved"],
+  movedTo: ["shown"],
   table: ["sealed"],
   autoClosedAt: ["shown"],
   idempotencyKey: ["sealed"],

@@ -180,6 +180,8 @@ export interface OrderRecord extends OrderDiscountFields {
   tableName?: string;
   /** The table on the kitchen's ticket of a dish that has moved. */
   ticketTable?: string;
+  /** The orders that have dishes of it by now, at other tables. */
+  movedTo?: string[];
   table?: { id: string; openedAt?: string; deviceId?: string; covers?: number };
   autoClosedAt?: string;
   /** Made once by the till; a repeated creation finds the order by it. */

@@ -132,9 +132,10 @@ export function splitLine(
     }),
   );
   const sourceCancelled = items.length === 0;
+  const movedTo = [...(source.movedTo ?? []), moved.id];
   if (sourceCancelled)
-    emptyOrder(desk, source.id, "moveItem", target.name ? `Déplacée vers ${target.name}` : "Déplacée");
-  else changeOrder(desk, source.id, { act: "moveItem" }, () => rest);
+    emptyOrder(desk, source.id, "moveItem", target.name ? `Déplacée vers ${target.name}` : "Déplacée", { movedTo });
+  else changeOrder(desk, source.id, { act: "moveItem" }, () => ({ ...rest, movedTo }));
 
   for (const order of [source, moved]) {
     desk.trace("ORDER_ITEM_MOVED", order, {

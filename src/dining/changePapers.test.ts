@@ -419,6 +419,26 @@ describe.each([
       });
     });
 
+    if (!plain)
+      it("a dish that waits for its printer is made though another till has the table by now, and moves it", async () => {
+        shell.setState(KITCHEN, "off");
+        const items = tableStore.getState().addLinesToTable(T1, [COLA, TEA]);
+        const order = await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items });
+        await untilLate();
+        const colleague = demoClient(backEnd, "claire", "till-b");
+        const move = async (id = "", itemId = "", toTable = "") =>
+          (await colleague("POST", `/api/orders/${id}/items/${itemId}/split`, { quantity: 1, toTable })).body.order;
+        const cola = await move(order?.id, order?.items[0]?.id, "T2");
+        await move(cola.id, cola.items[0].id, "T3");
+        await colleague("POST", "/api/payments/counter/reject", { orderId: order?.id });
+        shell.setState(KITCHEN, "ok");
+        await processKitchenRetryQueue(Date.now() + 60_000);
+        expect(await papers()).toEqual([
+          expect.stringMatching(/1x Cola .*1x Thé/),
+          expect.stringMatching(/^(?!.*Cola).*1x RETIRE: Thé/),
+        ]);
+      });
+
     it("a dish that got no answer and belongs to another table is made once, for that table", async () => {
       const [tea] = tableStore.getState().addLinesToTable(T1, [TEA]);
       if (!tea) throw new Error("Nothing was ordered");

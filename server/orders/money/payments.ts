@@ -290,14 +290,20 @@ export function cancelOrder(
 }
 
 /** Its dishes were cancelled or moved one by one: the table goes on. */
-export const emptyOrder = (desk: Desk, orderId: string, act: "voidItem" | "moveItem", reason: string): OrderRecord =>
-  endUnpaid(desk, orderId, act, { reason });
+export const emptyOrder = (
+  desk: Desk,
+  orderId: string,
+  act: "voidItem" | "moveItem",
+  reason: string,
+  left: Pick<OrderRecord, "movedTo"> = {},
+): OrderRecord => endUnpaid(desk, orderId, act, { reason }, left);
 
 function endUnpaid(
   desk: Desk,
   orderId: string | undefined,
   act: OrderAct,
   { action = "ORDER_CANCELLED", reason }: CancelOptions,
+  left: Pick<OrderRecord, "movedTo"> = {},
 ): OrderRecord {
   const order = orderFor(desk, orderId, { act });
   const legs = legsOf(desk, order);
@@ -315,7 +321,12 @@ function endUnpaid(
     label: `#${after.displayOrderNumber}`,
     detail: { amount: after.total, ...(reason ? { cancelReason: reason } : {}) },
   });
-  const cancelled = changeOrder(desk, orderId, { act, trace, reason }, (now) => ({ ...now, status: "CANCELLED" }));
+  const cancelled = changeOrder(desk, orderId, { act, trace, reason }, (now) => ({
+    ...now,
+    ...left,
+    status: "CANCELLED",
+  }));
+
   undoLoyalty(desk, cancelled);
   return cancelled;
 }

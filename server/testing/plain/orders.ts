@@ -11,6 +11,7 @@ const OF_AN_ORDER = [
   "paymentLines",
   "pricedAt",
   "loyaltyLeft",
+  "movedTo",
   "taxParts",
   "rewardAmount",
 ];

@@ -1,4 +1,4 @@
-import { asList, asRecord, asText, isMissing, isRecord, type JsonRecord, toNumber } from "@/core/lib/json";
+import { asList, asRecord, asText, asTexts, isMissing, isRecord, type JsonRecord, toNumber } from "@/core/lib/json";
 import {
   type AppliedLineDiscount,
   CUSTOM_ITEM_PREFIX,
@@ -156,6 +156,7 @@ export function normalizeOrder(serverOrder: object): Order {
     externalDeliveryOrder: (order.externalDeliveryOrder ?? null) as JsonRecord | null,
     ...(asText(order.externalTableBillId) ? { externalTableBillId: order.externalTableBillId as string } : {}),
     ...(asText(order.tableName) ? { tableName: order.tableName as string } : {}),
+    ...(order.movedTo ? { movedTo: asTexts(order.movedTo) } : {}),
     serviceMode: textOrNull(order.serviceMode) as Order["serviceMode"],
     deliveryZoneId: textOrNull(order.deliveryZoneId),
     deliveryAddress: textOrNull(order.deliveryAddress),

@@ -156,6 +156,8 @@ export interface Order {
   externalTableBillId?: string;
   /** What the till that sent it from a table calls that table. */
   tableName?: string;
+  /** The orders that have dishes of it by now, at other tables. A plain server does not say. */
+  movedTo?: readonly string[];
   serviceMode?: ServiceMode | null;
   deliveryZoneId?: string | null;
   deliveryAddress?: string | null;

@@ -140,12 +140,19 @@ const isMoving = (orderId: string) =>
     items.some(({ openMove, backendOrderId }) => openMove && backendOrderId === orderId),
   );
 
-/** Nobody cooks what was cancelled meanwhile. A ticket that says so itself has to come out. */
-async function isCancelled({ order, soldAs = order.id, movedTo = [] }: KitchenRetryEntry): Promise<boolean> {
-  if (order.kitchenCancellation) return false;
-  const orders = await Promise.all([soldAs, ...movedTo].map((id) => fetchOrder(id).catch(() => undefined)));
-  return orders.every((now) => now?.status === "CANCELLED" && !isMoving(now.id));
+/** Whether nobody wants any of these orders' dishes, wherever they went: another till may have moved them. */
+async function areGone(orderIds: readonly string[]): Promise<boolean> {
+  const isGone = async (id: string) => {
+    const now = await fetchOrder(id).catch(() => undefined);
+    return now?.status === "CANCELLED" && !isMoving(id) && areGone(now.movedTo ?? []);
+  };
+
+  return (await Promise.all(orderIds.map(isGone))).every(Boolean);
 }
+
+/** Nobody cooks what was cancelled meanwhile. A ticket that says so itself has to come out. */
+const isCancelled = async ({ order, soldAs = order.id, movedTo = [] }: KitchenRetryEntry): Promise<boolean> =>
+  !order.kitchenCancellation && areGone([soldAs, ...movedTo]);
 
 async function retryTicket(entry: KitchenRetryEntry): Promise<void> {
   const isStarted = entry.printedRoutes.length > 0 || entry.sending !== undefined;
