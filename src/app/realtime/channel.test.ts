@@ -14,6 +14,7 @@ import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { connectKitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { readKitchenRetryQueue, removeKitchenRetry } from "@/kitchen/queue/kitchenRetryQueue";
+import { printOwnTicket } from "@/kitchen/queue/printTicket";
 import { ordersStore } from "@/orders/ordersStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
@@ -335,6 +336,23 @@ describe("kitchen tickets of waiters", () => {
     const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
     await vi.waitFor(() => expect(readKitchenRetryQueue()).toMatchObject([{ orderId: `waiter-${id}`, token: id }]));
     removeKitchenRetry(`waiter-${id}`);
+  });
+
+  it("brings out the waiting ticket of a counter order when another till changes that order", async () => {
+    const dish = { menuItemId: "custom-1", price: 5, quantity: 1 };
+    const items = [
+      { ...dish, name: "Gratin" },
+      { ...dish, name: "Moules" },
+    ];
+    const { order } = await createOrder({ restaurantId: RESTAURANT, items });
+    fault = "print";
+    await expect(printOwnTicket(order)).rejects.toThrow("Plus de papier");
+    fault = undefined;
+    const other = await otherClient();
+    const { ok } = await other("PATCH", `/api/orders/${order.id}/items`, { remove: [order.items[1]?.id] });
+    expect(ok).toBe(true);
+    await vi.waitFor(() => expect(printed.map(({ id }) => id)).toEqual([order.id]));
+    expect(readKitchenRetryQueue()).toEqual([]);
   });
 
   it("keeps a ticket of which some copies are out, and prints the others itself", async () => {

@@ -19,6 +19,7 @@ import type { RestaurantInfo } from "@/core/session/user";
 import { tr } from "@/i18n";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
 import { hearOfKitchenTicket } from "@/kitchen/outside/waiterKitchenTickets";
+import { hearOfChangedOrder } from "@/kitchen/queue/kitchenRetries";
 import { ordersStore } from "@/orders/ordersStore";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
@@ -95,6 +96,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
     followAtTable(order).catch((error: unknown) => reportError("serverEvents:followAtTable", error));
     followInRegister(order).catch((error: unknown) => reportError("serverEvents:followInRegister", error));
     void printExternalOrderKitchenTicket(order);
+    hearOfChangedOrder(order.id);
     if (order.status !== "READY") return;
     void hapticSuccess();
     void notifyOrderReady(getDisplayOrderNumber(order));

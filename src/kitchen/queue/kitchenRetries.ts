@@ -20,6 +20,7 @@ import {
   readKitchenRetryQueue,
   removeDonePending,
   removeKitchenRetry,
+  retryKitchenPrintsOf,
   takeDueKitchenRetries,
   waitingBefore,
   watchKitchenRetryQueue,
@@ -219,16 +220,20 @@ export async function processKitchenRetryQueue(now = Date.now()): Promise<void> 
   if (!hasWork()) stopRetryTick();
 }
 
+const processQueue = () =>
+  void processKitchenRetryQueue().catch((error: unknown) => reportError("externalOrderPrinting:retryQueue", error));
+
+/** The server says that an order was changed: what waits here of it is tried at once. */
+export function hearOfChangedOrder(orderId: string): void {
+  if (retryKitchenPrintsOf(orderId)) processQueue();
+}
+
 const hasWork = () => readKitchenRetryQueue().length > 0 || readDonePending().length > 0;
 
 let tick: ReturnType<typeof setInterval> | undefined;
 
 function startRetryTick() {
-  tick ??= setInterval(
-    () =>
-      void processKitchenRetryQueue().catch((error: unknown) => reportError("externalOrderPrinting:retryQueue", error)),
-    TICK_MS,
-  );
+  tick ??= setInterval(processQueue, TICK_MS);
 }
 
 function stopRetryTick() {

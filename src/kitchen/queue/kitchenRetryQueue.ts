@@ -138,6 +138,23 @@ export const forgetKitchenToken = (orderId: string): void => change(orderId, ({ 
 export const retryKitchenPrintNow = (orderId: string): void =>
   change(orderId, (entry) => ({ ...entry, nextAttemptAt: 0 }));
 
+/**
+ * The order was changed, perhaps at another till, which prints the change and may not know of this ticket: the cook
+ * should read both together, not the first ticket minutes later. Gives whether anything waits.
+ */
+export function retryKitchenPrintsOf(changedId: string): boolean {
+  // Some servers may change an outside order when a till asks to print it: that must not lead to the next try.
+  const isChange = ({ owned, attempts }: KitchenRetryEntry) => owned === true || attempts > 0;
+  const isWaiting = ({ isFirstTry, sending }: KitchenRetryEntry) => !isFirstTry && !sending;
+  const waiting = queue
+    .read()
+    .filter((entry) => isWaiting(entry) && isChange(entry) && ordersOfTicket(entry).includes(changedId));
+
+  // Where the printer still does not answer, they are tried on at the same pace as the change.
+  for (const { orderId } of waiting) change(orderId, (entry) => ({ ...entry, attempts: -1, nextAttemptAt: 0 }));
+  return waiting.length > 0;
+}
+
 /** Notes another failed try, with the copies that came out of it. */
 export function bumpKitchenRetry(
   orderId: string,

@@ -40,6 +40,7 @@ async function openPage() {
     processKitchenRetryQueue,
     ...backlog,
     queue: () => readKitchenRetryQueue().map(({ label, printedRoutes }) => [label, printedRoutes.length]),
+    attempts: () => readKitchenRetryQueue().map(({ attempts }) => attempts),
     owned: () =>
       readKitchenRetryQueue()
         .filter(({ owned }) => owned)
@@ -423,6 +424,33 @@ it("tries a waiting ticket at once when its order is changed, whichever till pri
   hearOfKitchenTicket("change", true, "#55");
   await vi.waitFor(() => expect(page.queue()).toEqual([["56", 0]]));
   expect(shell.tickets(KITCHEN)).toHaveLength(1);
+});
+
+it("tries a waiting ticket as often as a change of its order that another till is still to print", async () => {
+  const page = await openPage();
+  const { hearOfChangedOrder } = await import("./kitchenRetries");
+  shell.setState(KITCHEN, "off");
+  for (const number of ["57", "58"]) await page.printOwnTicket(order(number)).catch(() => undefined);
+  // It has waited for so long that two minutes lie between its tries.
+  for (const later of [21_000, 52_000, 113_000]) await page.processKitchenRetryQueue(Date.now() + later);
+  hearOfChangedOrder("order-57");
+  await vi.waitFor(() => expect(page.attempts()).toEqual([0, 3]));
+  shell.setState(KITCHEN, "ok");
+  await page.processKitchenRetryQueue(Date.now() + 21_000);
+  expect([shell.tickets(KITCHEN).length, page.queue()]).toEqual([1, [["58", 0]]]);
+});
+
+it("does not go on trying because the server says that an outside order was claimed for printing", async () => {
+  await openPage();
+  const { addKitchenRetry, bumpKitchenRetry, retryKitchenPrintsOf } = await import("./kitchenRetryQueue");
+  addKitchenRetry({ orderId: "order-59", label: "59", order: order("59"), printedRoutes: [] });
+  const isTriedAtOnce = () => retryKitchenPrintsOf("order-59");
+  expect(isTriedAtOnce()).toBe(false);
+  bumpKitchenRetry("order-59");
+  // The claim of that try is heard of while it runs, and given back after it.
+  expect([isTriedAtOnce(), isTriedAtOnce()]).toEqual([true, false]);
+  bumpKitchenRetry("order-59");
+  expect(isTriedAtOnce()).toBe(false);
 });
 
 it("keeps a ticket for its own restaurant while another one is on the device", async () => {
