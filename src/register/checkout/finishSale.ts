@@ -81,16 +81,16 @@ export function finishPaidSale(
   const isKnown = editedOrder !== null && isCookedAnyway(editedOrder);
   // Every till hears of such an order, and one of them prints it.
   if (isOutsideOrder(order)) void printExternalOrderKitchenTicket(order);
-  if (taken !== "here, unread")
-    printInBackground(order, ({ printPaidSale }) =>
-      printPaidSale({
-        order,
-        payment,
-        cartLines: cart.items,
-        kitchenNote: cart.kitchenNote,
-        loyalty: cart.loyalty,
-        isInKitchen: isKnown,
-        hadStopped: editedOrder !== null,
-      }),
-    );
+  printInBackground(order, ({ printPaidSale }) =>
+    printPaidSale({
+      order,
+      payment,
+      cartLines: cart.items,
+      kitchenNote: cart.kitchenNote,
+      loyalty: cart.loyalty,
+      isInKitchen: isKnown,
+      hadStopped: editedOrder !== null,
+      isUnread: taken === "here, unread",
+    }),
+  );
 }

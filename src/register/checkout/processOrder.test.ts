@@ -1,12 +1,13 @@
 import { once } from "node:events";
 import { type AddressInfo, createServer } from "node:net";
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
@@ -124,6 +125,25 @@ describe("an answer that is lost", () => {
     expect(charges()).toHaveLength(1);
     expect(openCharges()).toEqual([]);
     expect(toasts()).toContain("Commande encaissee");
+  });
+
+  it("of the confirmation and of the paid order keeps back a receipt that could be wrong, but not the kitchen's ticket", async () => {
+    const shell = openInShell();
+    onTestFinished(() => {
+      shell.close();
+      deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
+    });
+    deviceSettingsStore.getState().setPrinters(COUNTER, KITCHEN);
+    deviceSettingsStore.setState({ autoPrintMode: "detailed", autoPrintKitchen: true });
+    ring();
+    let confirmations = 0;
+    backEnd.faults.dropAnswer = ({ method, url }) =>
+      method === "GET" ? /\/api\/admin\/orders\/[^/?]+$/.test(url) : url.endsWith("confirm") && ++confirmations === 1;
+    await processOrder("COUNTER");
+    expectPaidOnce("COUNTER");
+    expect(toasts()).toContainEqual(expect.stringMatching(/ticket non imprime automatiquement/));
+    await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toEqual([expect.stringContaining("1x  Expresso")]), 5000);
+    expect(shell.tickets(COUNTER)).toEqual([]);
   });
 
   it("of the order keeps a card sale in the cart, and paying again pays that order", async () => {

@@ -59,6 +59,8 @@ export interface PrintedSale {
   isInKitchen?: boolean;
   /** Its payment had stopped, maybe at another till, and it was taken into the register again. */
   hadStopped?: boolean;
+  /** The server has not shown it as it was paid: a receipt could be wrong. The cooks need what was ordered. */
+  isUnread?: boolean;
 }
 
 const warn = (message: string) => notifStore.getState().addNotif(message, "error");
@@ -101,11 +103,16 @@ export async function printPaidSale({
   loyalty,
   isInKitchen = false,
   hadStopped = false,
+  isUnread = false,
 }: PrintedSale): Promise<void> {
   try {
     const order = withLoyaltyRewardName(paidOrder, loyalty);
     const printers = getPrinterSettings();
-    const settings = { ...printers, autoPrintKitchen: printers.autoPrintKitchen && !isInKitchen };
+    const settings = {
+      ...printers,
+      autoPrintMode: isUnread ? "none" : printers.autoPrintMode,
+      autoPrintKitchen: printers.autoPrintKitchen && !isInKitchen,
+    };
     const printingPlan = buildAutoPrintPlan({ ...settings, shouldAutoPrint: true });
     const told = sayIfKitchenGetsNothing(order, settings, printingPlan, hadStopped);
     const visibleOrderNumber = orderNumberText(order);
