@@ -320,6 +320,17 @@ it("takes nothing for the last guest while the server is away, and keeps the par
   expect(taken()).toEqual({ CASH: 20, COUNTER: 30 });
 });
 
+it("closes a table of many orders though every fifth answer is lost", async () => {
+  const page = await openPage();
+  await page.order(30, 20, 10, 8, 5, 2);
+  let reads = 0;
+  backEnd.faults.dropAnswer = ({ method, url }) =>
+    method === "GET" && /\/api\/admin\/(orders\/|cash\/deposits)/.test(url) && ++reads % 5 === 0;
+  expect(await page.pay("rest", "COUNTER", 75)).toBe("closed");
+  expect(reads).toBeGreaterThan(12);
+  expect(taken()).toEqual({ COUNTER: 75 });
+});
+
 it("hands back what was taken for a dish that is cancelled since", async () => {
   const page = await openPage();
   await page.order(30, 20);

@@ -29,6 +29,7 @@ import {
 import { printTableReceipt } from "../receipts/printTableReceipt";
 import { receiptPaymentLines } from "../receipts/tableReceipts";
 import { settlementPayments } from "../rules/legs";
+import { PATIENTLY, readEach } from "./readEach";
 
 type BookedOrder = TableBooking["orders"][number];
 
@@ -117,7 +118,7 @@ async function beginFinalReceipt(
   if (getPrinterSettings().autoPrintMode === "none") return;
 
   try {
-    const orders = await Promise.all(paidOrderIds.map(fetchOrder));
+    const orders = await readEach(paidOrderIds, fetchOrder, PATIENTLY);
     void printTableReceipt(orders, tableName, legs, session.couverts);
   } catch (error) {
     reportError("TableSessionPage:tableReceipt", error);

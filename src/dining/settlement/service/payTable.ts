@@ -36,6 +36,7 @@ import { type BillFigures, billFigures, type ChargedOrder } from "../rules/billF
 import { allocateLegsToOrders, fitLegsToAmount, subtractSettledLegs, sumOfLegs, withoutRefund } from "../rules/legs";
 import { finishBooking } from "./bookTable";
 import { oneAtATime } from "./oneAtATime";
+import { PATIENTLY } from "./readEach";
 import { resumeTableBookingsLater } from "./resumeBookings";
 import { chargedOrdersOf, readTableBill, tableBillStore } from "./tableBillStore";
 import { openDrawerForTableCash, pushPartialCash } from "./tableCash";
@@ -344,7 +345,7 @@ async function takeRest(
   loyalty: TablePaymentRecord["loyalty"],
 ): Promise<PaymentOutcome> {
   const { tableId } = table;
-  const orders = await readTableBill(tableId);
+  const orders = await readTableBill(tableId, PATIENTLY);
 
   if (!orders) {
     toast(tableBillStore.getState().bills[tableId]?.problem ?? UNREACHABLE(), "error");

@@ -14,6 +14,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { followTableOrder } from "@/tables/sync/followOrders";
 import { reconcileTableBills } from "@/tables/sync/reconcileBills";
 import type { ChargedOrder } from "../rules/billFigures";
+import { readEach } from "./readEach";
 import { readUnsettled, reapplyTablePricing } from "./tablePricing";
 
 interface ReadBill {
@@ -48,13 +49,13 @@ interface ChargedBill extends ReadBill {
 const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
 
 /** Null for a table that is closed. */
-async function chargedBill(tableId: string): Promise<ChargedBill | null> {
+async function chargedBill(tableId: string, attempts: number): Promise<ChargedBill | null> {
   const { markOrderPaid, releaseOrder } = tableStore.getState();
   // What a waiter has just given the table off would be taken from its orders again.
   if (sessionOf(tableId)?.externalBillIds?.length) await reconcileTableBills();
   const before = sessionOf(tableId);
   if (!before) return null;
-  const orders = await Promise.all(unconfirmedOrderIds(before).map(fetchOrder));
+  const orders = await readEach(unconfirmedOrderIds(before), fetchOrder, attempts);
 
   for (const order of orders) {
     if (isPaid(order)) markOrderPaid(order.id, order.tip);
@@ -65,14 +66,15 @@ async function chargedBill(tableId: string): Promise<ChargedBill | null> {
   const session = sessionOf(tableId);
   if (!session) return null;
   // The kitchen got something meanwhile: it belongs on the same bill.
-  if (unconfirmedOrderIds(session).some((id) => !orders.some((order) => order.id === id))) return chargedBill(tableId);
+  if (unconfirmedOrderIds(session).some((id) => !orders.some((order) => order.id === id)))
+    return chargedBill(tableId, attempts);
   const key = billKey(session);
   const unpaid = orders.filter((order) => !isPaid(order) && !isCancelled(order));
   if (unpaid.length === 0) return { key, orders: [] };
   await reapplyTablePricing(session, unpaid, orders.filter(isPaid));
-  const priced = (await Promise.all(unpaid.map(({ id }) => fetchOrder(id).then(withDue)))).filter(
-    (order) => !isPaid(order),
-  );
+  const unpaidIds = unpaid.map(({ id }) => id);
+  const readDue = (id: string) => fetchOrder(id).then(withDue);
+  const priced = (await readEach(unpaidIds, readDue, attempts)).filter((order) => !isPaid(order));
 
   // What was given in advance for an order is there already.
   return {
@@ -87,9 +89,10 @@ async function chargedBill(tableId: string): Promise<ChargedBill | null> {
 
 /**
  * Has the server price the table's orders and reads what it asks for them. What was paid or cancelled elsewhere is off
- * the table afterwards, which may have closed it. Null when the server cannot be asked.
+ * the table afterwards, which may have closed it. Null when the server cannot be asked: a bill that is only shown says
+ * so at the first lost answer, and guests can pay their parts meanwhile.
  */
-export async function readTableBill(tableId: string): Promise<ChargedOrder[] | null> {
+export async function readTableBill(tableId: string, attempts = 1): Promise<ChargedOrder[] | null> {
   const keep = (bill: ReadBill) => {
     const session = sessionOf(tableId);
     // A table that has ordered since owes more than this.
@@ -98,7 +101,7 @@ export async function readTableBill(tableId: string): Promise<ChargedOrder[] | n
   };
 
   try {
-    const bill = await readUnsettled(() => chargedBill(tableId));
+    const bill = await readUnsettled(() => chargedBill(tableId, attempts));
     if (bill) keep(bill);
     return bill?.orders ?? [];
   } catch (error) {
