@@ -12,7 +12,7 @@ import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRight
 import { LazyDialog } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { useCheckoutAmounts } from "../checkout/checkoutAmounts";
-import { isNextRungUp } from "../checkout/nextPayment";
+import { isNextRungUp, noteBefore } from "../checkout/nextPayment";
 import { usePaysAtTable } from "../checkout/paymentGuard";
 import { CustomerGroupDialog } from "../customer/CustomerGroupDialog";
 import { useCustomerGroups } from "../customer/useCustomerGroups";
@@ -39,6 +39,7 @@ import { FreeItemDialog } from "./panel/FreeItemDialog";
 import { ParkedSales } from "./panel/ParkedSales";
 import { useCartPanelDialogs } from "./panel/useCartPanelDialogs";
 import { useCustomerGroupSync } from "../customer/useCustomerGroupSync";
+import { noteAfter, withNextNote } from "./soldCart";
 import { useClearCart } from "./useClearCart";
 
 export interface CartPanelProps {
@@ -168,8 +169,8 @@ export function CartPanel({
               aria-label={tr("Note pour toute la commande (envoyee a la cuisine)")}
               placeholder={tr(KITCHEN_NOTE_PLACEHOLDER)}
               data-scans
-              value={kitchenNote}
-              onChange={(event) => setKitchenNote(event.target.value)}
+              value={noteAfter(noteBefore(), kitchenNote)}
+              onChange={(event) => setKitchenNote(withNextNote(noteBefore(), kitchenNote, event.target.value))}
               className={ds.form.input}
             />
           </div>

@@ -42,7 +42,7 @@ import {
 } from "@/pricing/cartLine";
 import { totalsOf } from "./cartTotals";
 import { promisedPricesStore } from "./promisedPrices";
-import { originOf, withoutSold } from "./soldCart";
+import { chosen, originOf, withoutSold } from "./soldCart";
 
 /** What a line's price changes by; null leaves the line alone. */
 export type LineDelta = (line: CartLine) => number | null;
@@ -289,7 +289,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
     },
 
     setKitchenNote: (kitchenNote) => change({ kitchenNote }),
-    setDiscount: (discount) => changeAndShow({ discount: granted(discount) }),
+    setDiscount: (discount) => changeAndShow({ discount: chosen(granted(discount)) }),
     restoreDiscount: (discount) => changeAndShow({ discount }),
     setTip: (tip) => changeAndShow({ tip: Math.max(0, tip) }),
     setLoyalty: (loyalty) => changeAndShow({ loyalty }),

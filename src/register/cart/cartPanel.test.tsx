@@ -10,6 +10,7 @@ import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds, LOYALTY_DEFAULTS, LOYALTY_SETTING } from "../../../server/model";
+import { checkoutStore } from "../checkout/checkoutStore";
 import { currentPaymentStep } from "../checkout/paymentGuard";
 import { sendToTableDialog } from "../lazyParts";
 import { SALES_RULES_DEFAULTS } from "@/pricing/salesRules/salesRules";
@@ -208,6 +209,45 @@ it("serves the payment dialog's requests when it can, and forgets them when it c
   expect(screen.queryByRole("dialog")).toBeNull();
   act(() => request("discount"));
   expect(screen.getByRole("dialog", { name: "Remise sur la commande" })).toBeTruthy();
+});
+
+it("keeps the next customer's note, discount and group apart from those of the sale under way", async () => {
+  await openPanel();
+  const note = screen.getByLabelText<HTMLInputElement>(/^Note pour toute la commande/);
+  const order = async (product: string, kitchenNote: string) => {
+    sell(product, 10);
+    await userEvent.type(note, kitchenNote);
+    act(() => cartPanelRequestStore.getState().request("discount"));
+    const dialog = within(await screen.findByRole("dialog"));
+    await userEvent.click(dialog.getByRole("button", { name: "10 %" }));
+    await userEvent.click(dialog.getByRole("button", { name: "Appliquer" }));
+    await userEvent.click(screen.getByTitle(/^Groupe client/));
+    await press(/-10 %/);
+  };
+
+  await order("frites", "sans noix");
+  const sold = cart();
+  act(() => checkoutStore.setState({ isProcessing: true }));
+  // It is still this sale's.
+  expect(note.value).toBe("sans noix");
+
+  // The next one is a trader too, and has the same wish.
+  await order("salade", "sans noix");
+  expect(note.value).toBe("sans noix");
+  // Refused, both are in the cart, each with its note.
+  expect(cart().kitchenNote).toBe("sans noix / sans noix");
+  act(() => cart().removeSold(sold));
+  act(() => checkoutStore.setState({ isProcessing: false }));
+  expect(cart()).toMatchObject({
+    items: [{ menuItemId: "salade" }],
+    kitchenNote: "sans noix",
+    discount: { type: "percent", value: 10 },
+    customerGroup: { id: "voisins" },
+  });
+
+  // Nothing was chosen since: the one after has none of it.
+  act(() => cart().removeSold(cart()));
+  expect(cart()).toMatchObject({ items: [], kitchenNote: "", discount: null, customerGroup: null });
 });
 
 it("asks for the delivery's address and adds its fee", async () => {

@@ -31,12 +31,39 @@ const IDENTITY: { [K in keyof CartState]?: (value: CartState[K]) => unknown } = 
   split: () => true,
 };
 
+const chosenHere = new WeakSet<object>();
+
+/** What the cashier chooses for the next customer is the next one's, even if it is the same as the one before had. */
+export function chosen<T extends object | null>(record: T): T {
+  if (record) chosenHere.add(record);
+  return record;
+}
+
+/** Both were chosen on this page: the records tell them apart. After a reload, or when renewed, only the values do. */
+export const isChosenAnew = (now: unknown, sold: unknown): boolean =>
+  now !== sold && [now, sold].every((record) => record instanceof Object && chosenHere.has(record));
+
+const NEXT_NOTE = " / ";
+
+/** What the note says besides that of the sale under way. */
+export function noteAfter(soldNote: string, note: string): string {
+  if (note === soldNote) return "";
+  return soldNote !== "" && note.startsWith(soldNote + NEXT_NOTE) ? note.slice((soldNote + NEXT_NOTE).length) : note;
+}
+
+/** The next customer's note stands behind that of the sale under way, which needs its own if it is refused. */
+export const withNextNote = (soldNote: string, note: string, next: string): string =>
+  soldNote !== "" && (note === soldNote || note.startsWith(soldNote + NEXT_NOTE))
+    ? soldNote + (next === "" ? "" : NEXT_NOTE + next)
+    : next;
+
 function unlessSold<K extends keyof CartState>(
   field: K,
   cart: CartState,
   sold: CartState,
   empty: Readonly<CartState>,
 ): CartState[K] {
+  if (isChosenAnew(cart[field], sold[field])) return cart[field];
   const identify = IDENTITY[field] ?? ((value: CartState[K]): unknown => value);
   return identify(cart[field]) === identify(sold[field]) ? empty[field] : cart[field];
 }
@@ -50,7 +77,7 @@ export function withoutSold(cart: CartState, sold: CartState, empty: Readonly<Ca
   const left: CartState = {
     id: "",
     items: unsoldLines(cart.items, sold.items),
-    kitchenNote: kept("kitchenNote"),
+    kitchenNote: noteAfter(sold.kitchenNote, cart.kitchenNote),
     discount: kept("discount"),
     tip: kept("tip"),
     loyalty: kept("loyalty"),

@@ -1,6 +1,7 @@
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { CartStore } from "../cart/CartStore";
+import { isChosenAnew } from "../cart/soldCart";
 import { resetAfterOrder, type Sale } from "./sale";
 
 type EndedSale = Pick<Sale, "cart" | "deliveryDraft" | "editedOrder">;
@@ -20,7 +21,7 @@ const ended = storedRecords("caisse_ended_sales", isEndedSale, ({ cart }) => car
 export function asInCart<T extends EndedSale>(sale: T): T {
   const { discount } = CartStore.getState();
 
-  return JSON.stringify(discount) === JSON.stringify(sale.cart.discount)
+  return !isChosenAnew(discount, sale.cart.discount) && JSON.stringify(discount) === JSON.stringify(sale.cart.discount)
     ? { ...sale, cart: { ...sale.cart, discount } }
     : sale;
 }

@@ -8,14 +8,21 @@ const NEXT_PRESS_MS = 700;
 /** Whoever still presses so long after the payment could begin wants what it offers. */
 const MEANT_MS = 1200;
 
-let begun = { items: CartStore.getState().items, turn: 0 };
+let begun = { items: CartStore.getState().items, kitchenNote: "", turn: 0 };
 checkoutStore.subscribe(({ isProcessing }, previous) => {
-  if (isProcessing && !previous.isProcessing)
-    begun = { items: CartStore.getState().items, turn: cartTurnStore.getState().turn };
+  if (!isProcessing || previous.isProcessing) return;
+  const { items, kitchenNote } = CartStore.getState();
+  begun = { items, kitchenNote, turn: cartTurnStore.getState().turn };
 });
 
 /** More was rung up since the payment under way began: the next customer wants to pay. */
 export const isNextRungUp = (): boolean => CartStore.getState().items !== begun.items;
+
+/** The note of the sale under way, once the next customer orders: theirs is another. */
+export const noteBefore = (): string =>
+  checkoutStore.getState().isProcessing && isNextRungUp() && cartTurnStore.getState().turn === begun.turn
+    ? begun.kitchenNote
+    : "";
 
 /**
  * Waits for the sale before, and says whether the next one may be paid. The dialog stands there from the press on: who

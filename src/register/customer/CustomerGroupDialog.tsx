@@ -5,6 +5,7 @@ import { tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, EmptyState, POSButton } from "@/ui/kit";
 import { CartStore } from "../cart/CartStore";
+import { chosen } from "../cart/soldCart";
 import { customerGroupScopeLabel } from "@/pricing/groupDiscount";
 
 export interface CustomerGroupDialogProps {
@@ -56,7 +57,7 @@ export function CustomerGroupDialog({ groups, onClose }: CustomerGroupDialogProp
                 type="button"
                 aria-pressed={isCurrent}
                 onClick={() => {
-                  setCustomerGroup({ ...group, source: "manual" });
+                  setCustomerGroup(chosen({ ...group, source: "manual" }));
                   onClose();
                 }}
                 className={cn(
