@@ -214,6 +214,7 @@ it("serves the payment dialog's requests when it can, and forgets them when it c
 it("keeps the next customer's note, discount and group apart from those of the sale under way", async () => {
   await openPanel();
   const note = screen.getByLabelText<HTMLInputElement>(/^Note pour toute la commande/);
+
   const order = async (product: string, kitchenNote: string) => {
     sell(product, 10);
     await userEvent.type(note, kitchenNote);

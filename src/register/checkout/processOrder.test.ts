@@ -112,6 +112,7 @@ describe("an answer that is lost", () => {
   });
 
   it.each<[string, RegExp, true?]>([
+    ["the order", /\/api\/orders$/],
     ["the opened payment", /payments\/counter$/],
     // Elsewhere a person looks at the terminal.
     ["the terminal", /tpe\/payment$/, true],
@@ -146,9 +147,9 @@ describe("an answer that is lost", () => {
     expect(shell.tickets(COUNTER)).toEqual([]);
   });
 
-  it("of the order keeps a card sale in the cart, and paying again pays that order", async () => {
+  it("of the order, lost twice, keeps a card sale in the cart, and paying again pays that order", async () => {
     ring();
-    loseAnswer(/\/api\/orders$/);
+    loseAnswer(/\/api\/orders$/, 2);
     await processOrder("CARD");
     expect(CartStore.getState().items).toHaveLength(1);
     expect(toasts()[0]).toMatch(/^Carte integree indisponible hors-ligne/);

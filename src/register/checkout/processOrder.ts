@@ -73,8 +73,15 @@ async function placeOrder(sale: Sale, request: RegisterOrderInput): Promise<Orde
   const { cart, editedOrder, pricedAt, amounts } = sale;
   if (editedOrder) return writeEdit(cart, editedOrder, request);
 
+  const create = () => createSaleOrder(request, cart.id, { pricedAt, shownTotal: amounts.grandTotal });
+
   try {
-    return await createSaleOrder(request, cart.id, { pricedAt, shownTotal: amounts.grandTotal });
+    return await create().catch(async (error: unknown) => {
+      // A slow server may have it. What cannot wait for it would stay in the cart, among the next customer's dishes.
+      const isLate = readFailure(error).kind === "unanswered" && offlineBlocker(sale, request);
+      if (!isLate || !(await probeServerReachable())) throw error;
+      return create();
+    });
   } catch (error) {
     const newPrices = changedPrices(error);
     if (!newPrices) throw error;
