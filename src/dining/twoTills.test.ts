@@ -432,6 +432,40 @@ it("follows what another till changes on an order of its table, and asks for tha
   expect(booked()).toBe(17.3);
 });
 
+it("shows at its table a dish that another till keeps back, and calls for it there, once", async () => {
+  const page = await at("bar");
+  await soupAndSalmon(page);
+  const [order] = orders();
+  const salmon = order?.items.find(({ productName }) => productName.includes("aumon"));
+  const { onTableOrderChanged } = await import("@/tables/sync/followOrders");
+  const { callKeptDish } = await import("./table/cart/callKeptDish");
+  const kept = () => page.session()?.items.filter(({ isKeptBack }) => isKeptBack) ?? [];
+  const isHeld = () =>
+    orders()
+      .flatMap(({ items }) => items)
+      .map((item) => Boolean(item.isHeld));
+  const call = demoClient(backEnd, "claire", "terrace");
+  const { body } = await call("PATCH", `/api/orders/${order?.id}/full-edit`, {
+    items: order?.items.map(({ id, productId, quantity }) => ({
+      id,
+      productId,
+      quantity,
+      ...(id === salmon?.id ? { isHeld: true } : {}),
+    })),
+  });
+
+  expect(isHeld()).toEqual([false, true]);
+  await onTableOrderChanged(normalizeOrder(body.order));
+  expect(kept()).toMatchObject([{ name: expect.stringContaining("aumon"), sent: true }]);
+
+  const [line] = kept();
+  if (line) await Promise.all([callKeptDish(line), callKeptDish(line)]);
+  expect(isHeld()).toEqual([false, false]);
+  expect(kept()).toEqual([]);
+  expect(page.session()?.items).toHaveLength(2);
+  expect(await page.left()).toBe(30.8);
+});
+
 const isOpenOn = (device: string, table: string): boolean =>
   backEnd.context.store
     .kind<{ id: string; tableId: string; deviceId: string }>("table-hold")

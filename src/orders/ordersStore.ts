@@ -354,6 +354,9 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
             set(({ orders }) => ({ orders: replaceOrder(orders, shown) }));
           }
 
+          // Else the dish's table would hear of it as of a colleague's change.
+          tableStore.getState().endKeptBack(itemId);
+
           toast(
             sent ? tr("Article envoyé en cuisine") : tr("Article envoyé en cuisine — synchronisation en attente"),
             "info",

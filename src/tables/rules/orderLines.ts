@@ -31,6 +31,7 @@ function fieldsOf(item: OrderItem): Pick<TableLine, "name" | "price"> & Partial<
         }
       : { lineDiscount: null }),
     note: item.note ?? "",
+    isKeptBack: item.isHeld,
     selectedOptions: (item.options ?? []).map((option): SelectedOption => ({
       ...option,
       id: option.id ?? option.name,
@@ -39,7 +40,9 @@ function fieldsOf(item: OrderItem): Pick<TableLine, "name" | "price"> & Partial<
 }
 
 const isSame = (line: TableLine, item: OrderItem): boolean =>
-  Math.abs(line.price - item.unitPrice) < 0.005 && isPreparedAlike(line, item);
+  Math.abs(line.price - item.unitPrice) < 0.005 &&
+  isPreparedAlike(line, item) &&
+  Boolean(line.isKeptBack) === item.isHeld;
 
 /** Brings these lines of one dish to a new total quantity. Units that are paid already stay. */
 function withQuantity(lines: readonly TableLine[], wanted: number): TableLine[] {

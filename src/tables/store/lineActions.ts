@@ -30,6 +30,8 @@ export interface LineActions {
   updateItemQty: (tableId: string, lineId: string, delta: number) => void;
   setItemNote: (tableId: string, lineId: string, note: string) => void;
   setItemHold: (tableId: string, lineId: string, isHeld: boolean) => void;
+  /** The kitchen makes this dish now, a line of a server order: it no longer waits. */
+  endKeptBack: (backendLineId: string) => void;
   /** Keeps what is said of the whole order for the dishes of it that have to wait. */
   noteHeldItems: (tableId: string, orderNote: string) => void;
   setKitchenNote: (tableId: string, kitchenNote: string) => void;
@@ -115,6 +117,14 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
       changeLine(tableId, lineId, (line) => ({ ...line, quantity: Math.max(1, line.quantity + delta) })),
     setItemNote: (tableId, lineId, note) => changeLine(tableId, lineId, (line) => ({ ...line, note })),
     setItemHold: (tableId, lineId, isHeld) => changeLine(tableId, lineId, (line) => ({ ...line, isHeld })),
+
+    endKeptBack: (backendLineId) => {
+      for (const { tableId, items } of Object.values(latest().sessions))
+        for (const line of items)
+          if (line.isKeptBack && line.backendLineId === backendLineId)
+            changeLine(tableId, line.id, (kept) => ({ ...kept, isKeptBack: false }));
+    },
+
     noteHeldItems: (tableId, orderNote) =>
       changeSession(tableId, (session) => ({ ...session, items: withHeldNoted(session.items, orderNote) })),
     setKitchenNote: (tableId, kitchenNote) => changeSession(tableId, (session) => ({ ...session, kitchenNote })),
@@ -154,7 +164,8 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
     setItemOptions: (tableId, lineId, options, basePrice, orderId, backendLineId) =>
       changeLine(tableId, lineId, (line) => ({
         ...withOptions(line, options, basePrice),
-        ...(orderId ? { backendOrderId: orderId, backendLineId } : {}),
+        // The server makes it a dish of its own, which nobody keeps back.
+        ...(orderId ? { backendOrderId: orderId, backendLineId, isKeptBack: false } : {}),
       })),
 
     setItemLineDiscount: (tableId, lineId, discount, quantity, backendLineId) =>

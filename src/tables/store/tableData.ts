@@ -29,6 +29,8 @@ export interface TableLine {
   /** When the server took the order: the deals of that moment hold. */
   orderedAt?: string;
   isHeld?: boolean;
+  /** The kitchen has the line, and was told from another till to wait with it. */
+  isKeptBack?: boolean;
   note?: string;
   /** What was said of the whole order while this dish had to wait, or before it went to another table. */
   orderNote?: string;

@@ -29,6 +29,7 @@ export interface TableLineCardProps {
   onDiscount?: (() => void) | undefined;
   onEditOptions?: (() => void) | undefined;
   onDiscardModification?: (() => void) | undefined;
+  onCall?: (() => void) | undefined;
 }
 
 type Tone = "modification" | "sent" | "held" | "new";
@@ -40,12 +41,12 @@ const CHIPS: Readonly<Record<Tone, string>> = {
   new: "bg-info/10 text-info",
 };
 
-function stateOf({ sent, isHeld, pendingCancel, pendingOptions }: TableLine): { tone: Tone; text: string } {
+function stateOf({ sent, isHeld, isKeptBack, pendingCancel, pendingOptions }: TableLine): { tone: Tone; text: string } {
   if (sent && pendingCancel)
     return { tone: "modification", text: tr("Annulation de {{p0}} · à envoyer", { p0: pendingCancel.quantity }) };
   if (sent && pendingOptions) return { tone: "modification", text: tr("Modifié · à envoyer") };
-  if (sent) return { tone: "sent", text: tr("Envoyé") };
-  return isHeld ? { tone: "held", text: tr("Plus tard") } : { tone: "new", text: tr("À envoyer") };
+  if (sent && !isKeptBack) return { tone: "sent", text: tr("Envoyé") };
+  return sent || isHeld ? { tone: "held", text: tr("Plus tard") } : { tone: "new", text: tr("À envoyer") };
 }
 
 const stagedOptionsText = (options: readonly SelectedOption[]): string =>
@@ -120,8 +121,8 @@ export function TableLineCard(props: TableLineCardProps) {
 }
 
 function LineActions(props: TableLineCardProps & { quantity: number; chip: React.ReactNode }) {
-  const { line, quantity, chip, isNoteOpen, onCancel, onTransfer, onDiscount, onEditOptions, onDiscardModification } =
-    props;
+  const { line, quantity, chip, isNoteOpen, onCancel, onTransfer, onDiscount, onEditOptions } = props;
+  const { onDiscardModification, onCall } = props;
   const { sent, isHeld, note, lineDiscount } = line;
   // From the bin to the minus the colour changes at once: fading it would have every repeated tap painted eight times
   // more.
@@ -189,6 +190,7 @@ function LineActions(props: TableLineCardProps & { quantity: number; chip: React
           />
         </>
       )}
+      {action(tr("Envoyer maintenant"), tr("Envoyer"), onCall, lineActionClass(true))}
       {action(tr("Modifier les options"), tr("Modifier"), onEditOptions, lineActionClass(false))}
       {action(
         tr("Garder les options envoyées"),

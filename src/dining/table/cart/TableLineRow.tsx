@@ -4,6 +4,7 @@ import { discardLineChanges } from "@/kitchen/table/tableChanges";
 import { hasOptionGroups } from "@/register/options/catalogProducts";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { callKeptDish } from "./callKeptDish";
 import { TableLineCard } from "./TableLineCard";
 
 /** What is asked of one line, in a dialog of its own. */
@@ -57,6 +58,7 @@ export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps)
       onDiscardModification={
         line.pendingOptions || line.pendingCancel ? () => discardLineChanges(tableId, line.id) : undefined
       }
+      onCall={line.sent && line.isKeptBack ? () => void callKeptDish(line) : undefined}
     />
   );
 });
