@@ -4,7 +4,7 @@ import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { RefusedEntry } from "@/ui/settings";
-import { STILL_SAVING, useUnsavedGuard } from "@/ui/unsaved";
+import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 
 interface GuardedSave {
   isDirty: boolean;
@@ -51,6 +51,6 @@ export function useGuardedSave({ isDirty, canSave = true, write, onFailed = tell
     }
   };
 
-  useUnsavedGuard(isDirty, async () => (isSaving ? STILL_SAVING : save()));
+  useUnsavedGuard(isDirty, isSaving ? stillSaving : save);
   return { isSaving, save };
 }

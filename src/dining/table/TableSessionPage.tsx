@@ -25,6 +25,7 @@ import { useConfirm } from "@/ui/dialogs";
 import { cn } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { useIsShown } from "@/ui/page/useIsShown";
+import { untilHandRests } from "@/ui/keyboard/untilHandRests";
 import { finishBooking } from "../settlement/service/bookTable";
 import { oneAtATime } from "../settlement/service/oneAtATime";
 import { figuresOf } from "../settlement/service/payTable";
@@ -112,10 +113,6 @@ export function TableSessionPage() {
 }
 
 const SECOND_PRESS_MS = 500;
-/** Slow hands press again within this time, and so does whoever goes on pressing because the server is slow. */
-const NEXT_PRESS_MS = 700;
-/** Whoever still presses so long after the kitchen has the order wants what comes next. */
-const MEANT_MS = 1200;
 
 function OpenTable({ session, tableName }: { session: TableSession; tableName: string }) {
   const { tableId } = session;
@@ -177,8 +174,7 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
         return !now || tableProgress(now).readyQuantity > 0;
       };
 
-      const readyAt = () => Math.min(pressedAt.current + NEXT_PRESS_MS, sentAt + MEANT_MS);
-      while (performance.now() < readyAt() && !hasMore()) await wait(50);
+      await untilHandRests(sentAt, () => pressedAt.current, hasMore);
     });
 
   /** The amount is shown once everything that changes it has reached the server. */

@@ -79,8 +79,8 @@ const isToMake = ({ name, options }: PaperLine) =>
 export async function printKitchenModification(made: readonly MadeChange[]): Promise<void> {
   const changes = made.map((change) => ({ ...change, lines: paperOf(change) })).filter(({ lines }) => lines.length > 0);
   const lines = changes.flatMap((change) => {
-    const papers = papersOf(change.after.id);
     const orderId = change.after.id;
+    const papers = papersOf(orderId);
     return change.lines.map((line) => (isToMake(line) ? { ...line, orderId } : { ...line, orderId, papers }));
   });
   const [first] = changes;

@@ -168,8 +168,7 @@ async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Ta
     if (!claim.ticket) throw new Error("The claim was granted without a ticket");
     const ticket = withFirstNumber(claim.ticket as WaiterKitchenTicket);
     // The time of a held dish came at the server, while this till could not reach it and called for the dish itself.
-    const lines = ticket.lines.filter(({ calls }) => !(calls && calledHere.has(calls)));
-
+    const lines = ticket.lines.filter(({ calls }) => !calls || !calledHere.has(calls));
     if (lines.length === 0) return { printed: markKitchenPrintDone(waiterTicketId(eventId)) };
     const order = buildWaiterKitchenOrder(eventId, asText(claim.at) ?? new Date().toISOString(), { ...ticket, lines });
     if (printer.planKitchenTickets(order).length > 0) return { printed: printClaimed(eventId, order, printer) };

@@ -1,12 +1,8 @@
 import { wait } from "@/core/lib/wait";
 import { pressedAt } from "@/ui/keyboard/strayPresses";
+import { untilHandRests } from "@/ui/keyboard/untilHandRests";
 import { CartStore, cartTurnStore } from "../cart/CartStore";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
-
-/** Whoever goes on by heart presses again within this time. */
-const NEXT_PRESS_MS = 700;
-/** Whoever still presses so long after the payment could begin wants what it offers. */
-const MEANT_MS = 1200;
 
 let begun = { items: CartStore.getState().items, kitchenNote: "", turn: 0 };
 checkoutStore.subscribe(({ isProcessing }, previous) => {
@@ -32,8 +28,7 @@ export async function awaitSaleBefore(): Promise<boolean> {
   checkoutStore.setState({ dialog: "next" });
   const isAsked = () => checkoutStore.getState().dialog === "next";
   while (isAsked() && checkoutStore.getState().isProcessing) await wait(50);
-  const endedAt = performance.now();
-  while (isAsked() && performance.now() < Math.min(pressedAt() + NEXT_PRESS_MS, endedAt + MEANT_MS)) await wait(50);
+  await untilHandRests(performance.now(), pressedAt, () => !isAsked());
   if (!isAsked()) return false;
   closeCheckoutDialogs();
   // One that failed is still in the cart, with what was rung up since.
