@@ -251,6 +251,19 @@ it("keeps the next customer's note, discount and group apart from those of the s
   expect(cart()).toMatchObject({ items: [], kitchenNote: "", discount: null, customerGroup: null });
 });
 
+it("gives the next customer the group that is chosen for them, though the one before had it by their record", async () => {
+  await openPanel();
+  sell("frites", 10);
+  act(() => cart().setCustomer(paul));
+  await vi.waitFor(() => expect(cart().customerGroup).toMatchObject({ id: "voisins", source: "customer" }));
+  const sold = cart();
+  sell("salade", 10);
+  await userEvent.click(screen.getByTitle(/^Groupe client/));
+  await press(/-10 %/);
+  act(() => cart().removeSold(sold));
+  expect(cart()).toMatchObject({ customer: null, customerGroup: { id: "voisins" } });
+});
+
 it("asks for the delivery's address and adds its fee", async () => {
   await openPanel();
   act(() => serviceModeStore.getState().setMode("DELIVERY"));

@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import { useStore } from "zustand";
 import type { CustomerGroup } from "@/customers/records";
 import { CartStore } from "../cart/CartStore";
+import { chosen } from "../cart/soldCart";
 
 /**
  * Keeps the cart in the group of its customer, and that group as it is now. A group chosen by hand stays only while the
@@ -15,7 +16,7 @@ export function useCustomerGroupSync(groups: readonly CustomerGroup[] | undefine
     const { setCustomerGroup } = CartStore.getState();
     const find = (id: string | null) => groups?.find((group) => group.id === id && group.active);
     const wanted = find(wantedId);
-    if (wanted && current?.id !== wanted.id) return setCustomerGroup({ ...wanted, source: "customer" });
+    if (wanted && current?.id !== wanted.id) return setCustomerGroup(chosen({ ...wanted, source: "customer" }));
     if (current?.source === "customer" && current.id !== wantedId) return setCustomerGroup(null);
     if (!groups || !current || isEditing) return undefined;
     const group = find(current.id);
