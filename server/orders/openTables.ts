@@ -156,6 +156,11 @@ const grantsOfTable = z.object({
   items: z.array(z.object({ lineDiscount: grant }).catch({ lineDiscount: null })).catch([]),
 });
 
+const dishes = z.object({ items: z.array(z.object({ id, sent: z.boolean().catch(false) })) });
+/** The dishes of a table that are still to be sent to the kitchen. Nothing when its till writes them otherwise. */
+const unsentIn = (snapshot: TableSnapshot["session"]): string[] | undefined =>
+  dishes.safeParse(snapshot).data?.items.flatMap((line) => (line.sent ? [] : [line.id]));
+
 const cashOfPart = z.object({
   guestPart: z.object({ legs: z.array(z.object({ method: z.string(), amount: z.number() })) }).catch({ legs: [] }),
   countedCash: z.number().catch(0),
@@ -298,6 +303,7 @@ export class OpenTables {
         sessionId: record.sessionId,
         by: this.nameOf(record.takenOverBy ?? record.deviceId),
         session: this.sessionOf(record),
+        ...this.handledSince(record),
       })),
       yours: yours.map(this.given),
       rests: rests.map(({ deviceId: _to, ...rest }) => ({
@@ -306,6 +312,17 @@ export class OpenTables {
       })),
     };
   }
+
+  /** The dishes that were still to be sent when this till lost the table, and that the next one has seen to. */
+  private handledSince(lost: OpenTableRecord): { handled?: string[] } {
+    const holder = this.holderOf(lost.sessionId);
+    const waiting = holder ? unsentIn(this.sessionOf(holder)) : [];
+    const handled = waiting && unsentIn(this.sessionOf(lost))?.filter((lineId) => !waiting.includes(lineId));
+    return handled?.length ? { handled } : {};
+  }
+
+  private holderOf = (visit: string): OpenTableRecord | undefined =>
+    this.open().find(({ sessionId, joinedIds }) => sessionId === visit || joinedIds.includes(visit));
 
   /** Keeps a table as its till tells it. Gives the record of another till that has the very same one. */
   private keep(
@@ -390,7 +407,7 @@ export class OpenTables {
     const own = this.records.find(restaurantId, recordId(deviceId, sessionId));
     if (own?.takenOverBy) this.remove(own);
     if (!rest || this.rests.find(restaurantId, restId)) return;
-    const holder = this.open().find((record) => record.sessionId === sessionId || record.joinedIds.includes(sessionId));
+    const holder = this.holderOf(sessionId);
     // If no till has the table any more, this till settles it: the money is in its drawer.
     this.rests.put(restaurantId, { id: restId, sessionId, tableName, rest, deviceId: holder?.deviceId ?? deviceId });
     if (!holder) return;

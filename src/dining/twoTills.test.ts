@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { round2 } from "@/core/lib/money";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { tableSummary } from "@/tables/rules/takeOver";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds, type PaymentRecord } from "../../server/model";
 import { demoClient } from "../../server/testing/demoClient";
@@ -327,6 +328,48 @@ it("keeps a table whose dishes are on their way to the kitchen until they are th
   });
   expect(orders().flatMap(({ items }) => items)).toHaveLength(3);
 });
+
+it.each([
+  { sentThere: ["Soupe", "Saumon"], sentHere: ["cola"] },
+  { sentThere: ["Soupe"], sentHere: ["saumon", "cola"] },
+  { sentThere: [], sentHere: ["soupe-oignon", "saumon", "cola"] },
+  { sentThere: "over", sentHere: ["cola"] },
+])(
+  "sends by itself, once the network is back, only what the till that took the table over has not sent: $sentThere",
+  async ({ sentThere, sentHere }) => {
+    const bar = await at("bar");
+    bar.store().openSession(TABLE, 2);
+    bar.store().addLinesToTable(TABLE, [dish("soupe-oignon", "Soupe", 8.9), dish("saumon", "Saumon", 21.9)]);
+    await bar.tell();
+    await backEnd.stop();
+    bar.store().addLinesToTable(TABLE, [dish("cola", "Cola", 4.2)]);
+    expect(await bar.send(() => true)).toBeNull();
+    await backEnd.restart();
+
+    const call = demoClient(backEnd, "claire", "veranda");
+    const taken = { deviceId: "veranda", fromDeviceId: bar.deviceId, tableId: TABLE };
+    const { session } = (await call("POST", "/api/admin/table-holds/take", taken)).body.data;
+    const items = session.items.map((line: { name: string }) => ({ ...line, sent: sentThere.includes(line.name) }));
+    const isOver = sentThere === "over";
+    const table = { ...tableSummary({ ...session, items }), tableId: TABLE, tableName: "5", revision: 1, left: 0 };
+    const told = await call("PUT", "/api/admin/table-holds", {
+      deviceId: "veranda",
+      tables: isOver ? [] : [{ ...table, session: { ...session, items } }],
+      closed: isOver ? [table.sessionId] : [],
+      known: [],
+      givenUp: [],
+      received: [],
+    });
+
+    expect(told.status).toBe(200);
+
+    const { resumeTableSends } = await import("@/kitchen/table/sendTableItems");
+    await resumeTableSends();
+    expect(orders().flatMap((order) => order.items.map(({ productId }) => productId))).toEqual(sentHere);
+    await bar.tell();
+    expect(bar.session()).toBeUndefined();
+  },
+);
 
 it("keeps a table until the cancellation that was pressed there during an outage is through", async () => {
   const bar = await at("bar");

@@ -16,6 +16,7 @@ import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { formulasStore } from "@/pricing/formulasStore";
 import { joinOrderNotes } from "@/tables/rules/lines";
+import { askForTables, isHandledElsewhere } from "@/tables/otherTills/tellTables";
 import { finishOpenMoves } from "@/tables/server/lineActions";
 import { isHeldSince, isSameDish, restBehind, type SentQuantity } from "@/tables/rules/sentLines";
 import type { TableLine } from "@/tables/store/tableData";
@@ -177,7 +178,7 @@ async function sendLines(asked: TableSendRequest, isQuiet = false): Promise<Orde
 const stillWanted = (tableId: string, wanted: readonly TableLine[]): TableLine[] =>
   linesOf(tableId).flatMap((line) => {
     const asked = wanted.find(({ id }) => id === line.id);
-    if (!asked || line.sent || (line.isHeld && !asked.isHeld)) return [];
+    if (!asked || line.sent || (line.isHeld && !asked.isHeld) || isHandledElsewhere(line)) return [];
     return [{ ...line, quantity: Math.min(line.quantity, asked.quantity) }];
   });
 
@@ -202,13 +203,15 @@ async function finishSend(request: TableSendRequest, isQuiet = false): Promise<O
     return null;
   }
 
+  await askForTables();
   const session = tableStore.getState().sessions[tableOf(request)];
   // An allergy is often heard of after the first try.
-  if (session)
-    return sendLines({ ...request, kitchenNote: joinOrderNotes([request.kitchenNote, session.kitchenNote]) }, isQuiet);
-  // A table that was closed in between orders nothing any more.
+  const kitchenNote = joinOrderNotes([request.kitchenNote, session?.kitchenNote]);
+  if (session && !items.some(isHandledElsewhere)) return sendLines({ ...request, kitchenNote }, isQuiet);
+  // A table that was closed in between orders nothing any more, and one that another till has taken only the rest.
   endTableSend(request);
-  return null;
+  const left = stillWanted(tableOf(request), items);
+  return left.length > 0 ? sendLines({ ...rest, pressed: left, kitchenNote, items: left }, isQuiet) : null;
 }
 
 const opensOf = (guests: string): TableSendRequest[] =>
@@ -327,7 +330,7 @@ export async function sendTableItemsToKitchen(asked: TableSendRequest): Promise<
     const lines = linesOf(tableOf(request));
     const items = request.items.flatMap(({ id, quantity }) => {
       const line = lines.find((known) => known.id === id);
-      if (!line) return [];
+      if (!line || isHandledElsewhere(line)) return [];
       if (!line.sent) return [{ ...line, quantity: Math.min(line.quantity, quantity) }];
       // An earlier send has taken a part of it.
       const rest = restBehind(lines, id, before);

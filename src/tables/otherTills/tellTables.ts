@@ -26,7 +26,7 @@ import { visitOf } from "@/tables/rules/sessions";
 import { added, isRestToSettle, restOf, type TableRest, tableSummary, together } from "@/tables/rules/takeOver";
 import { computeSessionTotals } from "@/tables/rules/totals";
 import { currentStaff } from "@/tables/store/staff";
-import type { TableSession } from "@/tables/store/tableData";
+import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
 
@@ -40,8 +40,8 @@ export const OPEN_TABLES_PATH = "/api/admin/table-holds";
 const NOTES_KEY = keptKey("caisse_table_holds");
 const QUIET_MS = 800;
 const LOOK_AGAIN_MS = 10_000;
-/** A guest with money in hand waits no longer than this for a server that is slow. */
-const BEFORE_PAYMENT_MS = 2000;
+/** A guest with money in hand, or a dish, waits no longer than this for a server that is slow. */
+const LONGEST_ASKED_MS = 2000;
 
 /** What was done here at a table that another till had taken over. */
 export interface KeptRest {
@@ -110,6 +110,13 @@ const reasonsToKeep: Array<(tableId: string) => boolean> = [];
 
 /** For work that must end at its table before another till has it. */
 export const keepTableWhile = (isBusy: (tableId: string) => boolean): void => void reasonsToKeep.push(isBusy);
+
+/** The dishes that the next till of a table has seen to, in the quantities that it knew of. */
+const handledElsewhere = new Map<string, number>();
+
+/** Whether another till, which has taken the table over, has sent this dish meanwhile, or taken it off. */
+export const isHandledElsewhere = ({ id, quantity }: Pick<TableLine, "id" | "quantity">): boolean =>
+  (handledElsewhere.get(id) ?? 0) >= quantity;
 
 /** A table that another till has taken, as it stood then. */
 interface LostTable {
@@ -211,14 +218,16 @@ function receive({ id, visit, tableName, rest }: Omit<KeptRest, "isOver">): bool
 /** Takes in what the server answered. True when there is more to tell it now. */
 function hear(answer: unknown): boolean {
   const { takenOver, yours, rests } = asRecord(asRecord(answer).data);
+  handledElsewhere.clear();
   const lost = leaveTables(
     asList(takenOver)
       .map(asRecord)
-      .map(({ sessionId, by, session }) => ({
-        visit: String(sessionId),
-        by: asText(by) ?? "",
-        session: session as TableSession,
-      })),
+      .map(({ sessionId, by, session, handled }) => {
+        const known = session as TableSession;
+        for (const lineId of asTexts(handled))
+          handledElsewhere.set(lineId, known.items.find(({ id }) => id === lineId)?.quantity ?? 0);
+        return { visit: String(sessionId), by: asText(by) ?? "", session: known };
+      }),
   );
   const taken = asList(yours)
     .map(asRecord)
@@ -314,6 +323,10 @@ export function tellTables({ isAsked = false } = {}): Promise<void> {
   return latest;
 }
 
+/** Asks the server what has become of the tables here. A slow one is not waited for. */
+export const askForTables = (): Promise<unknown> =>
+  Promise.race([tellTables({ isAsked: true }), wait(LONGEST_ASKED_MS)]);
+
 /** Tables that were lost together with money that a guest had just given here. */
 const passedOn = new Set<string>();
 
@@ -323,8 +336,7 @@ const passedOn = new Set<string>();
  */
 export async function isStillServedHere(tableId: string): Promise<boolean | "passed on"> {
   passedOn.delete(tableId);
-  if (ConnectionStore.getState().isServerReachable)
-    await Promise.race([tellTables({ isAsked: true }), wait(BEFORE_PAYMENT_MS)]);
+  if (ConnectionStore.getState().isServerReachable) await askForTables();
   if (tableStore.getState().sessions[tableId]) return true;
   return isPassedOn(tableId) && "passed on";
 }
