@@ -16,7 +16,7 @@ import { signIn } from "@/core/testing/signIn";
 import { resumeKitchenChanges, tellTakenBack, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { reprintKitchenTicket } from "@/kitchen/queue/kitchenBacklog";
-import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
+import { hearOfChangedOrder, processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
 import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { doubtedTicket } from "@/kitchen/queue/printTicket";
 import { giveUpTicket } from "@/kitchen/queue/ticketsToCheck";
@@ -61,13 +61,18 @@ describe.each([
 ])("with %s", (_name, plain) => {
   let backEnd: BackEnd;
   let shell: ReturnType<typeof openInShell>;
+  let holdAnswer = (_url: string): Promise<void> => Promise.resolve();
   beforeAll(async () => {
-    backEnd = await openPageOnBackEnd({ additions: !plain });
+    backEnd = await openPageOnBackEnd({
+      additions: !plain,
+      extend: async (app) => void app.addHook("onSend", ({ url }) => holdAnswer(url)),
+    });
     await signIn(COMPTOIR.members[0]?.email, demoPassword());
     await catalogStore.getState().loadMenu();
   });
   afterAll(() => backEnd.dispose());
   beforeEach(() => {
+    holdAnswer = () => Promise.resolve();
     shell = openInShell();
     deviceSettingsStore.setState({
       autoPrintMode: "none",
@@ -417,6 +422,30 @@ describe.each([
         const said = [/1x Cola/, ...rest, /1x RETIRE: Cola .*Bon: TABLE T1/];
         expect(await printed()).toEqual(said.map((line) => expect.stringMatching(line)));
       });
+    });
+
+    it("a dish that waits for its printer is made though the news of its move comes before the answer", async () => {
+      shell.setState(KITCHEN, "off");
+      const items = tableStore.getState().addLinesToTable(T1, [COLA]);
+      const order = await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items });
+      await untilLate();
+      let isMoved = false;
+      let isReading = false;
+      holdAnswer = async (url) => {
+        if (url.endsWith("/split")) {
+          isMoved = true;
+          hearOfChangedOrder(order?.id ?? "");
+          await vi.waitFor(() => expect(isReading).toBe(true));
+        } else if (url.endsWith(`/orders/${order?.id}`) && isMoved) {
+          isReading = true;
+          await vi.waitFor(() => expect(tableStore.getState().sessions[T2]).toBeDefined());
+        }
+      };
+      const cola = tableStore.getState().sessions[T1]?.items.find(({ menuItemId }) => menuItemId === "cola");
+      expect(cola && (await transferTableLine(T1, cola, 1, T2, "T2"))).toBe(true);
+      shell.setState(KITCHEN, "ok");
+      await processKitchenRetryQueue(Date.now() + 60_000);
+      expect(await papers()).toEqual([expect.stringMatching(/1x Cola/)]);
     });
 
     if (!plain)

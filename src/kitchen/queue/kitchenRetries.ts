@@ -152,8 +152,12 @@ async function areGone(orderIds: readonly string[]): Promise<boolean> {
 }
 
 /** Nobody cooks what was cancelled meanwhile. A ticket that says so itself has to come out. */
-const isCancelled = async ({ order, soldAs = order.id, movedTo = [] }: KitchenRetryEntry): Promise<boolean> =>
-  !order.kitchenCancellation && areGone([soldAs, ...movedTo]);
+async function isCancelled({ orderId, order, soldAs = order.id, movedTo = [] }: KitchenRetryEntry): Promise<boolean> {
+  if (order.kitchenCancellation || !(await areGone([soldAs, ...movedTo]))) return false;
+  // While the server was asked, a dish may have come to another table.
+  const now = readKitchenRetryQueue().find((entry) => entry.orderId === orderId);
+  return (now?.movedTo ?? []).length === movedTo.length;
+}
 
 async function retryTicket(entry: KitchenRetryEntry): Promise<void> {
   const isStarted = entry.printedRoutes.length > 0 || entry.sending !== undefined;
