@@ -33,9 +33,11 @@ import { loadOrderIntoCart } from "@/register/page/editedOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { transferTableLine, transferTableLines } from "@/tables/server/lineActions";
 import { tableStore } from "@/tables/store/tableStore";
+import { followTableOrder } from "@/tables/sync/followOrders";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { demoClient } from "../../server/testing/demoClient";
 import { cancelTable } from "./table/actions/closeTable";
+import { callKeptDish } from "./table/cart/callKeptDish";
 import { mergeTables, transferTable, withSettledLines } from "./table/actions/moveTable";
 
 /** Every change gives its paper, once, whoever writes the ticket. */
@@ -302,6 +304,51 @@ describe.each([
         ),
       );
 
+    describe("a dish that another till keeps back", () => {
+      const burger = () => {
+        const lines = Object.values(tableStore.getState().sessions).flatMap(({ items }) => items);
+        const line = lines.find(({ menuItemId }) => menuItemId === BURGER.menuItemId);
+        if (!line) throw new Error("The burger is on no table");
+        return line;
+      };
+
+      const follow = async () => followTableOrder(await fetchOrder(burger().backendOrderId ?? ""));
+
+      beforeEach(async () => {
+        const { backendOrderId, backendLineId: id } = burger();
+        const { menuItemId: productId, quantity, selectedOptions } = BURGER;
+        const items = [{ id, productId, quantity, selectedOptions, isHeld: true }];
+        await getClient().patch(`/api/orders/${backendOrderId}/full-edit`, { items });
+        await follow();
+        expect(burger().isKeptBack).toBe(true);
+      });
+
+      it("waits on when its cooking is changed, and is called for at the table that it goes to", async () => {
+        stageLineOptions(T1, burger(), [option("bleu", "Bleu")], 16.5);
+        expect(await sendTableModifications(T1)).toBe(1);
+        expect(burger().isKeptBack).toBe(true);
+        expect(await transferTableLine(T1, burger(), 1, T2, "T2")).toBe(true);
+        await ordersStore.getState().initLoad();
+        await callKeptDish(burger());
+        expect(burger().isKeptBack).toBe(false);
+        await vi.waitFor(async () =>
+          expect((await papers()).filter((paper) => paper.includes("Bleu"))).toEqual([
+            expect.stringMatching(/^(?!.*MAINTENANT).*TABLE T1/),
+            expect.stringMatching(/TABLE T2 .*1x Burger du Comptoir > MAINTENANT > Bleu/),
+          ]),
+        );
+      });
+
+      it("goes to the kitchen when its time has come, which is no change that the waiter has to look at", async () => {
+        notifStore.setState({ notifs: [] });
+        const { backendOrderId, backendLineId } = burger();
+        await fireOrderItem(backendOrderId ?? "", backendLineId ?? "");
+        await follow();
+        expect([burger().isKeptBack, notifStore.getState().notifs]).toEqual([false, []]);
+        if (!plain) await papers();
+      });
+    });
+
     it("a change comes out after the ticket that waited for its printer, also once the guests have moved", async () => {
       shell.setState(KITCHEN, "off");
       const colas = tableStore.getState().addLinesToTable(T1, [{ ...COLA, quantity: 2 }]);
@@ -431,6 +478,7 @@ describe.each([
       await untilLate();
       let isMoved = false;
       let isReading = false;
+
       holdAnswer = async (url) => {
         if (url.endsWith("/split")) {
           isMoved = true;
@@ -441,6 +489,7 @@ describe.each([
           await vi.waitFor(() => expect(tableStore.getState().sessions[T2]).toBeDefined());
         }
       };
+
       const cola = tableStore.getState().sessions[T1]?.items.find(({ menuItemId }) => menuItemId === "cola");
       expect(cola && (await transferTableLine(T1, cola, 1, T2, "T2"))).toBe(true);
       shell.setState(KITCHEN, "ok");

@@ -185,6 +185,7 @@ export interface OrderItemsEdit {
     selectedOptions?: unknown[];
     lineDiscount?: LineDiscount;
     note?: string;
+    isHeld?: boolean;
   }>;
 }
 

@@ -68,7 +68,7 @@ export async function replaceBackendLine(
   tableId: string,
   line: TableLine,
   selectedOptions: SelectedOption[],
-): Promise<{ orderId: string; lineId?: string } | null> {
+): Promise<{ orderId: string; lineId?: string; isHeld?: boolean } | null> {
   const session = tableStore.getState().sessions[tableId];
   if (!session) return null;
   const { quantity, lineDiscount } = line;
@@ -80,6 +80,7 @@ export async function replaceBackendLine(
     selectedOptions,
     ...(lineDiscount ? { lineDiscount } : {}),
     ...(note ? { note } : {}),
+    ...(line.isKeptBack ? { isHeld: true } : {}),
   };
   const table = {
     name: tableNameOf(tableId),
@@ -88,7 +89,7 @@ export async function replaceBackendLine(
 
   const placeIn = (orderId: string, items: readonly OrderItem[]) => {
     const replaced = items.findLast((item) => item.menuItemId === productId && item.quantity === quantity);
-    return { orderId, ...(replaced ? { lineId: replaced.id } : {}) };
+    return { orderId, ...(replaced ? { lineId: replaced.id, isHeld: replaced.isHeld } : {}) };
   };
 
   // The server's line has another id once this is done: until then it is the same change, however late it is made
@@ -209,7 +210,7 @@ function leaveToPerson(sending: Sending, line: TableLine): void {
 }
 
 async function sendOptionChanges(sending: Sending): Promise<number> {
-  const { setItemOptions, setItemPendingOptions } = tableStore.getState();
+  const { setItemOptions, setItemPendingOptions, endKeptBack } = tableStore.getState();
   let count = 0;
 
   for (const line of pressedLines(sending, "pendingOptions")) {
@@ -242,6 +243,8 @@ async function sendOptionChanges(sending: Sending): Promise<number> {
       };
 
       setItemOptions(tableId, line.id, selectedOptions, basePrice, at.orderId, at.lineId);
+      // Some servers take every dish that is added for one to be made now.
+      if (at.lineId && !at.isHeld) endKeptBack(at.lineId);
       endRefusedChange(line.id);
       // The guest has changed their mind again before the answer came, or has taken it back.
       if (!sameOptionSet(wanted.selectedOptions, selectedOptions)) setItemPendingOptions(tableId, line.id, wanted);

@@ -440,12 +440,18 @@ async function finishMove(
   try {
     const done = await atBackendLine<Partial<SplitOrderItem>>(session, line, quantity, {
       key,
-      write: ({ orderId, lineId }) =>
-        splitOrderItem(orderId, lineId, quantity, key, {
+      write: async ({ orderId, lineId }) => {
+        const moved = await splitOrderItem(orderId, lineId, quantity, key, {
           toTable: targetName,
           toTableId: targetId,
           seen: seenLine(session, line),
-        }),
+        });
+
+        if (moved.itemId || !line.isKeptBack) return moved;
+        // Some servers do not name the line, by which the dish is called for at its new table.
+        const order = await fetchOrder(moved.orderId).catch(() => undefined);
+        return { ...moved, ...(order?.items[0] ? { itemId: order.items[0].id } : {}) };
+      },
       read: (before, source) => readMove(before, source, line, quantity),
       shown: isRepeat ? asShown(session, line) : undefined,
     });

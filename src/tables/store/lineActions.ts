@@ -164,8 +164,7 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
     setItemOptions: (tableId, lineId, options, basePrice, orderId, backendLineId) =>
       changeLine(tableId, lineId, (line) => ({
         ...withOptions(line, options, basePrice),
-        // The server makes it a dish of its own, which nobody keeps back.
-        ...(orderId ? { backendOrderId: orderId, backendLineId, isKeptBack: false } : {}),
+        ...(orderId ? { backendOrderId: orderId, backendLineId } : {}),
       })),
 
     setItemLineDiscount: (tableId, lineId, discount, quantity, backendLineId) =>

@@ -23,10 +23,17 @@ const tableOf = (orderId: string): TableSession | undefined =>
   Object.values(tableStore.getState().sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(orderId));
 const isOpen = ({ status, paymentStatus }: Order) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED";
 
+/** The time of a dish has come, or somebody has called for it: that changes nothing of the order. */
+function followCalls({ items }: Order): void {
+  const { endKeptBack } = tableStore.getState();
+  for (const { id, isHeld } of items) if (!isHeld) endKeptBack(id);
+}
+
 /** Takes over what others have changed on an order that a table here has, from an answer of just now. */
 export function followTableOrder(order: Order): void {
   const session = tableOf(order.id);
   if (!session || isTableChanging(session.tableId) || !isOpen(order)) return;
+  followCalls(order);
   const tableId = tableStore.getState().followOrder(order);
   if (tableId)
     toast(tr("{{p0}} : commande modifiée depuis une autre caisse", { p0: tableNameOf(tableId) ?? "" }), "info", {
@@ -37,6 +44,7 @@ export function followTableOrder(order: Order): void {
 /** An order was changed, here or elsewhere. */
 export async function onTableOrderChanged(order: Order): Promise<void> {
   const { id } = order;
+  followCalls(order);
   const session = tableOf(id);
   if (!session || looking.has(id) || !isOpen(order)) return;
   if (!followedOrder(session, order, () => "")) return;

@@ -2,6 +2,7 @@ import { memo } from "react";
 import type { Product } from "@/core/menu/menu";
 import { discardLineChanges } from "@/kitchen/table/tableChanges";
 import { hasOptionGroups } from "@/register/options/catalogProducts";
+import { isWaiting } from "@/tables/rules/lines";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { callKeptDish } from "./callKeptDish";
@@ -58,7 +59,8 @@ export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps)
       onDiscardModification={
         line.pendingOptions || line.pendingCancel ? () => discardLineChanges(tableId, line.id) : undefined
       }
-      onCall={line.sent && line.isKeptBack ? () => void callKeptDish(line) : undefined}
+      // Beside a change that is still to be sent, the button would seem to send that.
+      onCall={line.sent && line.isKeptBack && !isWaiting(line) ? () => void callKeptDish(line) : undefined}
     />
   );
 });
