@@ -112,6 +112,32 @@ it("keeps the cart when a message leaves just before its cross is touched", asyn
   expect(await sell()).toEqual(["1 dame-blanche"]);
 });
 
+// So is this one, for the same reason.
+it("serves as before when the server's absence moves the switch under the finger that goes to it", async () => {
+  await page.setViewportSize(TABLET);
+  const away = /\/api\/|\/health/;
+  const eatIn = button("Sur place");
+  const place = await placeOf(eatIn);
+  await ring("Dame blanche");
+  await page.route(away, (route) => route.abort());
+  await button(/^Encaisser/).click();
+  await button(/^TPE externe/, dialog("Encaisser")).click();
+  const moved = await page.waitForFunction(
+    () => document.querySelector("header [title='1 hors-ligne']") && performance.now(),
+    undefined,
+    { polling: "raf" },
+  );
+
+  await drawn();
+  const under = await page.evaluate(({ x, y }) => document.elementFromPoint(x, y)?.closest("button")?.title, place);
+  expect(under).toBe("A emporter");
+  await tap(page, place, Number(await moved.jsonValue()) + 200);
+  await drawn();
+  expect(await eatIn.getAttribute("aria-pressed")).toBe("true");
+  await page.unroute(away);
+  await expect.poll(() => orders().length, { timeout: 20_000 }).toBe(before + 1);
+});
+
 it("sells what quick fingers tap: six dishes in two seconds, and one of them three times more", async () => {
   await button(/^Desserts/i).click();
   const places = [];

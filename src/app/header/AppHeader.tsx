@@ -1,7 +1,9 @@
 import { GraduationCap, LogOut, UsersRound } from "lucide-react";
+import { useEffect } from "react";
 import { useLocation } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { appIconUrl } from "@/core/product/product";
 import { authStore } from "@/core/session/authStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
@@ -9,6 +11,7 @@ import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { useNow } from "@/ui/date/useNow";
+import { keepAim } from "@/ui/keyboard";
 import { cn } from "@/ui/kit";
 import { LazyPart } from "@/ui/page/LazyPart";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -71,6 +74,15 @@ export function AppHeader() {
   const { pathname } = useLocation();
   const openPage = useOpenPage();
   const { header, strip } = useTightHeader();
+  // What is said of the server, and of the sales that wait for it, moves the way of serving from under the finger.
+  useEffect(
+    () =>
+      ConnectionStore.subscribe((now, before) => {
+        if (now.isServerReachable !== before.isServerReachable || now.offlineQueue !== before.offlineQueue)
+          keepAim(header.current);
+      }),
+    [header],
+  );
 
   return (
     <>
