@@ -76,6 +76,13 @@ const soldLines = ({ items }: RegisterOrderInput, priceLines?: OfflinePriceLines
     return { ...line, soldOffline: { ...(taxRate === undefined ? {} : { taxRate }), ...(formula ? { formula } : {}) } };
   });
 
+/** A sale is never older than its drawer: by a clock that is slow, its cash would belong to the one before. */
+function saleTime(drawerOpenedAt = ""): string {
+  const now = currentTime();
+  const opened = new Date(drawerOpenedAt);
+  return (opened > now ? opened : now).toISOString();
+}
+
 const replayEdits = () =>
   void replayAdminMutations().catch((error: unknown) => reportError("OfflineAdminSync:syncFailed", error));
 
@@ -150,7 +157,8 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
     },
 
     addToOfflineQueue: (payload, paymentMethod = "COUNTER", paymentDetails, priceLines) => {
-      const createdAt = currentTime().toISOString();
+      const session = sessionOpenedAt();
+      const createdAt = saleTime(session.sessionOpenedAt);
       const { user } = authStore.getState();
       const entry: OfflineSaleEntry = {
         id: `${OFFLINE_ORDER_PREFIX}${uuid()}`,
@@ -163,7 +171,7 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
         paymentMethod,
         ...(paymentDetails ? { paymentDetails } : {}),
         createdAt,
-        ...sessionOpenedAt(),
+        ...session,
       };
 
       change((queues) => ({ ...queues, offlineQueue: [...queues.offlineQueue, entry] }));

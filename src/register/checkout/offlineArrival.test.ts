@@ -3,6 +3,7 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import { addCashMovement, fetchXReport } from "@/core/cash/cashService";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
+import { getDeviceId } from "@/core/session/device";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
@@ -108,22 +109,49 @@ it("books what the customer paid, for whoever sold it, whatever the menu and the
   records().products.patch(COMPTOIR.id, "expresso", { price });
 });
 
-it("knows the drawer of its cash although the till's clock is two hours behind", async () => {
+it.each([
+  ["our back end", true],
+  ["a restaurant's own server", false],
+])(
+  "knows the drawer of its cash with %s, although the till's clock is two hours behind",
+  async (_server, additions) => {
+    if (additions) backEnd.knowAdditions();
+    await cashSessionStore.getState().openSession(100);
+    ring("expresso");
+    const { total } = cartTotals();
+    await backEnd.stop();
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() - 2 * 3_600_000 });
+    await processOrder("CASH", { cashAmount: 5 });
+    vi.useRealTimers();
+    await arrived();
+    const { session } = cashSessionStore.getState();
+    expect((await fetchXReport(session?.openedAt ?? "")).xReport).toMatchObject({
+      totalCash: total,
+      expectedCash: 100 + total,
+    });
+    await cashSessionStore.getState().closeSession(100 + total);
+  },
+);
+
+it("leaves cash that was counted before its sale arrived out of the next drawer, although the till's clock is ahead", async () => {
   backEnd.knowAdditions();
-  await cashSessionStore.getState().openSession(100);
+  const { openSession, closeSession, syncCurrentSession } = cashSessionStore.getState();
+  await openSession(100);
   ring("expresso");
   const { total } = cartTotals();
   await backEnd.stop();
-  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() - 2 * 3_600_000 });
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 2 * 3_600_000 });
   await processOrder("CASH", { cashAmount: 5 });
   vi.useRealTimers();
-  await arrived();
+  await backEnd.restart();
   const { session } = cashSessionStore.getState();
-  expect((await fetchXReport(session?.openedAt ?? "")).xReport).toMatchObject({
-    totalCash: total,
-    expectedCash: 100 + total,
-  });
-  await cashSessionStore.getState().closeSession(100 + total);
+  const manager = demoClient(backEnd, "karim");
+  await manager("POST", "/api/admin/cash/close", { closingFloat: 100 + total, sessionId: session?.serverSessionId });
+  await manager("POST", "/api/admin/cash/open", { openingFloat: 50, deviceId: getDeviceId() });
+  await arrived();
+  const next = await syncCurrentSession();
+  expect((await fetchXReport(next?.openedAt ?? "")).xReport).toMatchObject({ totalCash: total, expectedCash: 50 });
+  await closeSession(50);
 });
 
 it("sells again what a colleague cancelled between two attempts", async () => {
