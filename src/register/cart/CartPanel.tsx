@@ -80,6 +80,8 @@ export function CartPanel({
   const [editingNoteId, setEditingNoteId] = useState<string | null>(null);
 
   const { items, customer, customerGroup, discount, kitchenNote } = cart;
+  // The same dish for the next customer has the same id: nobody is writing its note.
+  if (editingNoteId !== null && !items.some(({ cartId }) => cartId === editingNoteId)) setEditingNoteId(null);
   const mayDiscount = anyLine || discount !== null;
   const isEmpty = items.length === 0;
   const isDelivery = mode === "DELIVERY";

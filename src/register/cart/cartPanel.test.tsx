@@ -105,6 +105,24 @@ it("sells, notes, holds and removes with one touch each", async () => {
   expect(onEditItem).not.toHaveBeenCalled();
 });
 
+it("asks for a note when somebody wants to write one, and not at the next customer's same dish", async () => {
+  await openPanel();
+  const note = () => screen.queryByPlaceholderText<HTMLInputElement>(/^Ex: bien cuit/);
+  sell("sandwich", 5);
+  const sold = cart();
+  // The sale before is still being paid, and this customer has the same.
+  sell("sandwich", 5);
+  await press("Ajouter une note");
+  await userEvent.keyboard("sans ");
+  act(() => cart().removeSold(sold));
+  await userEvent.keyboard("oignons");
+  expect(cart().items).toMatchObject([{ quantity: 1, note: "sans oignons" }]);
+
+  act(() => cart().removeSold(cart()));
+  sell("sandwich", 5);
+  expect(note()).toBeNull();
+});
+
 it("adds a free item, up to the price that an item may have", async () => {
   await openPanel();
   act(() => void window.dispatchEvent(new Event(FREE_ITEM_EVENT)));
