@@ -227,9 +227,16 @@ export async function processKitchenRetryQueue(now = Date.now()): Promise<void> 
 const processQueue = () =>
   void processKitchenRetryQueue().catch((error: unknown) => reportError("externalOrderPrinting:retryQueue", error));
 
-/** The server says that an order was changed: what waits here of it is tried at once. */
+/**
+ * The server says that an order was changed: what waits here of it is tried at once. All windows of the till hear of it
+ * in the same moment: one that wrote to the queue while another prints would bring back a ticket that is out.
+ */
 export function hearOfChangedOrder(orderId: string): void {
-  if (retryKitchenPrintsOf(orderId)) processQueue();
+  const retryNow = async () => {
+    if (retryKitchenPrintsOf(orderId)) processQueue();
+  };
+
+  if (readKitchenRetryQueue().length > 0) void withWindowLock("kitchen_retries", retryNow);
 }
 
 const hasWork = () => readKitchenRetryQueue().length > 0 || readDonePending().length > 0;

@@ -440,6 +440,21 @@ it("tries a waiting ticket as often as a change of its order that another till i
   expect([shell.tickets(KITCHEN).length, page.queue()]).toEqual([1, [["58", 0]]]);
 });
 
+it("leaves a waiting ticket to the window that is at it, though the server says there too that its order was changed", async () => {
+  const page = await openPage();
+  const { hearOfChangedOrder } = await import("./kitchenRetries");
+  shell.setState(KITCHEN, "off");
+  await page.printOwnTicket(order("60")).catch(() => undefined);
+  await page.processKitchenRetryQueue(Date.now() + 21_000);
+  const lease = { owner: "another window", until: Date.now() + 10_000 };
+  localStorage.setItem("caisse_lock_kitchen_retries", JSON.stringify(lease));
+  hearOfChangedOrder("order-60");
+  expect(page.attempts()).toEqual([1]);
+  localStorage.removeItem("caisse_lock_kitchen_retries");
+  hearOfChangedOrder("order-60");
+  await vi.waitFor(() => expect(page.attempts()).toEqual([0]));
+});
+
 it("does not go on trying because the server says that an outside order was claimed for printing", async () => {
   await openPage();
   const { addKitchenRetry, bumpKitchenRetry, retryKitchenPrintsOf } = await import("./kitchenRetryQueue");
