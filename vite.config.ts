@@ -19,6 +19,8 @@ export default defineConfig({
     target: "es2022",
     // The page's content policy refuses data: fonts and scripts, so nothing is inlined.
     assetsInlineLimit: 0,
+    // It would only help the oldest browsers, once, to fetch a page's parts together. The device keeps them all.
+    modulePreload: { polyfill: false },
     // The reader of iPhone photos is that large, and fetched only by whoever brings one.
     chunkSizeWarningLimit: 3200,
     rolldownOptions: {
