@@ -112,28 +112,23 @@ it("keeps the cart when a message leaves just before its cross is touched", asyn
   expect(await sell()).toEqual(["1 dame-blanche"]);
 });
 
-// So is this one, for the same reason.
-it("serves as before when the server's absence moves the switch under the finger that goes to it", async () => {
+it("has every way of serving under the same finger in an outage", async () => {
   await page.setViewportSize(TABLET);
   const away = /\/api\/|\/health/;
-  const eatIn = button("Sur place");
-  const place = await placeOf(eatIn);
+  const modes = ["Sur place", "A emporter", "Livraison"];
+  const places = await Promise.all(modes.map((mode) => placeOf(button(mode))));
   await ring("Dame blanche");
   await page.route(away, (route) => route.abort());
   await button(/^Encaisser/).click();
   await button(/^TPE externe/, dialog("Encaisser")).click();
-  const moved = await page.waitForFunction(
-    () => document.querySelector("header [title='1 hors-ligne']") && performance.now(),
-    undefined,
-    { polling: "raf" },
+  await page.getByTitle("1 hors-ligne").waitFor();
+  await drawn();
+  const under = await page.evaluate(
+    (spots) => spots.map(({ x, y }) => document.elementFromPoint(x, y)?.closest("button")?.title),
+    places,
   );
 
-  await drawn();
-  const under = await page.evaluate(({ x, y }) => document.elementFromPoint(x, y)?.closest("button")?.title, place);
-  expect(under).toBe("A emporter");
-  await tap(page, place, Number(await moved.jsonValue()) + 200);
-  await drawn();
-  expect(await eatIn.getAttribute("aria-pressed")).toBe("true");
+  expect(under).toEqual(modes);
   await page.unroute(away);
   await expect.poll(() => orders().length, { timeout: 20_000 }).toBe(before + 1);
 });

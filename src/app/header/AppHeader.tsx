@@ -1,9 +1,7 @@
 import { GraduationCap, LogOut, UsersRound } from "lucide-react";
-import { useEffect } from "react";
 import { useLocation } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
-import { ConnectionStore } from "@/core/connection/connectionStore";
 import { appIconUrl } from "@/core/product/product";
 import { authStore } from "@/core/session/authStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
@@ -11,7 +9,6 @@ import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { useNow } from "@/ui/date/useNow";
-import { keepAim } from "@/ui/keyboard";
 import { cn } from "@/ui/kit";
 import { LazyPart } from "@/ui/page/LazyPart";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -74,15 +71,6 @@ export function AppHeader() {
   const { pathname } = useLocation();
   const openPage = useOpenPage();
   const { header, strip } = useTightHeader();
-  // What is said of the server, and of the sales that wait for it, moves the way of serving from under the finger.
-  useEffect(
-    () =>
-      ConnectionStore.subscribe((now, before) => {
-        if (now.isServerReachable !== before.isServerReachable || now.offlineQueue !== before.offlineQueue)
-          keepAim(header.current);
-      }),
-    [header],
-  );
 
   return (
     <>
@@ -101,8 +89,11 @@ export function AppHeader() {
             <span className={noWords}>{tr("FORMATION")}</span>
           </span>
         )}
-        {/* Never narrower than its buttons: the strip beside it gives way and scrolls. */}
-        <div className="flex min-w-fit flex-1 justify-center">
+        {/* In the middle of the free space on a quiet day, and in an outage still under the finger of who chooses by heart:
+            what there is to say then takes the room behind it first. Never narrower than its buttons: the strip beside
+            it gives way and scrolls. */}
+        <div className="flex min-w-min flex-1">
+          <div className="shrink-0 basis-[calc(50vw-29rem)] group-data-[tight~=notes]/header:shrink xl:basis-[calc(50vw-38.5rem)]" />
           <ServiceModeSwitch
             hasDelivery={delivery}
             serviceTypes={serviceTypes}

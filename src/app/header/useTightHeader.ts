@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect, useRef } from "react";
 
 /** What gives up its words when the header runs out of room, one after the other. The icons and numbers stay. */
-const STEPS = ["names", "modes", "notes", "words"] as const;
+const STEPS = ["names", "notes", "modes", "words"] as const;
 
 /** Seconds tick and clocks run without anything growing. */
 const shapeOf = (header: HTMLElement) => `${header.clientWidth} ${header.textContent.replace(/\d/g, "0")}`;
