@@ -1,5 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { retry } from "@/core/lib/retry";
+import { wait } from "@/core/lib/wait";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { toast } from "@/core/notify/notifStore";
 import { fetchOrder } from "@/core/orders/orderService";
@@ -31,6 +32,7 @@ import { askToCheckTicket, giveUpTicket } from "./ticketsToCheck";
 const DONE_ATTEMPTS = 3;
 const DONE_DELAY_MS = 1000;
 const TICK_MS = 10_000;
+const LOOK_MS = 200;
 
 /** Tells the server that the ticket is out; when it does not hear, it is told later. */
 export async function markKitchenPrintDone(orderId: string): Promise<void> {
@@ -190,7 +192,8 @@ export async function printWhatWaitsBefore(orderId: string): Promise<void> {
     for (const entry of earlier) await (printingHere(entry.orderId) ?? retryIfWaiting(entry));
   };
 
-  if (earlier.length > 0) await withWindowLock("kitchen_retries", printAll);
+  // Another window may be at them: a cook who reads the change first would make what was cancelled.
+  while (earlier.length > 0 && !(await withWindowLock("kitchen_retries", printAll)).done) await wait(LOOK_MS);
 }
 
 /** Prints one of this till's tickets now, because somebody asks for it. Fails while its printer does not answer. */

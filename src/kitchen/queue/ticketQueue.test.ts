@@ -455,6 +455,23 @@ it("leaves a waiting ticket to the window that is at it, though the server says 
   await vi.waitFor(() => expect(page.attempts()).toEqual([0]));
 });
 
+it("brings out a change after the first ticket, though another window of the till is at that one", async () => {
+  const page = await openPage();
+  shell.setState(KITCHEN, "off");
+  await page.printOwnTicket(order("61")).catch(() => undefined);
+  shell.setState(KITCHEN, "ok");
+  const lease = { owner: "another window", until: Date.now() + 10_000 };
+  localStorage.setItem("caisse_lock_kitchen_retries", JSON.stringify(lease));
+  const items = [{ ...dish, name: "RETIRE: Tarte" }];
+  const change = { ...order("61"), kitchenModification: true, items };
+  const printed = page.printGranted({ orderId: "waiter-4", label: "61", order: change });
+  await new Promise((resolve) => setTimeout(resolve, 2000));
+  expect(shell.tickets(KITCHEN)).toEqual([]);
+  localStorage.removeItem("caisse_lock_kitchen_retries");
+  await printed;
+  expect(shell.tickets(KITCHEN).map((ticket) => ticket.includes("ANNULATION"))).toEqual([false, true]);
+});
+
 it("does not go on trying because the server says that an outside order was claimed for printing", async () => {
   await openPage();
   const { addKitchenRetry, bumpKitchenRetry, retryKitchenPrintsOf } = await import("./kitchenRetryQueue");
