@@ -7,6 +7,7 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import type { TableLine } from "@/tables/store/tableData";
+import { DATA_KEY } from "@/tables/store/tableStorage";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { resolveBackendLine } from "./backendLine";
@@ -212,6 +213,23 @@ it("does not take the only dish of an order for cancelled because it moved witho
   expect(await finishOpenMoves(T1)).toBe(true);
   expect(lines()).toEqual([]);
   expect(lines(T2)).toMatchObject([{ quantity: 1, sent: true }]);
+});
+
+it("brings over the only dish of an order, whenever the till's other window hears that the order is over", async () => {
+  const [curry] = await serve({ id: "curry", quantity: 1 });
+  if (!curry) throw new Error("nothing was sent");
+  const written: boolean[] = [];
+  const stop = tableStore.subscribe(() => {
+    const before = localStorage.getItem(DATA_KEY);
+    store().releaseOrder(curry.backendOrderId ?? "");
+    // It would write over what this window writes at the same moment.
+    written.push(localStorage.getItem(DATA_KEY) !== before);
+  });
+
+  expect(await transferTableLine(T1, curry, 1, T2, "T2")).toBe(true);
+  stop();
+  expect([lines(), lines(T2)]).toMatchObject([[], [{ name: "Curry", quantity: 1, openMove: null }]]);
+  expect(new Set(written)).toEqual(new Set([false]));
 });
 
 it("brings over what was meant for guests before their bill is made, wherever they sit by then", async () => {

@@ -459,10 +459,12 @@ async function finishMove(
     // Another window of this till has ended it meanwhile.
     if (!tableStore.getState().sessions[tableId]?.items.some(({ openMove }) => openMove?.key === key))
       return done !== null;
-    setItemOpenMove(tableId, line.id, null);
     const seatId = targetNow(move);
     const moved = { ...transfer, targetId: seatId, targetName: tableNameOf(seatId) ?? targetName };
-    return bringOver(tableId, line, moved, done);
+    const isBrought = bringOver(tableId, line, moved, done);
+    // Not before: another window may hear just now that the order is over, and would take the dish for cancelled.
+    setItemOpenMove(tableId, line.id, null);
+    return isBrought;
   } catch (error) {
     if (goOnFromColleague(tableId, line, error)) return false;
     reportError("tableItemActions:transfer", error);

@@ -187,6 +187,10 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       const data = latest();
       const session = tableOfOrder(data, orderId);
       if (!session) return null;
+      const lines = session.items.filter(({ backendOrderId }) => backendOrderId === orderId);
+      // Its last dish goes to another table. The window that moves it writes that down at this very moment: what any
+      // other one wrote now would undo it.
+      if (lines.length > 0 && lines.every(({ openMove }) => openMove)) return null;
       const left = withoutOrder(session, orderId, (line) => ({
         id: uuid(),
         name: line.name,
