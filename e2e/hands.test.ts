@@ -7,6 +7,7 @@ import { openTill, type Place, placeOf, startTill, tap, type Till } from "./harn
 
 const WIDE = { width: 1280, height: 1000 };
 const TABLET = { width: 1024, height: 768 };
+const UPRIGHT = { width: 768, height: 1024 };
 const PHONE = { width: 390, height: 780 };
 
 let till: Till;
@@ -113,22 +114,32 @@ it("keeps the cart when a message leaves just before its cross is touched", asyn
 });
 
 it("has every way of serving under the same finger in an outage", async () => {
-  await page.setViewportSize(TABLET);
   const away = /\/api\/|\/health/;
   const modes = ["Sur place", "A emporter", "Livraison"];
-  const places = await Promise.all(modes.map((mode) => placeOf(button(mode))));
+  const placesNow = () => Promise.all(modes.map((mode) => placeOf(button(mode))));
+  const under = (places: readonly Place[]) =>
+    page.evaluate(
+      (spots) => spots.map(({ x, y }) => document.elementFromPoint(x, y)?.closest("button")?.title),
+      places,
+    );
+
+  await page.setViewportSize(UPRIGHT);
+  await drawn();
+  const upright = await placesNow();
+  await page.setViewportSize(TABLET);
+  await drawn();
+  const places = await placesNow();
   await ring("Dame blanche");
   await page.route(away, (route) => route.abort());
   await button(/^Encaisser/).click();
   await button(/^TPE externe/, dialog("Encaisser")).click();
   await page.getByTitle("1 hors-ligne").waitFor();
   await drawn();
-  const under = await page.evaluate(
-    (spots) => spots.map(({ x, y }) => document.elementFromPoint(x, y)?.closest("button")?.title),
-    places,
-  );
-
-  expect(under).toEqual(modes);
+  expect(await under(places)).toEqual(modes);
+  // Only the icons have room there: none of them stands where another way of serving was.
+  await page.setViewportSize(UPRIGHT);
+  await drawn();
+  expect((await under(upright)).filter((title = "") => modes.includes(title))).toEqual(["Sur place"]);
   await page.unroute(away);
   await expect.poll(() => orders().length, { timeout: 20_000 }).toBe(before + 1);
 });
