@@ -9,7 +9,7 @@ import { cn } from "@/ui/kit";
 export function JumpToTotalButton({ onClick, className }: { onClick: () => void; className?: string | undefined }) {
   return (
     // In the scrolling column itself, so that a finger that begins here still scrolls it.
-    <div className={cn("sticky bottom-0 h-0 shrink-0", className)}>
+    <div data-taps="look" className={cn("sticky bottom-0 h-0 shrink-0", className)}>
       <div className="absolute inset-x-0 bottom-0 bg-linear-to-t from-surface from-75% to-transparent pt-5 pb-3">
         <button
           type="button"

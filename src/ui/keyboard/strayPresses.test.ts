@@ -109,6 +109,17 @@ it("shows what is asked for by heart as soon as it is there, and not by the seco
   expect(clicks()).toEqual(["table", "coffees", "espresso"]);
 });
 
+it("lets who has gone to the total press what lies there as soon as they see it, and not by the same gesture", () => {
+  control("page").insertAdjacentHTML("beforeend", `<div id="jump" data-taps="look"><button id="total"></button></div>`);
+  tap(control("total"));
+  control("jump").remove();
+  now += 240;
+  tap(control("pay"));
+  now += 300;
+  tap(control("pay"));
+  expect(clicks()).toEqual(["total", "pay"]);
+});
+
 it.each<[string, () => void, string[]]>([
   [
     "the same control, however often, also when it is drawn anew inside",

@@ -74,7 +74,7 @@ function keepsOutFor(last: Press, target: EventTarget | null): number {
   if (isTurnedBack && (place ?? STATES.some((state) => last.control.hasAttribute(state)))) return TWICE_MS;
   if (place && last.place?.isConnected) return 0;
   // Who knows the way opens a table and touches a category at once. The dish that they touch next is in that one.
-  if (place?.dataset.taps === "look") return TWICE_MS;
+  if ([place, last.place].some((each) => each?.dataset.taps === "look")) return TWICE_MS;
   // The last choice takes its dialog with it: it was an end.
   return SEEN_MS;
 }
