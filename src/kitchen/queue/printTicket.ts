@@ -76,18 +76,17 @@ export async function printKeptTicket(
 
   const print = async () => {
     if (order.kitchenModification || order.kitchenCancellation) {
-      // Before each try: the printer may be back only since the last one.
       await printWhatWaitsBefore(orderId);
       // What was cancelled before its own ticket came out has left this one.
       order = readKitchenRetryQueue().find((entry) => entry.orderId === orderId)?.order ?? order;
-      if (order.items.length === 0) return;
+      if (order.items.length === 0) return undefined;
     }
 
-    await printNoted(orderId, order, printer, printed);
+    return tries(() => printNoted(orderId, order, printer, printed));
   };
 
   try {
-    await whilePrinting(orderId, () => tries(print));
+    await whilePrinting(orderId, print);
   } catch (error) {
     // Another till would print all of it: once some copies are out, the others are this till's alone.
     const isOurs = printed.size > 0 || isAfterOthers(orderId);

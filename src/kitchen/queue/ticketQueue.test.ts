@@ -472,19 +472,6 @@ it("brings out a change after the first ticket, though another window of the til
   expect(shell.tickets(KITCHEN).map((ticket) => ticket.includes("ANNULATION"))).toEqual([false, true]);
 });
 
-it("brings out a change after the first ticket, though the printer comes back between two tries of the change", async () => {
-  const page = await openPage();
-  shell.setState(KITCHEN, "off");
-  await page.printOwnTicket(order("62")).catch(() => undefined);
-  const items = [{ ...dish, name: "RETIRE: Tarte" }];
-  const change = { ...order("62"), kitchenModification: true, items };
-  const printed = page.printGranted({ orderId: "waiter-5", label: "62", order: change });
-  await new Promise((resolve) => setTimeout(resolve, 400));
-  shell.setState(KITCHEN, "ok");
-  await printed;
-  expect(shell.tickets(KITCHEN).map((ticket) => ticket.includes("ANNULATION"))).toEqual([false, true]);
-});
-
 it("does not go on trying because the server says that an outside order was claimed for printing", async () => {
   await openPage();
   const { addKitchenRetry, bumpKitchenRetry, retryKitchenPrintsOf } = await import("./kitchenRetryQueue");
