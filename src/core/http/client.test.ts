@@ -167,6 +167,18 @@ describe("on an Android device", () => {
     authStore.setState({ token: null });
   });
 
+  it("gives a write without a body no type, which a server would refuse", async () => {
+    const send = usePlugin(async ({ url, method, headers, data }) => {
+      const answer = await fetch(url, { method, headers, body: data as string | undefined });
+      return { data: await answer.text(), status: answer.status };
+    });
+
+    for (const body of [undefined, null, { a: 1 }])
+      expect((await getClient().post("/answer/200", body)).data).toMatchObject({ code: "ORDER_NOT_READY" });
+    expect(send).toHaveBeenCalledTimes(3);
+    expect(received).toEqual(["POST null", "POST null", 'POST {"a":1}']);
+  });
+
   it.each([
     ["post", "ConnectException", true],
     ["post", "SSLException", false],

@@ -17,6 +17,8 @@ export function serverTransport(): AxiosAdapter {
   const send = createNativeHttpAdapter(axios.getAdapter(axios.defaults.adapter));
 
   return async (config) => {
+    // The client library calls every write a form, and servers refuse a form without a body.
+    if (config.data === undefined || config.data === null) config.headers.setContentType(null);
     const answer = await send(config);
     // Below an error, a page may well be the server's own.
     if (answer.status < 400 && isPage(answer)) throw new AxiosError("Network Error", AxiosError.ERR_NETWORK, config);
