@@ -1,5 +1,7 @@
 /** The owner's settings screens, `src/back_office/settings`. */
 export const settingsScreensTexts = {
+  "Cette caisse reprend les imprimantes et zones qu'elle avait sous ce nom : vérifiez-les.":
+    "This till takes back the printers and zones that it had under this name: check them.",
   Général: "General",
   "Les réglages de cet appareil : la caisse sur laquelle vous êtes.":
     "The settings of this device: the till you are at.",

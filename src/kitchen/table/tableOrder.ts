@@ -3,6 +3,7 @@ import { retry } from "@/core/lib/retry";
 import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { createOrder } from "@/core/orders/orderService";
+import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
 import { customerOrderFields } from "@/tables/rules/customer";
 import { joinOrderNotes } from "@/tables/rules/lines";
@@ -25,6 +26,7 @@ export function tableOrderInput(request: TableSendRequest): RegisterOrderInput {
   const tableId = tableOf(request);
   const session = tableStore.getState().sessions[tableId];
   const billId = session?.externalBillIds?.at(-1);
+  const { posId } = authStore.getState();
   const note = joinOrderNotes([kitchenNote, ...items.map(({ orderNote }) => orderNote)]);
 
   return {
@@ -45,6 +47,8 @@ export function tableOrderInput(request: TableSendRequest): RegisterOrderInput {
     ...(note ? { kitchenNote: note } : {}),
     ...(billId ? { externalTableBillId: billId } : {}),
     ...(tableName ? { tableName } : {}),
+    // Else a till with a name would number its tables apart from its counter.
+    ...(posId ? { posId } : {}),
     ...orderTable(tableId, session),
   };
 }

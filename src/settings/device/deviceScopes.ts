@@ -53,6 +53,18 @@ export function writeScopedDeviceSettings(context: DeviceContext, patch: DeviceS
     });
 }
 
+/** A till goes on under a new name as it was set up. One that it had before brings back what it was set to then. */
+export function carryDeviceSettings(from: DeviceContext, to: DeviceContext): void {
+  const [formerKey, key] = [scopeKey(from), scopeKey(to)];
+  if (!formerKey || !key) return;
+  const scopes = readDeviceSettingsScopes();
+  const settings = scopes[formerKey] ?? scopes[defaultScope(from)];
+  if (!settings || scopes[key]) return;
+  storage.setJson(SCOPES_KEY, { ...scopes, [key]: settings });
+  // The order numbers count on: begun anew, one would be given out twice in a day.
+  addUnsentSettings(to, { ...settings, ...(settings.orderNumberSettings ? { isNextOrderNumberChosen: true } : {}) });
+}
+
 const hasPrinter = ({ printerCaisse, printerKitchen, kitchenPrinterRoutes }: DeviceSettingsPatch) =>
   Boolean(printerCaisse || printerKitchen || kitchenPrinterRoutes?.some(({ printerPath }) => printerPath));
 

@@ -116,6 +116,31 @@ it("gives every restaurant and every till its printers back, also after a restar
   till.close();
 });
 
+it("goes on under a new name as it was set up, also when the server hears of it later", async () => {
+  const till = await start();
+  await till.signIn(ANA);
+  const bar = { id: "bar", name: "Bar", printerPath: "tcp://10.0.0.3:9100", categoryIds: ["drinks"], productIds: [] };
+  const range = { mode: "cyclic" as const, min: 200, max: 299, next: 240 };
+  till.state().setPosId("FIRST");
+  till.state().setKitchenPrinterRoutes([{ ...bar, copies: 1, enabled: true }]);
+  till.state().setOrderNumberSettings(range);
+  await till.settled("synced");
+  await backEnd.stop();
+  till.state().setPosId("SECOND");
+  await till.settled("error");
+  expect(till.state()).toMatchObject({ kitchenPrinterRoutes: [bar], orderNumberSettings: range });
+  await backEnd.restart();
+  till.state().setAutoPrintKitchen(false);
+  await till.settled("synced");
+  const { getDeviceId } = await import("@/core/session/device");
+  expect(
+    backEnd.context.store
+      .kind<{ id: string; settings: object }>("device-settings")
+      .find("resto-1", JSON.stringify([getDeviceId(), "SECOND"]))?.settings,
+  ).toMatchObject({ kitchenPrinterRoutes: [bar], orderNumberSettings: range, autoPrintKitchen: false });
+  till.close();
+});
+
 it("sends what the server missed, and does not let its older copy undo it", async () => {
   let till = await start();
   await till.signIn(ANA);

@@ -15,6 +15,7 @@ import {
 } from "./deviceConfig";
 import {
   addUnsentSettings,
+  carryDeviceSettings,
   type DeviceContext,
   keepPlainSettings,
   readScopedDeviceSettings,
@@ -62,7 +63,7 @@ export interface DeviceSettingsState extends DeviceSettings {
   /** A layout that the server announced: it has it already. */
   applyRemoteReceiptCustomization: (layout: ReceiptCustomization) => void;
   applyRemoteKitchenReceiptCustomization: (layout: KitchenReceiptCustomization) => void;
-  /** Gives the till another name, and with it the settings kept under that name. */
+  /** Gives the till another name, and with it the settings kept under that name, if there are any. */
   setPosId: (id: string | null) => void;
 
   setCatalogLayout: (layout: CatalogLayout) => void;
@@ -173,8 +174,12 @@ export const deviceSettingsStore = createStore<DeviceSettingsState>()((set, get)
       set({ kitchenReceiptCustomization });
     },
 
-    // The change of session below reads the settings of the new name and asks the server for them.
-    setPosId: (id) => authStore.getState().setPosId(id),
+    setPosId: (id) => {
+      const context = signedInContext();
+      carryDeviceSettings(context, { ...context, posId: id });
+      // This reads the settings of the new name, and brings them in step with the server's.
+      authStore.getState().setPosId(id);
+    },
 
     setCatalogLayout: (catalogLayout) => {
       storage.set(PREFERENCE_KEYS.catalogLayout, catalogLayout);

@@ -2,6 +2,8 @@ import { Save } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { isSameJson } from "@/core/lib/json";
+import { toast } from "@/core/notify/notifStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
 import { changeServer } from "@/core/session/changeServer";
@@ -29,15 +31,33 @@ function NameRow() {
   );
 }
 
-/** Another id brings other settings: it applies once it is whole, not letter by letter. */
+/** Where this till prints what. */
+function printingNow() {
+  const { printerCaisse, printerKitchen, kitchenPrinterRoutes } = deviceSettingsStore.getState();
+  return [printerCaisse, printerKitchen, kitchenPrinterRoutes];
+}
+
+async function renameTill(id: string | null) {
+  const { orderNumberSettings, pullRemoteForCurrentContext, setPosId } = deviceSettingsStore.getState();
+  // The server has counted on in this till's own range, which goes with it.
+  if (orderNumberSettings.mode === "cyclic" && ConnectionStore.getState().isServerReachable)
+    await pullRemoteForCurrentContext();
+  const before = printingNow();
+  setPosId(id);
+  if (!isSameJson(before, printingNow()))
+    toast(tr("Cette caisse reprend les imprimantes et zones qu'elle avait sous ce nom : vérifiez-les."), "warning");
+}
+
+/** It applies once it is whole, not letter by letter. */
 function TillIdRow() {
   const posId = useStore(deviceSettingsStore, (state) => state.posId);
   const [text, setText] = useState<string>();
 
-  const apply = () => {
+  const apply = async () => {
     const typed = text?.trim();
-    if (typed !== undefined && typed !== (posId ?? "")) deviceSettingsStore.getState().setPosId(typed || null);
-    setText(undefined);
+    if (typed !== undefined && typed !== (posId ?? "")) await renameTill(typed || null);
+    // What was typed since then is the next name.
+    setText((current) => (current === text ? undefined : current));
   };
 
   return (
@@ -48,8 +68,8 @@ function TillIdRow() {
       maxLength={30}
       value={text ?? posId ?? ""}
       onChange={(event) => setText(event.target.value)}
-      onBlur={apply}
-      onKeyDown={(event) => event.key === "Enter" && apply()}
+      onBlur={() => void apply()}
+      onKeyDown={(event) => event.key === "Enter" && void apply()}
     />
   );
 }
