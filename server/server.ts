@@ -15,7 +15,6 @@ import { parseJson } from "./kernel/json";
 import { LongWorks } from "./kernel/longWork";
 import { mayCall } from "./kernel/origins";
 import { Reader } from "./kernel/reader";
-import { makeMissing } from "./kernel/upgrade";
 import { Realtime } from "./kernel/realtime";
 import { Sessions } from "./kernel/sessions";
 import { Store } from "./kernel/store";
@@ -153,7 +152,7 @@ async function open(options: ServerOptions): Promise<RunningServer> {
 
 async function startOn(options: ServerOptions, release: () => void): Promise<RunningServer> {
   const store = new Store(openDatabase(options.dataDir));
-  makeMissing(store.db, SCHEMAS);
+  for (const schema of SCHEMAS) store.withSchema(schema);
   const { now } = new BusinessClock(store, options.now ?? (() => new Date()));
   const allowedOrigins = options.allowedOrigins ?? [];
   const sessions = new Sessions(store, now);

@@ -1,9 +1,9 @@
 import { closeSync, existsSync, openSync, readSync, statSync } from "node:fs";
 import Database from "libsql";
+import { DATA_STEPS } from "./dataSteps";
 import { isDiskFull, StartError } from "./errors";
 import { dataFile, unwritable } from "./folder";
 import type { Row } from "./row";
-import { makeMissing, rebuildOldTables } from "./upgrade";
 
 // No `WITHOUT ROWID` for the long records: they would then be stored in the tree of their keys, and every sale and
 // every reading would go through a dozen pages to find one.
@@ -43,6 +43,10 @@ CREATE TABLE IF NOT EXISTS counters (
 
 const MAGIC = "SQLite format 3\0";
 
+/** "VARN", at the head of each of our data files: that of another program is never taken for one. */
+const APPLICATION = 0x56_41_52_4e;
+const APPLICATION_AT = 68;
+
 const damaged = (path: string) =>
   new StartError(
     `The data file ${path} is damaged or is not a VARNO data file. It was left untouched: put back a copy of the whole folder, or set DATA_DIR to another one.`,
@@ -50,7 +54,7 @@ const damaged = (path: string) =>
 
 /** A file that is not ours must never be opened for writing: opening would already change it. */
 function refuseForeignFile(dataDir: string, path: string) {
-  const head = Buffer.alloc(MAGIC.length);
+  const head = Buffer.alloc(APPLICATION_AT + 4);
   let length: number;
 
   try {
@@ -61,7 +65,12 @@ function refuseForeignFile(dataDir: string, path: string) {
     throw (error as { code?: string }).code === "EISDIR" ? damaged(path) : unwritable(dataDir);
   }
 
-  if (length > 0 && head.toString("latin1") !== MAGIC) throw damaged(path);
+  if (length === 0) return;
+  if (head.toString("latin1", 0, MAGIC.length) !== MAGIC) throw damaged(path);
+  if (head.readUInt32BE(APPLICATION_AT) !== APPLICATION)
+    throw new StartError(
+      `The data file ${path} was written before the first release of VARNO, or by another program. Nothing was changed: set DATA_DIR to another folder, or move this one away to begin anew.`,
+    );
 }
 
 /** Read whole in a tenth of a second. */
@@ -83,13 +92,23 @@ function isQuickOrCut(path: string): boolean {
   return size < head.readUInt32BE(28) * (pageBytes === 1 ? 65_536 : pageBytes);
 }
 
-/** Another program's data file may be a sound one of the same format. */
-function refuseForeignTables(db: Database.Database, path: string) {
-  const tables = (db.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").all() as Row[]).map(
-    ({ name }) => name,
-  );
+/** Marks a new file as ours, and brings that of an earlier version to this one's. */
+function bringToVersion(db: Database.Database, path: string): void {
+  const version = Number((db.prepare("PRAGMA user_version").get() as Row).user_version);
+  const ours = 1 + DATA_STEPS.length;
+  if (version === 0) return void db.exec(`PRAGMA application_id = ${APPLICATION}; PRAGMA user_version = ${ours}`);
+  if (version > ours)
+    throw new StartError(
+      `The data file ${path} was written by a newer version of VARNO. Nothing was changed: start that version again, or put back the copy of the whole folder that you made before it.`,
+    );
 
-  if (tables.length > 0 && !tables.includes("records")) throw damaged(path);
+  for (const [index, step] of DATA_STEPS.entries()) {
+    if (index + 1 < version) continue;
+    console.log("Preparing the data for this version. The till opens when it is done.");
+    db.exec("BEGIN IMMEDIATE");
+    step(db);
+    db.exec(`PRAGMA user_version = ${index + 2}; COMMIT`);
+  }
 }
 
 /**
@@ -99,22 +118,6 @@ function refuseForeignTables(db: Database.Database, path: string) {
  */
 const FORGET_OLD_ANSWERS =
   "DELETE FROM answers WHERE substr(at, 1, 10) < (SELECT DISTINCT substr(at, 1, 10) AS day FROM answers ORDER BY day DESC LIMIT 1 OFFSET 89)";
-
-/** Data files of earlier versions. */
-function addMissingColumns(db: Database.Database) {
-  const columns = (db.prepare("PRAGMA table_info(answers)").all() as Row[]).map(({ name }) => name);
-  if (columns.length > 0 && !columns.includes("given_to")) db.exec("ALTER TABLE answers ADD COLUMN given_to TEXT");
-}
-
-/** Earlier versions kept quick digests of PINs and passwords beside these answers, and a webhook's secret in one. */
-function forgetSecretAnswers(db: Database.Database): void {
-  const { user_version: version } = db.prepare("PRAGMA user_version").get() as Row;
-  if (Number(version) >= 1) return;
-  db.exec(
-    "DELETE FROM answers WHERE key LIKE '%/api/admin/employees%' OR key LIKE '%/api/admin/account/%' OR key LIKE '%/api/delivery/admin/%' OR key LIKE '%/api/admin/tpe/config%'",
-  );
-  db.exec("PRAGMA user_version = 1");
-}
 
 /** Some statements are put together from what somebody searches for: those must not pile up for months. */
 const MOST_STATEMENTS = 500;
@@ -154,24 +157,23 @@ export function openDatabase(dataDir: string): Database.Database {
       if (Object.values(health ?? {})[0] !== "ok") throw damaged(path);
     }
 
-    refuseForeignTables(db, path);
+    bringToVersion(db, path);
     db.exec("PRAGMA journal_mode = WAL");
     // An answered "done" must survive a power cut, not only a killed process.
     db.exec("PRAGMA synchronous = FULL");
     // What the log grew to during one long reading is given back to the disk.
     db.exec("PRAGMA journal_size_limit = 67108864");
-    addMissingColumns(db);
-    rebuildOldTables(db, dataDir);
-    makeMissing(db, [SCHEMA]);
-    forgetSecretAnswers(db);
+    db.exec(SCHEMA);
     db.exec(FORGET_OLD_ANSWERS);
     return db;
   } catch (error) {
+    // A step that failed. A closed file would still hold its lock.
+    if (db?.inTransaction) db.exec("ROLLBACK");
     db?.close();
     if (error instanceof StartError || isDiskFull(error)) throw error;
     const code = (error as { code?: string }).code ?? "";
     if (/CORRUPT|NOTADB/.test(code) || /malformed|not a database/i.test(String(error))) throw damaged(path);
-    throw unwritable(dataDir);
+    throw code ? unwritable(dataDir) : error;
   }
 }
 

@@ -1,12 +1,15 @@
 import { statfsSync } from "node:fs";
+import type { Row } from "./row";
 import { EVERYBODY, type Store } from "./store";
-import { QUICK_BYTES, spaceIn } from "./upgrade";
 
 /*
  * What is overwritten or removed stays readable in the unused parts of the data file, until the file is written anew.
  */
 
 const IS_DUE = "erasure-due";
+
+/** What is done in a moment needs no words. */
+const QUICK_BYTES = 64 * 1024 * 1024;
 
 /**
  * To write the file anew would keep every till waiting: it is done at the next stop, however many power cuts come
@@ -22,7 +25,11 @@ const draftIn = (db: Store["db"], folder: string): void =>
 export function eraseIfDue(store: Store, dataDir: string): void {
   const { db } = store;
   if (!db.open || !store.setting(EVERYBODY, IS_DUE, false)) return;
-  const { used } = spaceIn(db);
+  const [{ used }] = db
+    .prepare(
+      "SELECT (page_count - freelist_count) * page_size AS used FROM pragma_page_count, pragma_freelist_count, pragma_page_size",
+    )
+    .all() as [Row & { used: number }];
   const { bavail, bsize } = statfsSync(dataDir);
   // Once as a draft, and once in the log.
   const needed = 2 * used;

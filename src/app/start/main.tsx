@@ -3,6 +3,7 @@ import "./screenAhead";
 import "@/ui/styles/theme.css";
 import "../layout/bottomNav.css";
 import { followSessionWithHeartbeat } from "@/core/device/heartbeat";
+import { isStorageReadable } from "@/core/lib/storage";
 import { windowRole } from "@/core/lib/windowRole";
 import { setCustomerCurrencyProvider, setCustomerTranslator } from "@/customers/i18n";
 import { currencySymbol, tr } from "@/i18n";
@@ -12,6 +13,7 @@ import { registerAssetCache } from "./assetCache";
 import { bootstrap } from "./bootstrap";
 import { initCrashReports } from "./crashReports";
 import { startCustomerDisplay } from "./customerDisplay";
+import { showOutdated } from "./outdated";
 
 applyBrandTheme(brandThemeStore.getState().theme);
 setCustomerTranslator(tr);
@@ -23,7 +25,8 @@ setCustomerCurrencyProvider(() => currencySymbol());
 keepStrayPressesOut();
 initCrashReports().catch(() => undefined);
 
-if (windowRole === "display") void startCustomerDisplay();
+if (!isStorageReadable) void showOutdated();
+else if (windowRole === "display") void startCustomerDisplay();
 else {
   followSessionWithHeartbeat();
   void bootstrap();

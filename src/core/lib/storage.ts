@@ -1,4 +1,5 @@
 import { storedJson } from "./json";
+import { STORAGE_STEPS } from "./storageSteps";
 import { windowRole } from "./windowRole";
 
 type WriteListener = (key: string, value: string | null) => void;
@@ -20,14 +21,16 @@ const baseOf = (name: string) => name.replace(/(?:_unreadable)?(?:@.*)?$/, "");
 /** Whether this value is copied on a device that may lose its storage. */
 export const isKept = (name: string): boolean => kept.has(baseOf(name));
 
-/** The declared keys, and the names of whatever else is stored under them. */
-export function keptNames(): string[] {
+function storedNames(): string[] {
   try {
-    return [...new Set([...kept, ...Object.keys(window.localStorage).filter(isKept)])];
+    return Object.keys(window.localStorage);
   } catch {
-    return [...kept];
+    return [];
   }
 }
+
+/** The declared keys, and the names of whatever else is stored under them. */
+export const keptNames = (): string[] => [...new Set([...kept, ...storedNames().filter(isKept)])];
 
 /**
  * Declares the key of what must not be lost: unsent work, money, open tables, how to reach the server and the printers.
@@ -169,6 +172,8 @@ export const windowStorage = {
     }
   },
   take(key: string): string | null {
+    if (isOutdated) return null;
+
     try {
       const value = window.sessionStorage.getItem(key);
       window.sessionStorage.removeItem(key);
@@ -178,3 +183,44 @@ export const windowStorage = {
     }
   },
 };
+
+const VERSION_KEY = keptKey("caisse_storage_version");
+const VERSION = 1 + STORAGE_STEPS.length;
+
+/** Brings what an earlier version has stored to this one's, before anybody reads it. */
+function bringToVersion(): boolean {
+  const version = Number(storage.get(VERSION_KEY) ?? 1);
+
+  if (version > VERSION) {
+    leaveOutdated();
+    for (const name of storedNames()) storage.remove(name);
+    return false;
+  }
+
+  for (const step of STORAGE_STEPS.slice(version - 1)) {
+    for (const name of storedNames()) {
+      const value = storage.getJson(name);
+      const change = step[baseOf(name)];
+      if (!change || value === undefined) continue;
+      const changed = change(value);
+      if (changed === undefined) storage.remove(name);
+      else storage.setJson(name, changed);
+    }
+  }
+
+  if (storage.get(VERSION_KEY) !== String(VERSION)) storage.set(VERSION_KEY, String(VERSION));
+  return true;
+}
+
+/**
+ * False when a newer version of the till has worked on this device: to this page it is empty, and the page changes
+ * nothing there.
+ */
+export const isStorageReadable = bringToVersion();
+
+// A window that was open before an update would go on writing as the version before it.
+globalThis.addEventListener?.("storage", ({ key, newValue }) => {
+  if (key !== VERSION_KEY || Number(newValue) <= VERSION) return;
+  leaveOutdated();
+  globalThis.location.reload();
+});

@@ -275,4 +275,7 @@ export const appTexts = {
   "Les ventes qu'elle envoie encore comptent dans la prochaine clôture.":
     "The sales that it still sends count in the next closing.",
   "un collègue": "a colleague",
+  "Cette page est trop ancienne": "This page is too old",
+  "Cette caisse a déjà travaillé avec une version plus récente : ses ventes et ses tables y sont gardées. Recharge la page dès que le réseau est là, ou installe la dernière version.":
+    "A newer version has already worked on this till: it keeps the sales and tables there. Reload the page once the network is there, or install the latest version.",
 } as const satisfies Record<string, string>;

@@ -7,6 +7,23 @@ interface ErrorBoundaryProps {
   children: ReactNode;
 }
 
+/** In place of the till, when it cannot go on until the page is loaded again. */
+export const StoppedScreen = ({ title, text }: { title: string; text: string }) => (
+  <main
+    role="alert"
+    className="flex min-h-dvh w-full flex-col items-center justify-center gap-3 bg-background p-6 text-center"
+  >
+    <span aria-hidden className="flex size-16 items-center justify-center rounded-full bg-error/10 text-error">
+      <TriangleAlert size={30} />
+    </span>
+    <h1 className="mt-2 font-display text-2xl font-bold text-main">{title}</h1>
+    <p className="max-w-md text-base text-muted">{text}</p>
+    <POSButton className="mt-4" onClick={() => globalThis.location.reload()}>
+      {tr("Recharger")}
+    </POSButton>
+  </main>
+);
+
 /** The last resort: a view that fails while it is drawn gives way to this screen, until the page is reloaded. */
 export class ErrorBoundary extends Component<ErrorBoundaryProps, { error: Error | null }> {
   override state: { error: Error | null } = { error: null };
@@ -23,19 +40,10 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { error: Error 
     if (!this.state.error) return this.props.children;
 
     return (
-      <main
-        role="alert"
-        className="flex min-h-dvh w-full flex-col items-center justify-center gap-3 bg-background p-6 text-center"
-      >
-        <span aria-hidden className="flex size-16 items-center justify-center rounded-full bg-error/10 text-error">
-          <TriangleAlert size={30} />
-        </span>
-        <h1 className="mt-2 font-display text-2xl font-bold text-main">{tr("Une erreur est survenue")}</h1>
-        <p className="max-w-md text-base text-muted">{tr("L'application a rencontre un probleme inattendu.")}</p>
-        <POSButton className="mt-4" onClick={() => globalThis.location.reload()}>
-          {tr("Recharger")}
-        </POSButton>
-      </main>
+      <StoppedScreen
+        title={tr("Une erreur est survenue")}
+        text={tr("L'application a rencontre un probleme inattendu.")}
+      />
     );
   }
 }
