@@ -33,7 +33,7 @@ export const onOrderPaid = (listener: (paid: Order) => void): void => void liste
 function tellOfKitchen(paid: Order): void {
   if (!shouldPrintButCannot()) return;
   import("@/register/printing/kitchenReach")
-    .then(({ tellKitchenIsUnaware }) => tellKitchenIsUnaware(paid, true))
+    .then(({ tellKitchenIsUnaware }) => tellKitchenIsUnaware(paid))
     .catch((error: unknown) => reportError("collectOrder:kitchen", error));
 }
 

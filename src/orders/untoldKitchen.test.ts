@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { businessStore } from "@/core/business/businessStore";
-import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { createOrder, deferOrder, fetchOrder } from "@/core/orders/orderService";
@@ -102,14 +101,13 @@ it.each<[string, (order: Order) => Promise<unknown>, string]>([
   "says so in %s also where the till that sold the order shows it on its board, each time",
   async (_door, pay, end) => {
     showOn("CAISSE");
-
-    for (let times = 0; times < 2; times += 1) {
-      notifStore.setState({ notifs: [] });
-      const order = await stopped();
-      await pay(order);
-      const word = `#${getDisplayOrderNumber(order)} : à annoncer en cuisine`;
-      await vi.waitFor(() => expect(messages()).toEqual(expect.arrayContaining([end, word])));
-    }
+    await pay(await stopped());
+    await vi.waitFor(() =>
+      expect(messages()).toEqual(expect.arrayContaining([end, expect.stringMatching(/la cuisine n'a rien reçu/)])),
+    );
+    notifStore.setState({ notifs: [] });
+    await pay(await stopped());
+    expect(messages()).toContain(`${end} · à annoncer en cuisine`);
   },
 );
 

@@ -329,6 +329,11 @@ export const registerTexts = {
     "The customer reports a mistake in their order: check the cart with them",
   "Commande #{{p0}} : la cuisine n'a rien reçu, cette caisse n'a pas d'imprimante cuisine. Prévenez-la de vive voix.":
     "Order #{{p0}}: the kitchen got nothing, this till has no kitchen printer. Tell the kitchen yourself.",
+  "Commande #{{p0}} : la cuisine n'a rien reçu. Imprimez son bon depuis l'historique de la caisse qui a l'imprimante, ou prévenez-la.":
+    "Order #{{p0}}: the kitchen got nothing. Print its ticket from the history of the till that has the printer, or tell the kitchen.",
+  "La cuisine lit l'écran": "The kitchen reads the screen",
+  "Cette caisse n'imprime plus pour la cuisine : à changer dans Tickets & impression.":
+    "This till no longer prints for the kitchen: change it in Receipts & printing.",
   "{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.":
     "{{p0}} already received for this order: count it in the next payment.",
   "à annoncer en cuisine": "tell the kitchen",

@@ -89,7 +89,6 @@ export function finishPaidSale(
       kitchenNote: cart.kitchenNote,
       loyalty: cart.loyalty,
       isInKitchen: isKnown,
-      hadStopped: editedOrder !== null,
       isUnread: taken === "here, unread",
     }),
   );

@@ -38,8 +38,8 @@ it.each<
   ["alone", {}, true],
   ["beside a kitchen screen", { type: "KDS" }, false],
   ["beside a kitchen screen that is switched off", { type: "KDS", isSilent: true }, true],
-  ["beside another till with the board", { type: "CAISSE" }, false],
-  ["beside another till without it", { type: "CAISSE", hasBoard: false }, true],
+  ["beside another till, whose cooks may read paper", { type: "CAISSE" }, true],
+  ["beside another till without a board", { type: "CAISSE", hasBoard: false }, true],
   ["beside the screen of the customers", { type: "QUEUE_DISPLAY" }, true],
   ["that is the only one", { type: "CAISSE", isThisTill: true }, true],
   ["that does not print for the kitchen on purpose", { prints: false }, false],
@@ -118,6 +118,28 @@ it("tells it in full once, then by a word in the message of each sale, and in fu
     ["Commande encaissee", 1],
     [reminded, 0],
   ]);
+});
+
+it("stays until it was seen beside other tills, and is not told again where the cooks read the screen", async () => {
+  const devices = backEnd.context.store.kind<{ id: string }>("device");
+  for (const { id } of devices.list(COMPTOIR.id)) devices.remove(COMPTOIR.id, id);
+  const lastHeartbeat = new Date().toISOString();
+  devices.create(COMPTOIR.id, { identifier: "other", type: "CAISSE", name: "", active: true, lastHeartbeat } as never);
+  businessStore.setState(({ features }) => ({ features: { ...features, kds: true } }));
+  deviceSettingsStore.setState({ autoPrintKitchen: true, printerKitchen: null, kitchenPrinterRoutes: [] });
+  kitchenWordStore.setState({ readers: [] });
+  notifStore.setState({ notifs: [] });
+  const sell = () => printPaidSale({ order, payment: { method: "CASH" }, cartLines: [], kitchenNote: "" });
+  await sell();
+  const [told] = notifStore.getState().notifs;
+  expect(told).toMatchObject({ about: expect.any(String), action: { label: "La cuisine lit l'écran" } });
+  expect(withKitchenWord("Encaissée")).toBe("Encaissée · à annoncer en cuisine");
+  told?.action?.run();
+  notifStore.setState({ notifs: [] });
+  kitchenWordStore.setState({ readers: [] });
+  await sell();
+  expect([notifStore.getState().notifs, withKitchenWord("Encaissée")]).toEqual([[], "Encaissée"]);
+  for (const { id } of devices.list(COMPTOIR.id)) devices.remove(COMPTOIR.id, id);
 });
 
 it("tells it in full once a service, which midnight does not end", async () => {

@@ -4,57 +4,65 @@ import { type Device, deviceStatus, fetchDevices } from "@/core/device/devices";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { asList, asRecord } from "@/core/lib/json";
-import { notifStore, toast } from "@/core/notify/notifStore";
+import { toast } from "@/core/notify/notifStore";
 import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
 import { TABLE_BILL_EVENTS_PATH } from "@/kitchen/queue/waiterTicketClaims";
 import { tableLabel } from "@/tables/tableName";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { isReminded, kitchenReader, kitchenWordStore } from "../checkout/kitchenWord";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 
-const showsOrders = ({ type }: Device): boolean =>
-  type === "KDS" || (type === "CAISSE" && businessStore.getState().features.kds);
-
-/** The other screens where somebody can read the order: the kitchen's own, and the boards of other tills. */
-const otherScreens = (devices: readonly Device[]): Device[] =>
-  devices.filter(
-    (device) => device.identifier !== getDeviceId() && deviceStatus(device) === "online" && showsOrders(device),
-  );
-
 const remind = () => kitchenWordStore.setState(({ readers }) => ({ readers: [...readers, kitchenReader()] }));
 
-async function readElsewhere(): Promise<Device[]> {
-  const screens = otherScreens(await fetchDevices().catch(() => []));
-  if (screens.length > 0) kitchenWordStore.setState({ readers: [] });
-  return screens;
+/**
+ * Whether the kitchen has a screen of its own, and whether there are other tills. Their boards tell nothing: cooks who
+ * read paper do not look at them.
+ */
+async function lookAround(): Promise<{ hasKitchenScreen: boolean; hasOtherTills: boolean }> {
+  const others = (await fetchDevices().catch((): Device[] => [])).filter(
+    (device) => device.identifier !== getDeviceId() && deviceStatus(device) === "online",
+  );
+  const hasKitchenScreen = others.some(({ type }) => type === "KDS");
+  if (hasKitchenScreen) kitchenWordStore.setState({ readers: [] });
+  return { hasKitchenScreen, hasOtherTills: others.some(({ type }) => type === "CAISSE") };
 }
 
-/**
- * A sale of which this till prints nothing for the kitchen: without a word nobody would begin to cook. `hadStopped`: it
- * was begun earlier, maybe at a till that prints. Its cooks wait for paper, whatever that till's board shows.
- */
-export async function tellKitchenIsUnaware(order: ReceiptOrder, hadStopped = false): Promise<void> {
+/** Only people know whether the cooks read a till's board. Who says so is not told again. */
+const readOnBoard = () => ({
+  label: tr("La cuisine lit l'écran"),
+  run: () => {
+    deviceSettingsStore.getState().setAutoPrintKitchen(false);
+    toast(tr("Cette caisse n'imprime plus pour la cuisine : à changer dans Tickets & impression."), "info");
+  },
+});
+
+/** A sale of which this till prints nothing for the kitchen: without a word nobody would begin to cook. */
+export async function tellKitchenIsUnaware(order: ReceiptOrder): Promise<void> {
   const wasReminded = isReminded();
-  const screens = await readElsewhere();
-  if (wasReminded) return;
-
-  if (screens.length > 0) {
-    if (hadStopped && !screens.some(({ type }) => type === "KDS"))
-      toast(`#${orderNumberText(order)} : ${tr("à annoncer en cuisine")}`, "warning");
-    return;
-  }
-
+  const { hasKitchenScreen, hasOtherTills } = await lookAround();
+  if (wasReminded || hasKitchenScreen) return;
   remind();
-  notifStore
-    .getState()
-    .addNotif(
+  const p0 = orderNumberText(order);
+
+  if (!hasOtherTills)
+    return toast(
       tr(
         "Commande #{{p0}} : la cuisine n'a rien reçu, cette caisse n'a pas d'imprimante cuisine. Prévenez-la de vive voix.",
-        { p0: orderNumberText(order) },
+        { p0 },
       ),
       "warning",
     );
+
+  toast(
+    tr(
+      "Commande #{{p0}} : la cuisine n'a rien reçu. Imprimez son bon depuis l'historique de la caisse qui a l'imprimante, ou prévenez-la.",
+      { p0 },
+    ),
+    "warning",
+    { about: "kitchen-reach", ...(businessStore.getState().features.kds ? { action: readOnBoard() } : {}) },
+  );
 }
 
 /** A till that prints for the kitchen has taken the ticket by then. */
@@ -63,11 +71,12 @@ const watched = new Map<string, ReturnType<typeof setTimeout>>();
 
 async function tellIfUntaken(eventId: string, place: string): Promise<void> {
   const { data } = await getClient().get<unknown>(`${TABLE_BILL_EVENTS_PATH}/kitchen-pending`);
-  if (!asList(asRecord(asRecord(data).data).untakenIds).includes(eventId) || (await readElsewhere()).length > 0) return;
+  if (!asList(asRecord(asRecord(data).data).untakenIds).includes(eventId) || (await lookAround()).hasKitchenScreen)
+    return;
   const p0 = place.startsWith("#") ? place : tableLabel(place);
   if (isReminded()) return toast(tr("{{p0}} : modification à annoncer en cuisine", { p0 }), "info");
   remind();
-  notifStore.getState().addNotif(
+  toast(
     tr("{{p0}} : la cuisine n'a pas reçu la modification, aucune caisse ne l'imprime. Prévenez-la de vive voix.", {
       p0,
     }),

@@ -57,8 +57,6 @@ export interface PrintedSale {
   loyalty?: LoyaltyRedemption | null;
   /** The kitchen had the order before it was paid. */
   isInKitchen?: boolean;
-  /** Its payment had stopped, maybe at another till, and it was taken into the register again. */
-  hadStopped?: boolean;
   /** The server has not shown it as it was paid: a receipt could be wrong. The cooks need what was ordered. */
   isUnread?: boolean;
 }
@@ -89,9 +87,8 @@ async function sayIfKitchenGetsNothing(
   order: ReceiptOrder,
   { autoPrintKitchen }: { autoPrintKitchen: boolean },
   plan: AutoPrintPlan,
-  hadStopped?: boolean,
 ): Promise<void> {
-  if (autoPrintKitchen && !plan.includes("kitchen")) await tellKitchenIsUnaware(order, hadStopped);
+  if (autoPrintKitchen && !plan.includes("kitchen")) await tellKitchenIsUnaware(order);
 }
 
 /** Prints what this till prints of a paid sale. Never fails: the sale is complete all the same. */
@@ -102,7 +99,6 @@ export async function printPaidSale({
   kitchenNote,
   loyalty,
   isInKitchen = false,
-  hadStopped = false,
   isUnread = false,
 }: PrintedSale): Promise<void> {
   try {
@@ -114,7 +110,7 @@ export async function printPaidSale({
       autoPrintKitchen: printers.autoPrintKitchen && !isInKitchen,
     };
     const printingPlan = buildAutoPrintPlan({ ...settings, shouldAutoPrint: true });
-    const told = sayIfKitchenGetsNothing(order, settings, printingPlan, hadStopped);
+    const told = sayIfKitchenGetsNothing(order, settings, printingPlan);
     const visibleOrderNumber = orderNumberText(order);
     const kitchenOrder = buildKitchenOrder(order, cartLines, kitchenNote);
     const ids = buildPrintTraceIds({ orderId: order.id, visibleOrderNumber, printingPlan });

@@ -52,7 +52,13 @@ export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean
   };
 
   const text = (
-    <span className="min-w-0 flex-1 py-3 text-start text-sm font-medium leading-snug wrap-break-word">
+    <span
+      className={cn(
+        "flex-1 py-3 text-start text-sm font-medium leading-snug wrap-break-word",
+        // Beside a long text, the action goes below it.
+        notif.action ? "min-w-48" : "min-w-0",
+      )}
+    >
       {notif.message}
     </span>
   );
@@ -67,33 +73,35 @@ export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean
       )}
     >
       <Icon aria-hidden size={20} className="ms-3 mt-3 me-2.5 shrink-0 text-(--toast-icon)" />
-      {isLinked ? (
-        <button
-          type="button"
-          title={tr("Ouvrir")}
-          onClick={open}
-          className="flex min-h-11 min-w-0 flex-1 items-stretch rounded-sm"
-        >
-          {text}
-          <span data-arrow className="flex w-9 shrink-0 items-center justify-center">
-            <ArrowRight aria-hidden size={18} className="text-muted rtl:-scale-x-100" />
-          </span>
-        </button>
-      ) : (
-        text
-      )}
-      {notif.action && (
-        <button
-          type="button"
-          onClick={() => {
-            notif.action?.run();
-            remove();
-          }}
-          className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-3 text-sm text-action-text")}
-        >
-          {notif.action.label}
-        </button>
-      )}
+      <div className="flex min-w-0 flex-1 flex-wrap justify-end">
+        {isLinked ? (
+          <button
+            type="button"
+            title={tr("Ouvrir")}
+            onClick={open}
+            className="flex min-h-11 min-w-0 flex-1 items-stretch rounded-sm"
+          >
+            {text}
+            <span data-arrow className="flex w-9 shrink-0 items-center justify-center">
+              <ArrowRight aria-hidden size={18} className="text-muted rtl:-scale-x-100" />
+            </span>
+          </button>
+        ) : (
+          text
+        )}
+        {notif.action && (
+          <button
+            type="button"
+            onClick={() => {
+              notif.action?.run();
+              remove();
+            }}
+            className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-3 text-sm text-action-text")}
+          >
+            {notif.action.label}
+          </button>
+        )}
+      </div>
       <button
         type="button"
         aria-label={tr("Fermer")}
