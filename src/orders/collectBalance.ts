@@ -2,12 +2,16 @@ import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayO
 import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import { reportError } from "@/core/errors/reportError";
 import { askAdditions } from "@/core/http/client";
+import { readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { uuid } from "@/core/lib/ids";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
+import { withWindowLock } from "@/core/lib/windowLock";
 import { notifStore, toast } from "@/core/notify/notifStore";
+import { forgetBalance } from "@/core/orders/keptBalances";
 import type { Order } from "@/core/orders/order";
+import { balanceOf } from "@/core/orders/owedFor";
 import { fetchOrder, unansweredBalances } from "@/core/orders/orderService";
 import type { CheckoutMethod } from "@/core/payments/paymentDetails";
 import { authStore } from "@/core/session/authStore";
@@ -93,6 +97,7 @@ function doubtBalance({ order, method, details, balance = 0 }: OrderPayment): vo
   };
 
   doubted.put(doubt);
+  forgetBalance(order.id);
   for (const { orderId, forget } of unansweredBalances()) if (orderId === order.id) forget();
   askWhetherBooked(doubt);
 }
@@ -110,9 +115,13 @@ const isBookedUnseen = (booking: Booking): boolean =>
   !booking.order.due;
 
 /** Nothing more is asked of the customer. */
-const isTaken = (outcome: Outcome): boolean =>
-  outcome.state === "booked" &&
-  outcome.bookings.every((booking) => booking.state === "paid" || isUnknown(booking) || isBookedUnseen(booking));
+const isPaidUp = (booking: Booking): boolean =>
+  booking.state === "paid" || isUnknown(booking) || isBookedUnseen(booking);
+const isTaken = (outcome: Outcome): boolean => outcome.state === "booked" && outcome.bookings.every(isPaidUp);
+
+/** Another till has collected it, or taken the dish off: this one would go on asking for it. */
+const isNothingDue = (booking: Booking): boolean =>
+  booking.state === "unconfirmed" && readFailure(booking.error).code === "NOTHING_DUE";
 
 function tellUnbooked({ order, details, balance = 0, ...booking }: Booking): void {
   const transaction = details?.tpeTransactionId;
@@ -149,6 +158,8 @@ function endBalance(collection: Collection<BalanceWork>, outcome: Outcome): void
   else if (outcome.state === "unknown") tellTrouble(collection, outcome);
   else {
     for (const booking of outcome.bookings) {
+      if (isPaidUp(booking) || isNothingDue(booking)) forgetBalance(booking.order.id);
+
       if (booking.state !== "paid" && !isUnknown(booking)) {
         tellUnbooked(booking);
         continue;
@@ -172,8 +183,7 @@ function endBalance(collection: Collection<BalanceWork>, outcome: Outcome): void
 
 defineCollector<BalanceWork>(COLLECTOR, { end: endBalance });
 
-/** Collects what the change of a paid order costs more. True once the customer has paid it. */
-export async function collectBalance(order: Order, method: BalanceMethod, balance: number): Promise<boolean> {
+async function collectWhatIsLeft(order: Order, method: BalanceMethod, balance: number): Promise<boolean> {
   // A card that was charged earlier may have paid it already: then only the booking is missing, and a second charge
   // would take the money twice.
   const earlier = await resumeSetAside(({ payments }) =>
@@ -181,7 +191,25 @@ export async function collectBalance(order: Order, method: BalanceMethod, balanc
   );
 
   if (earlier.some(isTaken)) return true;
+
+  if (balanceOf(order) <= 0) {
+    // Another window was first.
+    toast(tr("Commande modifiée. Son solde n'est plus dû."), "info");
+    return false;
+  }
+
   return isTaken(await collectNow({ order, method, balance }, method === "CARD" ? balance : 0, null));
+}
+
+/** Collects what the change of a paid order costs more. True once the customer has paid it. */
+export async function collectBalance(order: Order, method: BalanceMethod, balance: number): Promise<boolean> {
+  const run = underWay.has(order.id)
+    ? undefined
+    : await withWindowLock(`balance_${order.id}`, () => collectWhatIsLeft(order, method, balance));
+
+  if (run?.done) return run.result;
+  toast(tr("Ce solde est déjà en cours d'encaissement sur cette caisse."), "info");
+  return false;
 }
 
 /**

@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, renderHook, screen, waitFor, within } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { uuid } from "@/core/lib/ids";
@@ -8,6 +8,7 @@ import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { adjustOrder, collectOrderAdjustment, createOrder, fetchOrder } from "@/core/orders/orderService";
+import { balanceOf } from "@/core/orders/owedFor";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -37,7 +38,7 @@ import { SIMULATOR_SETTING } from "../../server/tpe/simulator";
 import { OrderBoardPage } from "./board/OrderBoardPage";
 import { collectBalance } from "./collectBalance";
 import { collectOrder } from "./collectOrder";
-import { SettleAdjustment } from "./detail/edit/SettleAdjustment";
+import { OrderDetailModal } from "./detail/OrderDetailModal";
 import { HistoryOrderPanel } from "./history/HistoryOrderPanel";
 import { ordersStore } from "./ordersStore";
 import { loadUnpaidOrders } from "./unpaid/loadUnpaid";
@@ -65,6 +66,10 @@ const loseAnswers = (ending: string, count = 1) => {
   let left = count;
   backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.endsWith(ending) && (left -= 1) >= 0;
 };
+
+/** What another till does: this one does not hear the answer. */
+const adjustElsewhere = (id: string, remove: string[], ...add: string[]) =>
+  getClient().patch(`/api/orders/${id}/adjust`, { remove, add: add.map((productId) => ({ productId, quantity: 1 })) });
 
 const order = async (more: object = {}) =>
   (
@@ -138,15 +143,48 @@ describe("the balance of a changed order at a plain server", () => {
     ]);
   });
 
-  it("is not promised for later", async () => {
-    render(
-      <SettleAdjustment
-        adjustment={{ order: await dearer(), delta: 2.2, deltaKind: "TO_COLLECT" }}
-        onSettled={() => undefined}
-      />,
-    );
-    await press("Quitter sans encaisser");
-    await screen.findByText(/n'affichera pas ce solde/);
+  it("waits in the order until somebody pays it, and is taken once", async () => {
+    const changed = await dearer();
+    const panel = <OrderDetailModal order={changed} onClose={cleanup} />;
+    render(panel);
+    await screen.findByText("Solde à encaisser");
+    await press("Encaisser le solde");
+    await press("Encaisser plus tard");
+    fireEvent.click(await within(await screen.findByRole("alertdialog")).findByRole("button", { name: /plus tard/ }));
+    await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
+    render(panel);
+    await press("Encaisser le solde");
+    await press("Espèces");
+    await waitFor(() => expect(legsOf(changed, "ADJUSTMENT")).toEqual(["CASH 2.2"]));
+    // A window that still shows it.
+    expect([await collectBalance(changed, "CARD", 2.2), chargesOf(changed)]).toEqual([false, []]);
+    expect(balanceOf(await fetchOrder(changed.id))).toBe(0);
+  });
+
+  it("is asked for although the page was closed before the change had its answer", async () => {
+    const { id } = await awaiting();
+    const { order: paid } = await confirmCounterPayment(id, "CASH");
+    render(<OrderDetailModal order={paid} onClose={cleanup} />);
+    await press("Modifier la commande");
+    const editor = within(await screen.findByRole("dialog", { name: "Modifier la commande" }));
+    fireEvent.change(editor.getByPlaceholderText("Rechercher un article..."), { target: { value: "expresso" } });
+    fireEvent.click(await editor.findByRole("button", { name: /^Expresso/ }));
+    backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/adjust");
+    fireEvent.click(editor.getByRole("button", { name: /^Enregistrer/ }));
+    await waitFor(() => expect(asked.some((url) => url.endsWith("/adjust"))).toBe(true));
+    cleanup();
+    await waitFor(async () => expect(balanceOf(await fetchOrder(id))).toBe(2.2));
+  });
+
+  it.each([
+    ["takes the dish off", ({ id, items }: Order) => adjustElsewhere(id, [items.at(-1)?.id ?? ""])],
+    ["adds another, and is told the whole balance", ({ id }: Order) => adjustElsewhere(id, [], "frites")],
+    ["gives the order back", ({ id }: Order) => getClient().post(`/api/admin/orders/${id}/refund`, {})],
+  ])("is no longer asked for here when another till %s", async (_what, change) => {
+    const changed = await dearer();
+    expect(balanceOf(changed)).toBe(2.2);
+    await change(changed);
+    expect(balanceOf(await fetchOrder(changed.id))).toBe(0);
   });
 
   it.each([

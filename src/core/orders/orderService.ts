@@ -19,6 +19,7 @@ import {
   refreshActiveOrdersCache,
 } from "./orderCaches";
 import { buildCreateOrderPayload, buildOrderEditPayload, type RegisterOrderInput } from "./orderRequest";
+import { keepBalance } from "./keptBalances";
 import { parseOrderListResponse, parseOrderResponse } from "./parseOrder";
 import { type RefundsBefore, refundsBefore, refundSince } from "./tracedRefunds";
 
@@ -224,7 +225,9 @@ export async function adjustOrder(orderId: string, body: OrderItemsEdit, key: st
   // the earlier one.
   endEntry(balanceOf(orderId));
   const { delta, deltaKind, creditNoteCode } = asRecord(answer) as unknown as OrderAdjustment;
-  return { order: takeOrder(answer), delta, deltaKind, creditNoteCode };
+  const order = takeOrder(answer);
+  keepBalance(order, deltaKind === "TO_COLLECT" ? toNumber(delta) : 0);
+  return { order, delta, deltaKind, creditNoteCode };
 }
 
 export interface AdjustmentPayment {

@@ -1,20 +1,18 @@
 import { round2 } from "@/core/lib/money";
+import { keptBalance } from "./keptBalances";
 import { OFFLINE_ORDER_PREFIX, type Order } from "./order";
 import { isMoneyTaken, type OrderDue } from "./orderActs";
 
 /**
  * What is owed for an order. One that does not say so itself is added up here, without a deposit: see `withDeposit`.
  */
-export function owedFor({
-  due,
-  totalAmount: total,
-  tip = 0,
-  paymentStatus,
-  status,
-}: Pick<Order, "due" | "totalAmount" | "tip" | "paymentStatus" | "status">): OrderDue {
+export function owedFor(
+  order: Pick<Order, "id" | "due" | "totalAmount" | "tip" | "paymentStatus" | "status">,
+): OrderDue {
+  const { due, totalAmount: total, tip = 0, paymentStatus, status } = order;
   if (due) return due;
-  const isOpen = status !== "CANCELLED" && paymentStatus !== "SUCCEEDED";
-  return { total, tip, deposit: 0, takenAtTable: 0, left: isOpen ? round2(total + tip) : 0, toReturn: 0 };
+  const open = paymentStatus === "SUCCEEDED" ? keptBalance(order) : round2(total + tip);
+  return { total, tip, deposit: 0, takenAtTable: 0, left: status === "CANCELLED" ? 0 : open, toReturn: 0 };
 }
 
 /** Still to be paid, and its server does not say what was taken for it in advance. */

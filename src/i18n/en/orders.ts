@@ -217,12 +217,9 @@ export const ordersTexts = {
   "Aucun article": "No items",
   "+ options": "+ options",
   "TPE non disponible — choisir un autre moyen de paiement": "Card terminal not available: choose another way to pay",
-  "La commande est déjà modifiée et {{p0}} restent dus. Vous pourrez encaisser ce solde en rouvrant la commande.":
-    "The order is changed already and {{p0}} are still due. You can collect this balance by opening the order again.",
-  "La commande est déjà modifiée et {{p0}} restent dus. Rouverte, elle n'affichera pas ce solde : il ne pourra plus être encaissé ici.":
-    "The order is changed already and {{p0}} are still due. Opened again, it will not show this balance: it can no longer be collected here.",
-  "Quitter sans encaisser": "Leave without collecting",
-  "Quitter sans encaisser ?": "Leave without collecting?",
+  "La commande est déjà modifiée et {{p0}} restent dus. Vous pourrez encaisser ce solde en rouvrant la commande sur cette caisse.":
+    "The order is changed already and {{p0}} are still due. You can collect this balance by opening the order again on this till.",
+  "Ce solde est déjà en cours d'encaissement sur cette caisse.": "This balance is being collected on this till.",
   "Commande modifiée. Son solde n'est plus dû.": "Order changed. Its balance is no longer due.",
   "Commande #{{p0}} : solde de {{p1}} reçu, sans réponse du serveur. Vérifiez qu'il est sur le ticket X : s'il manque, enregistrez-le.":
     "Order #{{p0}}: balance of {{p1}} received, with no answer from the server. Check that it is on the X report: if it is missing, save it.",

@@ -4,6 +4,7 @@ import { useStore } from "zustand";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
+import { keptBalancesStore } from "@/core/orders/keptBalances";
 import { isChargedElsewhere } from "@/core/orders/orderActs";
 import type { Order, OrderItem, OrderStatus } from "@/core/orders/order";
 import { amountToPay, balanceOf } from "@/core/orders/owedFor";
@@ -229,6 +230,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
   const number = `#${getDisplayOrderNumber(order)}`;
   // The kitchen was told to leave what a customer got the money back for.
   useStore(takenBackStore);
+  useStore(keptBalancesStore);
   const wanted = withoutTakenBack(order).items;
   const source = orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source));
   // At a table everybody eats first: only who should have paid already is marked.

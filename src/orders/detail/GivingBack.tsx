@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
+import { balanceOf } from "@/core/orders/owedFor";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatAmount, formatMoney, tr, trPlural } from "@/i18n";
 import { useCreditNoteIssue } from "@/payments/customer/useCreditNoteIssue";
@@ -145,7 +146,7 @@ export function GivingBack({ order, selected, onRefund, mayCredit, onCredited }:
           onCreated={finish}
         />
       )}
-      {!isCrediting && (
+      {!isCrediting && balanceOf(order) === 0 && (
         <p className="text-sm text-muted">
           {tr(
             "Cochez des articles pour rembourser ou passer en avoir une partie de la commande. Sans sélection, l'action porte sur toute la commande.",

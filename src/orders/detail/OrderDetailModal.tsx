@@ -1,10 +1,11 @@
 import { type ReactNode, useCallback, useEffect, useState } from "react";
 import { useStore } from "zustand";
+import { keptBalancesStore } from "@/core/orders/keptBalances";
 import type { Order } from "@/core/orders/order";
 import type { CheckoutMethod, PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails";
 import { isChargedElsewhere, stageOf } from "@/core/orders/orderActs";
 import { isDeferredUnpaid, mayAct } from "@/core/orders/orderCapabilities";
-import { owedFor, paidAtTable } from "@/core/orders/owedFor";
+import { balanceOf, owedFor, paidAtTable } from "@/core/orders/owedFor";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr } from "@/i18n";
@@ -189,6 +190,8 @@ function Panel({
   ...card
 }: OrderDetailInputs) {
   const { can } = usePermissions();
+  // Another window may collect a balance.
+  useStore(keptBalancesStore);
   const { order, ...asked } = useOwedOrder(live, depositPaid);
   const owed = owedFor(order);
   const { deposit } = owed;
@@ -211,6 +214,8 @@ function Panel({
   const isLeft = creditableAmount(order) > 0 || order.refundedAmount === undefined;
   const mayCredit = isLeft && mayAct("credit", order, can);
   const mayRefund = isLeft && onRefund !== undefined && mayAct("refund", order, can);
+  // Nobody has paid for the dish that was added: its money would be given back out of that of the others.
+  const mayChoose = (mayRefund || mayCredit) && balanceOf(order) === 0;
   useKeptPanel(keepPanel, payment.isBusy);
   const isInline = variant === "inline";
   const customer = (
@@ -236,11 +241,7 @@ function Panel({
         ) : (
           <>
             {isInline && customer}
-            <OrderContents
-              order={order}
-              selected={selected}
-              onSelect={mayRefund || mayCredit ? setSelected : undefined}
-            />
+            <OrderContents order={order} selected={selected} onSelect={mayChoose ? setSelected : undefined} />
             <PaidWith {...order} />
             <BalanceDue order={order} keepPanel={keepPanel} onClose={onClose} />
             {(paid > 0 || asksForTip) && <DueLines tip={owed.tip} paid={paid} due={due} toReturn={owed.toReturn} />}

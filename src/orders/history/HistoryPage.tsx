@@ -1,9 +1,11 @@
 import { Download, RefreshCw, SlidersHorizontal } from "lucide-react";
 import { useEffect, useState } from "react";
 import { Link, useSearchParams } from "react-router";
+import { useStore } from "zustand";
 import { lookupTempIdMapping } from "@/core/adminQueue/adminOfflineDb";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
+import { keptBalancesStore } from "@/core/orders/keptBalances";
 import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
 import { exportOrdersCsv, fetchOrder } from "@/core/orders/orderService";
 import { formatAmount, tr, trPlural } from "@/i18n";
@@ -199,6 +201,7 @@ function Title({ orders, total }: Pick<HistoryOrders, "orders" | "total">) {
 
 /** All orders of the restaurant, found again, and collected or given back. */
 export function HistoryPage() {
+  useStore(keptBalancesStore);
   const history = useHistoryOrders();
   const { orders, isLoading } = history;
   const [chosen, select] = useState<Order>();

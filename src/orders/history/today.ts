@@ -1,6 +1,7 @@
 import type { Order } from "@/core/orders/order";
 import { round2 } from "@/core/lib/money";
 import { isMoneyTaken } from "@/core/orders/orderActs";
+import { balanceOf } from "@/core/orders/owedFor";
 import { currentTime } from "@/core/time/clock";
 
 /** Since midnight. */
@@ -17,5 +18,9 @@ const isCollected = ({ status, paymentStatus }: Order): boolean =>
 export function todayFigures(orders: readonly Order[]): { count: number; collected: number } {
   const today = orders.filter(({ createdAt }) => isToday(createdAt));
   const paid = today.filter(isCollected);
-  return { count: today.length, collected: round2(paid.reduce((sum, { totalAmount }) => sum + totalAmount, 0)) };
+
+  return {
+    count: today.length,
+    collected: round2(paid.reduce((sum, order) => sum + order.totalAmount - balanceOf(order), 0)),
+  };
 }

@@ -1,7 +1,9 @@
 import { useState } from "react";
+import { mayHaveBeenDone } from "@/core/http/failures";
 import { toast } from "@/core/notify/notifStore";
+import { expectBalance, keepBalance } from "@/core/orders/keptBalances";
 import type { Order } from "@/core/orders/order";
-import { adjustOrder, type OrderAdjustment } from "@/core/orders/orderService";
+import { adjustOrder, type OrderAdjustment, type OrderItemsEdit } from "@/core/orders/orderService";
 import { balanceOf } from "@/core/orders/owedFor";
 import { tr } from "@/i18n";
 import { isOlder } from "../../liveOrders";
@@ -10,11 +12,22 @@ import { findAdjustment } from "./lostEdit";
 import { OrderItemsEditor } from "./OrderItemsEditor";
 import { SettleAdjustment } from "./SettleAdjustment";
 
-/** A colleague may collect the balance, or change the order once more, while it is on this screen. */
-const asOfNow = (adjustment: OrderAdjustment, order: Order): OrderAdjustment =>
-  adjustment.deltaKind === "TO_COLLECT" && order.due && isOlder(adjustment.order, order)
-    ? { ...adjustment, order, delta: balanceOf(order) }
-    : adjustment;
+/** Somebody may collect the balance, or change the order once more, while it is on this screen. */
+function asOfNow(adjustment: OrderAdjustment, live: Order): OrderAdjustment {
+  if (adjustment.deltaKind !== "TO_COLLECT") return adjustment;
+  const order = isOlder(adjustment.order, live) ? live : adjustment.order;
+  return { ...adjustment, order, delta: balanceOf(order) };
+}
+
+async function adjust(before: Order, edit: OrderItemsEdit, key: string): Promise<OrderAdjustment> {
+  const left = balanceOf(before);
+  if (before.paymentStatus === "SUCCEEDED") expectBalance(before);
+
+  return adjustOrder(before.id, edit, key).catch((error: unknown) => {
+    if (!mayHaveBeenDone(error)) keepBalance(before, left);
+    throw error;
+  });
+}
 
 /** Changes a paid order, then settles what that costs more or less. */
 export function AdjustOrderDialog({ order, onSaved, onClose }: OrderEditDialogProps) {
@@ -26,7 +39,7 @@ export function AdjustOrderDialog({ order, onSaved, onClose }: OrderEditDialogPr
     <OrderItemsEditor
       order={order}
       onClose={onClose}
-      send={(edit, key) => adjustOrder(order.id, edit, key)}
+      send={(edit, key, before) => adjust(before, edit, key)}
       recover={findAdjustment}
       onSaved={(saved) => {
         if (saved.deltaKind !== "NONE") {

@@ -130,7 +130,7 @@ function Additions({
 interface OrderItemsEditorProps<Saved> {
   order: Order;
   /** When it fails, the editor says so and stays as it is. The same edit comes with the same key. */
-  send: (edit: OrderItemsEdit, key: string) => Promise<Saved>;
+  send: (edit: OrderItemsEdit, key: string, before: Order) => Promise<Saved>;
   /** The same out of the changed order, when the answer was lost and the server does not give it again. */
   recover: (before: Order, changed: Order) => Saved | Promise<Saved>;
   onSaved: (saved: Saved) => void;
@@ -172,7 +172,7 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
       last = attempt;
       // What a colleague has taken out since it was shown is not what this edit has done.
       if (!knowsAdditions()) attempt.before = await fetchOrder(order.id);
-      return send(attempt.edit, attempt.key);
+      return send(attempt.edit, attempt.key, attempt.before);
     };
 
     const read = async () => {

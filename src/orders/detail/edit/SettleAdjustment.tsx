@@ -48,29 +48,15 @@ export function SettleAdjustment({
     }
   };
 
-  // Only an order that says what is owed for it shows its balance when it is opened again.
-  const isKept = order.due !== undefined;
-  const leaveText = isKept ? tr("Encaisser plus tard") : tr("Quitter sans encaisser");
+  const leaveText = tr("Encaisser plus tard");
 
   const leave = async () => {
-    const p0 = formatAmount(delta);
-    const [title, question] = isKept
-      ? [
-          tr("Encaisser plus tard ?"),
-          tr(
-            "La commande est déjà modifiée et {{p0}} restent dus. Vous pourrez encaisser ce solde en rouvrant la commande.",
-            { p0 },
-          ),
-        ]
-      : [
-          tr("Quitter sans encaisser ?"),
-          tr(
-            "La commande est déjà modifiée et {{p0}} restent dus. Rouverte, elle n'affichera pas ce solde : il ne pourra plus être encaissé ici.",
-            { p0 },
-          ),
-        ];
+    const question = tr(
+      "La commande est déjà modifiée et {{p0}} restent dus. Vous pourrez encaisser ce solde en rouvrant la commande sur cette caisse.",
+      { p0: formatAmount(delta) },
+    );
 
-    if (await confirm(title, question, "warning", { confirm: leaveText })) onSettled();
+    if (await confirm(tr("Encaisser plus tard ?"), question, "warning", { confirm: leaveText })) onSettled();
   };
 
   const outcome = () => {
