@@ -408,7 +408,6 @@ export const diningTexts = {
     "The money was given back to the guest or counted in the till, and nothing is left to charge?",
   "C’est réglé": "It is settled",
   "La table {{p0}} a été encaissée sur l’autre caisse": "Table {{p0}} was collected on the other till",
-  "Autre caisse": "Other till",
   "Serveur injoignable : l’addition ne peut pas être encaissée.": "Server unreachable: the bill cannot be collected.",
   "{{p0}} La table ne peut pas être soldée.": "{{p0}} The table cannot be settled.",
   "{{n}} article « Plus tard » n’est pas encore parti en cuisine : il se paie une fois envoyé.":

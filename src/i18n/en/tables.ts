@@ -87,6 +87,10 @@ export const tablesTexts = {
   "{{p0}} : commande du serveur ajoutée à la table": "{{p0}}: waiter's order added to the table",
   "{{p0}} : tout a été annulé, table libérée": "{{p0}}: everything was cancelled, the table is free",
   "Commande annulée": "Order cancelled",
+  "Autre caisse": "Other till",
+  "{{p0}} : une part a été encaissée sur une autre caisse": "{{p0}}: a part was collected on another till",
+  "{{p0}} : encaissée sur une autre caisse, avec ce qui a été reçu ici":
+    "{{p0}}: collected on another till, with what was received here",
   "l’autre caisse": "the other till",
   "Ouverte sur l’autre caisse": "Open on the other till",
   "{{p0}} est en cours d’encaissement sur cette caisse : la table de l’autre caisse arrive ensuite.":

@@ -1,3 +1,4 @@
+import { definedOnly } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import type { FloorTable } from "@/tables/store/floorData";
 import type {
@@ -164,15 +165,17 @@ export function merged(sessions: Sessions, fromId: string, toId: string): Record
 
 /**
  * What a waiter took off the whole bill: a percentage holds for what is ordered after the payment too, and an amount is
- * used up.
+ * used up. What the bill has as taken is used up as well, and it is still to be told so.
  */
-function waitersDiscount({
+function waitersTerms({
   discount,
   discountFromApp,
   externalBillTerms = {},
 }: TableSession): Pick<TableSession, "discount" | "discountFromApp" | "externalBillTerms"> {
   const terms = Object.entries(externalBillTerms).flatMap(([billId, known]) =>
-    known.discount ? [[billId, { discount: known.discount }] as const] : [],
+    known.discount || known.taken
+      ? [[billId, definedOnly({ discount: known.discount ?? undefined, taken: known.taken })] as const]
+      : [],
   );
 
   if (terms.length === 0) return {};
@@ -212,7 +215,7 @@ export function splitPaidSession(
       ...(customer ? { customer } : {}),
       ...(kitchenNote ? { kitchenNote } : {}),
       ...(handoffs ? { handoffs } : {}),
-      ...waitersDiscount(session),
+      ...waitersTerms(session),
     },
   };
 }

@@ -1,6 +1,7 @@
 import { uuid } from "@/core/lib/ids";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
+import { withMoneyOfBill, withToldMoney } from "@/tables/rules/billMoney";
 import { discountFromBill, reconcileExternalLines, withAdoptedBill } from "@/tables/rules/externalLines";
 import type { TableBill } from "./billData";
 import type { StateAccess } from "./stateAccess";
@@ -12,6 +13,10 @@ export interface ExternalActions {
   adoptExternalOrders: (tableId: string, bill: TableBill) => number;
   /** Follows what was changed on orders that the table has; how many lines are gone. */
   syncExternalBill: (tableId: string, bill: TableBill) => number;
+  /** Takes over what other tills have taken on the bill; true when there was something new. */
+  joinMoneyOfBill: (tableId: string, bill: TableBill) => boolean;
+  /** The bill was told how much was taken at the table. */
+  noteToldMoney: (tableId: string, billId: string, taken: number) => void;
 }
 
 export function externalActions({ latest, changeSession }: StateAccess): ExternalActions {
@@ -55,5 +60,17 @@ export function externalActions({ latest, changeSession }: StateAccess): Externa
       }));
       return removed.length;
     },
+
+    joinMoneyOfBill: (tableId, bill) => {
+      const session = latest().sessions[tableId];
+      const joined = session && withMoneyOfBill(session, bill, currentTime());
+      if (joined) changeSession(tableId, () => joined);
+      return Boolean(joined && joined.pendingPayments !== session?.pendingPayments);
+    },
+
+    noteToldMoney: (tableId, billId, taken) =>
+      changeSession(tableId, (session) =>
+        session.externalBillIds?.includes(billId) ? withToldMoney(session, billId, taken) : session,
+      ),
   };
 }

@@ -3,6 +3,7 @@ import { isCancelledHere } from "@/core/orders/cancelledHere";
 import type { Order } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
+import { hasMoneyOfItsOwn } from "@/tables/rules/billMoney";
 import { normalizeSessionCustomer } from "@/tables/rules/customer";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import { followedOrder } from "@/tables/rules/orderLines";
@@ -150,7 +151,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       const session = tableOfOrder(data, orderId);
       if (!session || session.confirmedBackendOrderIds?.includes(orderId)) return;
       const updated = withPaidOrder(session, orderId, tip);
-      const isDone = updated.items.every((line) => line.paidQuantity >= line.quantity) && !hasUnbookedMoney(updated);
+      const isDone = updated.items.every((line) => line.paidQuantity >= line.quantity) && !hasMoneyOfItsOwn(updated);
       change(
         isDone
           ? closed(data, updated, "paid", { isPaidElsewhere: true })

@@ -185,6 +185,8 @@ export interface SessionCustomer {
 export interface ExternalBillTerms {
   tip?: number;
   discount?: TableDiscount | null;
+  /** All that it knows to be taken at the table, here or at another till. */
+  taken?: number;
 }
 
 /**
@@ -236,7 +238,7 @@ export interface TableSession {
   handoffs?: TableEvent[];
   /** The waiter app's bills that this table took over. */
   externalBillIds?: string[];
-  /** What each of them last said of tip and discount: only a change of it concerns the till. */
+  /** What each of them last said, or was told: only a change of it concerns the till. */
   externalBillTerms?: Record<string, ExternalBillTerms>;
   /** What was taken for orders that the server has already as paid. */
   settledLegs?: PaymentLeg[];

@@ -1,10 +1,19 @@
 import { reportError } from "@/core/errors/reportError";
+import { knowsAdditions } from "@/core/http/additions";
 import { readFailure } from "@/core/http/failures";
 import { round2 } from "@/core/lib/money";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
-import { unbookedMoney, type Sessions } from "@/tables/rules/sessions";
-import type { TableLine } from "@/tables/store/tableData";
-import { registerTableBillPayments, saveTableBillDraft, type TableBillDraftLine } from "./tableBills";
+import { untoldSum } from "@/tables/rules/billMoney";
+import type { Sessions } from "@/tables/rules/sessions";
+import type { TableBill } from "@/tables/store/billData";
+import type { TableLine, TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import {
+  fetchActiveTableBills,
+  registerTableBillPayments,
+  saveTableBillDraft,
+  type TableBillDraftLine,
+} from "./tableBills";
 
 /** What the till tells a bill of the waiters' app: what is keyed in and not sent, and what was taken already. */
 
@@ -30,7 +39,6 @@ export const tableBillDraftLines = (lines: readonly TableLine[]): TableBillDraft
     }));
 
 /** What each bill was last told, so that it is told only what is new. */
-const deposits = new Map<string, number>();
 const drafts = new Map<string, string>();
 let draftTargets: ReadonlyMap<string, string> = new Map();
 
@@ -45,19 +53,46 @@ export function setDraftTargets(billIdByTable: ReadonlyMap<string, string>): voi
   draftTargets = billIdByTable;
 }
 
-export async function pushBillDeposits(sessions: Sessions): Promise<void> {
-  for (const session of Object.values(sessions)) {
-    const billId = session.externalBillIds?.[0];
+/** Bills that are over need to know nothing more. */
+const over = new Set<string>();
+
+/**
+ * Takes over what other tills have taken on the bill of a table. Our back end tells each till the others' tables, with
+ * all that was taken there: then the bill says nothing new.
+ */
+export const joinMoneyOfBill = (tableId: string, bill: TableBill): boolean =>
+  !knowsAdditions() && tableStore.getState().joinMoneyOfBill(tableId, bill);
+
+export async function pushBillDeposits(): Promise<void> {
+  const sessions = () => Object.entries(tableStore.getState().sessions);
+
+  const isUntold = (session: TableSession) => {
+    const untold = untoldSum(session);
+    return untold !== null && !over.has(untold.billId);
+  };
+
+  if (!sessions().some(([, session]) => isUntold(session))) return;
+
+  try {
+    // The bill has one sum for all tills: what another one has told it since would be forgotten.
+    const bills = knowsAdditions() ? [] : await fetchActiveTableBills();
+    for (const [tableId, { externalBillIds = [] }] of sessions())
+      for (const bill of bills) if (bill.id === externalBillIds[0]) joinMoneyOfBill(tableId, bill);
+  } catch (error) {
+    reportError("tableStatusSync:deposits", error);
+    return;
+  }
+
+  for (const [tableId, session] of sessions()) {
     // The server counts by itself what its paid orders took.
-    const amount = unbookedMoney(session);
-    if (!billId || amount === (deposits.get(billId) ?? 0)) continue;
+    const untold = untoldSum(session);
+    if (!untold || over.has(untold.billId)) continue;
 
     try {
-      await registerTableBillPayments(billId, amount);
-      deposits.set(billId, amount);
+      await registerTableBillPayments(untold.billId, untold.taken);
+      tableStore.getState().noteToldMoney(tableId, untold.billId, untold.taken);
     } catch (error) {
-      // A bill that is over needs to know nothing more.
-      if (readFailure(error).status === 404) deposits.set(billId, amount);
+      if (readFailure(error).status === 404) over.add(untold.billId);
       else reportError("tableStatusSync:deposits", error);
     }
   }

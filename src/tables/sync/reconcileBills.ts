@@ -9,7 +9,7 @@ import type { Sessions } from "@/tables/rules/sessions";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { pushBillDrafts, setDraftTargets } from "./billPushes";
+import { joinMoneyOfBill, pushBillDrafts, setDraftTargets } from "./billPushes";
 import { billsForTable, externalBillCancellations, isServedElsewhere, resolveBillTable } from "./externalBills";
 import { isFloorPlanShared, setBillCarriedTables } from "./statusPush";
 import {
@@ -119,6 +119,8 @@ function adoptAndFollow(table: FloorTable, bill: TableBill): void {
   if (adoptExternalOrders(table.id, bill) > 0)
     inform(tr("{{p0}} : commande du serveur ajoutée à la table", { p0: table.name }), table.id);
   if (syncExternalBill(table.id, bill) > 0) sayCancelled(table);
+  if (joinMoneyOfBill(table.id, bill))
+    inform(tr("{{p0}} : une part a été encaissée sur une autre caisse", { p0: table.name }), table.id);
   followCancelledOrders(
     table,
     bill.orders.filter(({ status }) => status === "CANCELLED"),

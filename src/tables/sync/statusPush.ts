@@ -58,7 +58,7 @@ async function pushStatuses(): Promise<void> {
   );
 
   if (isAnnouncementDue) await announce([...current.keys()]);
-  void pushBillDeposits(sessions);
+  void pushBillDeposits();
   void pushBillDrafts(sessions);
 
   const path = (id: string) => `/api/admin/floor/tables/${encodeURIComponent(id)}/status`;

@@ -113,10 +113,12 @@ export async function requestTableBills(billIds: readonly string[]): Promise<voi
     await post(id, "request", {}).catch((error: unknown) => reportError("tableBills:request", error));
 }
 
-export async function settleTableBill(billId: string): Promise<void> {
-  try {
-    await post(billId, "settle");
-  } catch (error) {
+/** A bill that the server no longer knows is over. */
+const whereOpen = (done: Promise<void>): Promise<void> =>
+  done.catch((error: unknown) => {
     if (!isUnknown(error)) throw error;
-  }
-}
+  });
+
+export const withdrawTableBillPayments = (billId: string): Promise<void> =>
+  whereOpen(registerTableBillPayments(billId, 0));
+export const settleTableBill = (billId: string): Promise<void> => whereOpen(post(billId, "settle"));

@@ -1,6 +1,10 @@
+import { toast } from "@/core/notify/notifStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
+import { tr } from "@/i18n";
+import { hasUnbookedMoney } from "@/tables/rules/sessions";
+import type { TableData } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { forgetDrafts } from "./billPushes";
+import { forgetDrafts, joinMoneyOfBill } from "./billPushes";
 import { reconcileTableBills } from "./reconcileBills";
 import { cancelPush, forgetStatuses, schedulePush } from "./statusPush";
 import type { TableBill } from "../store/billData";
@@ -16,12 +20,20 @@ const RECONCILE_INTERVAL_MS = 10_000;
 
 let stop: (() => void) | undefined;
 
+/** Whoever took a part of a table here sees it go: the other till has asked the guests only for the rest. */
+function sayCollectedElsewhere({ history: [last] }: TableData, { history: [known], sessions }: TableData): void {
+  const session = last && last !== known && last.isPaidElsewhere ? sessions[last.tableId] : undefined;
+  if (last && session && hasUnbookedMoney(session))
+    toast(tr("{{p0}} : encaissée sur une autre caisse, avec ce qui a été reçu ici", { p0: last.tableName }), "info");
+}
+
 /** Starts the exchange; the answer stops it. A second start does nothing. */
 export function startTableStatusSync(): () => void {
   if (stop) return stop;
   forgetStatuses();
   forgetDrafts();
   const unsubscribe = tableStore.subscribe((state, before) => {
+    sayCollectedElsewhere(state, before);
     if (state.sessions !== before.sessions || state.tables !== before.tables) schedulePush();
   });
 
@@ -48,7 +60,8 @@ export function adoptExternalBill(tableId: string, bill: TableBill): void {
   const { openSession, adoptExternalOrders, syncExternalBill, recordHandoff } = tableStore.getState();
   openSession(tableId, Math.max(1, bill.covers || 1));
   adoptExternalOrders(tableId, bill);
-  // Its discount too.
+  // Its discount too, and what its guests have paid at another till.
   syncExternalBill(tableId, bill);
+  joinMoneyOfBill(tableId, bill);
   recordHandoff(tableId, { type: "TAKEN_FROM_WAITER", fromName: "App serveur" });
 }

@@ -5,11 +5,14 @@ import { confirmCounterPayment, rejectCounterPayment, startCounterPayment } from
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
+import { computeSessionTotals } from "@/tables/rules/totals";
+import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { tableBills } from "../../../server/orders/tableBills";
 import { type DemoClient, demoClient } from "../../../server/testing/demoClient";
+import { pushBillDeposits } from "./billPushes";
 import { resolveBillTable } from "./externalBills";
 import { pushTableStatuses } from "./statusPush";
 import { fetchActiveTableBills, fetchBillRequestedTableBills, requestTableBills, settleTableBill } from "./tableBills";
@@ -231,6 +234,51 @@ it("gives the waiters the till's dishes, drafts and money, also when the first a
   ]);
   // Its own order is not taken over as somebody else's.
   expect(session()?.items).toHaveLength(2);
+});
+
+it("asks the guests of a table that two tills collect for what neither has taken", async () => {
+  const billId = await openBill(T1);
+  const order = await takeOrder(billId, frites(3));
+
+  /** All that the bill has by now, with so much more that the other till has taken. */
+  const otherTillTakes = async (amount: number) => {
+    const taken = (await billOf(billId)).paidAmount;
+    await waiter("POST", `/api/admin/table-bills/${billId}/register-payments`, { paidAmount: taken + amount });
+  };
+
+  const left = () => session() && computeSessionTotals(session() as TableSession).remainingToPay;
+  const take = (amount: number) => store().recordAmountPayment(T1, { method: "CASH", amount });
+  await otherTillTakes(4.9);
+  adoptExternalBill(T1, await billOf(billId));
+  expect(left()).toBe(9.8);
+  await reconcileTableBills();
+  expect(left()).toBe(9.8);
+  // Both at the same time: neither has heard of the other's money yet.
+  take(2);
+  await otherTillTakes(1);
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/register-payments");
+  await pushBillDeposits();
+  backEnd.faults.dropAnswer = () => false;
+  expect([left(), (await billOf(billId)).paidAmount]).toEqual([6.8, 7.9]);
+  // What got no answer is this till's own money, and not that of another one.
+  await reconcileTableBills();
+  await pushBillDeposits();
+  expect([left(), (await billOf(billId)).paidAmount]).toEqual([6.8, 7.9]);
+
+  // The other till asks for the rest, and books the whole: what was taken here is not given back.
+  await confirmCounterPayment(order.id, "CASH");
+  await reconcileTableBills();
+  expect(session()).toBeUndefined();
+});
+
+it("keeps a table open for money that nobody knew of who collected it elsewhere", async () => {
+  const billId = await openBill(T1);
+  const order = await takeOrder(billId, frites());
+  adoptExternalBill(T1, await billOf(billId));
+  store().recordAmountPayment(T1, { method: "CASH", amount: 2 });
+  await confirmCounterPayment(order.id, "CASH");
+  await reconcileTableBills();
+  expect(session()?.pendingPayments).toEqual([{ method: "CASH", amount: 2 }]);
 });
 
 it("does not count an order twice that it finds on the bill before it hears of its own send", async () => {

@@ -19,7 +19,7 @@ import { settleShares } from "@/tables/server/loyaltyShares";
 import type { PaymentLeg, TableBooking, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
-import { settleTableBill } from "@/tables/sync/tableBills";
+import { settleTableBill, withdrawTableBillPayments } from "@/tables/sync/tableBills";
 import {
   type PaidItems,
   printPaidItemsReceipt,
@@ -132,6 +132,15 @@ async function beginFinalReceipt(
   }
 }
 
+/**
+ * A dish that a waiter sent meanwhile keeps the bill open. What was taken is in the paid orders by now: it would pay
+ * for that dish too.
+ */
+async function endBill({ externalBillTerms }: TableSession, billId: string): Promise<void> {
+  if (externalBillTerms?.[billId]?.taken) await withdrawTableBillPayments(billId);
+  await settleTableBill(billId);
+}
+
 /** Everything is paid and booked: points, the waiters' app, the receipt, and the table is free. */
 async function closePaidTable(
   tableId: string,
@@ -145,7 +154,7 @@ async function closePaidTable(
   if (!session) return;
   await settleShares(tableId, paidOrderIds);
   for (const billId of session.externalBillIds ?? [])
-    settleTableBill(billId).catch((error: unknown) => reportError("TableSessionPage:settleExternalBill", error));
+    endBill(session, billId).catch((error: unknown) => reportError("TableSessionPage:settleExternalBill", error));
   await beginFinalReceipt(
     session,
     ownOrderIds,

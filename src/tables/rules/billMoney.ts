@@ -1,0 +1,75 @@
+import { toNumber } from "@/core/lib/json";
+import { round2 } from "@/core/lib/money";
+import { tr } from "@/i18n";
+import type { TableBill, TableBillOrder } from "@/tables/store/billData";
+import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
+import { buildTablePaymentRecord } from "./paymentRecords";
+import { unbookedMoney } from "./sessions";
+
+/**
+ * The money of a waiters' table that several tills collect. Its bill has one sum for all of them: each till tells what
+ * was taken in all, and takes over what it did not know of. Pure.
+ */
+
+const isPaid = ({ paymentStatus }: TableBillOrder) => paymentStatus === "SUCCEEDED";
+const isOwed = (order: TableBillOrder) => !isPaid(order) && order.status !== "CANCELLED";
+
+/**
+ * What was taken on the bill and is in no paid order. A server may count the tip of those orders as paid, or a discount
+ * as nothing left to pay: what both of its sums agree on is money.
+ */
+function takenOnBill({ orders, tip, paidAmount, remainingAmount }: TableBill): number {
+  const worth = (isWanted: (order: TableBillOrder) => boolean) =>
+    orders.filter(isWanted).reduce((sum, { total }) => sum + toNumber(total), 0);
+  const beyondPaid = toNumber(paidAmount) - worth(isPaid);
+  const noLongerOwed = worth(isOwed) + toNumber(tip ?? 0) - toNumber(remainingAmount);
+  return Math.max(0, round2(Math.min(beyondPaid, noLongerOwed)));
+}
+
+const knownOn = ({ externalBillTerms }: Pick<TableSession, "externalBillTerms">, billId: string): number =>
+  externalBillTerms?.[billId]?.taken ?? 0;
+
+/** The bill has all of this table's money. */
+export const withToldMoney = (session: TableSession, billId: string, taken: number): TableSession => ({
+  ...session,
+  externalBillTerms: {
+    ...session.externalBillTerms,
+    [billId]: { ...session.externalBillTerms?.[billId], taken },
+  },
+});
+
+/** What the bill is still to be told, or null: it has one sum for the table, whatever was added to it. */
+export function untoldSum(session: TableSession): { billId: string; taken: number } | null {
+  const billId = session.externalBillIds?.[0];
+  const taken = unbookedMoney(session);
+  return billId && taken !== knownOn(session, billId) ? { billId, taken } : null;
+}
+
+/** Whether money was taken here of which nobody knew who collected the table elsewhere: it belongs to the guests. */
+export function hasMoneyOfItsOwn(session: TableSession): boolean {
+  const billId = session.externalBillIds?.[0];
+  return unbookedMoney(session) > (billId ? knownOn(session, billId) : 0);
+}
+
+/** The table with what other tills have taken of its bill, as a deposit. Null when this till knows of all of it. */
+export function withMoneyOfBill(session: TableSession, bill: TableBill, now: Date): TableSession | null {
+  const known = knownOn(session, bill.id);
+  const taken = takenOnBill(bill);
+  if (session.externalBillIds?.[0] !== bill.id || session.booking || taken <= known) return null;
+  // Told by this till, which has no answer yet.
+  if (taken === unbookedMoney(session)) return withToldMoney(session, bill.id, taken);
+  // No till says how it was given.
+  const leg: PaymentLeg = { method: "COUNTER", amount: round2(taken - known) };
+  const record = buildTablePaymentRecord({ time: now, legs: [leg], receipt: "off", by: tr("Autre caisse") });
+
+  return withToldMoney(
+    {
+      ...session,
+      amountPaid: round2((session.amountPaid ?? 0) + leg.amount),
+      pendingPayments: [...(session.pendingPayments ?? []), leg],
+      paymentLog: [...(session.paymentLog ?? []), record],
+    },
+    bill.id,
+    taken,
+  );
+}
