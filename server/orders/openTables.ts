@@ -384,13 +384,16 @@ export class OpenTables {
     );
   }
 
-  /** Cash that a till took for a table with which another one goes on stays in its drawer. */
+  /**
+   * Cash that a till took for a table with which another one goes on stays in its drawer. Below zero it is what the
+   * till has told by itself since.
+   */
   private countCash(deviceId: string, { taken }: Pick<OpenTableRecord, "taken">, cash: number): boolean {
     const order = Object.keys(taken)
       .map((orderId) => this.desk.kinds.orders.find(this.desk.restaurantId, orderId))
       .find((known) => known && isUnpaid(known));
 
-    if (!order || cash <= 0) return false;
+    if (!order || cash === 0) return false;
     bookLeg(this.desk, order, { kind: "TABLE_PARTIAL", method: "CASH", amount: round2(cash), deviceId });
     return true;
   }
@@ -399,7 +402,10 @@ export class OpenTables {
   private withCountedCash(from: OpenTableRecord, snapshot: TableSnapshot["session"]): TableSnapshot["session"] {
     const { guestPart, countedCash } = cashOfPart.parse(snapshot);
     const cash = guestPart.legs.reduce((sum, { method, amount: given }) => sum + (method === "CASH" ? given : 0), 0);
-    return this.countCash(from.deviceId, from, cash - countedCash) ? { ...snapshot, countedCash: cash } : snapshot;
+
+    return this.countCash(from.deviceId, from, Math.max(0, cash - countedCash))
+      ? { ...snapshot, countedCash: cash }
+      : snapshot;
   }
 
   private giveUp(deviceId: string, { id: restId, sessionId, tableName, rest }: ToldTables["givenUp"][number]): void {

@@ -256,6 +256,52 @@ it("lets the new till count what a guest has given of a part that the former one
   expect(booked()).toBe(30.8);
 });
 
+it.each([
+  { how: "without a network", isCut: true },
+  { how: "before it hears of it", isCut: false },
+])(
+  "counts a guest's money once when the former till goes on with the part that was begun there, $how",
+  async ({ isCut }) => {
+    const { deviceId } = await at("terrace");
+    const bar = await at("bar");
+    await soupAndSalmon(bar);
+    const units = { [bar.lineOf("Soupe").id]: 1 };
+    const legs = [
+      { method: "CASH" as const, amount: 5 },
+      { method: "COUNTER" as const, amount: 3.9 },
+    ];
+
+    bar.store().noteGuestPart(TABLE, { units, legs: legs.slice(0, 1) });
+    await bar.tell();
+    const take = () =>
+      demoClient(backEnd, "claire", deviceId)("POST", "/api/admin/table-holds/take", {
+        deviceId,
+        fromDeviceId: bar.deviceId,
+        tableId: TABLE,
+      });
+
+    if (isCut) await backEnd.stop();
+    else await take();
+    bar.store().noteGuestPart(TABLE, { units, legs });
+    expect(await bar.pay(["Soupe"], "COUNTER", 8.9, undefined, legs)).toBe("part");
+
+    if (isCut) {
+      await backEnd.restart();
+      await take();
+      await (await at("bar")).reconnect();
+    }
+
+    const terrace = await at("terrace");
+    await terrace.tell();
+    // Nobody has ended the part of which the second half came too late there.
+    expect(terrace.session()?.guestPart?.legs).toEqual(isCut ? undefined : legs);
+    if (!isCut) expect(await terrace.pay(["Soupe"], "COUNTER", 8.9, undefined, legs)).toBe("part");
+    expect(await terrace.left()).toBe(21.9);
+    expect(await terrace.payAmount(21.9, "CASH")).toBe("closed");
+    expect([drawerOf(bar.deviceId), drawerOf(deviceId), booked()]).toEqual([5, 21.9, 30.8]);
+  },
+);
+
 it("does not say that nothing was taken when another till takes the table over while its last guest pays", async () => {
   const { deviceId } = await at("terrace");
   const bar = await at("bar");

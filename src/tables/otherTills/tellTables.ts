@@ -21,11 +21,10 @@ import { getDeviceId } from "@/core/session/device";
 import { onRestaurantReload } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
-import { buildTablePaymentRecord, recordLegsTotal } from "@/tables/rules/paymentRecords";
+import { recordLegsTotal } from "@/tables/rules/paymentRecords";
 import { visitOf } from "@/tables/rules/sessions";
-import { added, isRestToSettle, restOf, type TableRest, tableSummary, together } from "@/tables/rules/takeOver";
+import { isRestToSettle, restOf, type TableRest, tableSummary, together, uncountedCash } from "@/tables/rules/takeOver";
 import { computeSessionTotals } from "@/tables/rules/totals";
-import { currentStaff } from "@/tables/store/staff";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
@@ -141,26 +140,6 @@ function giveUp(visit: string, tableName: string, rest: TableRest | null): boole
   return true;
 }
 
-/**
- * What a guest has given here of a part that is not paid yet counts at the other till, too: as a deposit, where that
- * one does not know of it. Gives how much it is, and the cash that the server did not count when the table was taken.
- */
-function passOnPart({ tableId, guestPart }: TableSession, taken: TableSession): [given: number, cash: number] {
-  const legs = added(taken.guestPart?.legs, guestPart?.legs);
-
-  if (legs.length > 0) {
-    const { recordAmountPayment, logTablePayment, noteGuestPart } = store();
-    noteGuestPart(tableId, null);
-    for (const leg of legs) recordAmountPayment(tableId, leg);
-    logTablePayment(tableId, buildTablePaymentRecord({ legs, receipt: "off", by: currentStaff()?.name ?? null }));
-  }
-
-  return [
-    guestPart ? recordLegsTotal({ legs: [...guestPart.legs] }) : 0,
-    recordLegsTotal({ legs: legs.filter(({ method }) => method === "CASH") }),
-  ];
-}
-
 /** Another till has these tables: what only this one did there goes after them. Gives how many are gone from here. */
 function leaveTables(lost: readonly LostTable[]): number {
   const { leaveSession, leaveJoined } = store();
@@ -182,17 +161,18 @@ function leaveTables(lost: readonly LostTable[]): number {
     const tableName = tableNameOf(session.tableId) ?? "";
     const isWhole = own.some(({ visit }) => visit === visitOf(session));
     const before = together([first.session, ...own.slice(1).map((table) => table.session)]);
-    const [given, cash] = isWhole ? passOnPart(session, before) : [0, 0];
-    const now = store().sessions[session.tableId] ?? session;
-    const rest = isWhole ? restOf(before, now) : null;
+    const rest = isWhole ? restOf(before, session) : null;
+    const cash = uncountedCash(before, session);
     const [isRestKept] = own.map(({ visit }, index) =>
-      giveUp(visit, tableName, rest && index === 0 ? { ...rest, ...(cash > 0 ? { cash } : {}) } : null),
+      giveUp(visit, tableName, rest && index === 0 ? { ...rest, ...(cash === 0 ? {} : { cash }) } : null),
     );
 
     // Otherwise the table stays: what was paid here would be known to nobody.
     if (!isRestKept) continue;
     if (isWhole) leaveSession(session.tableId);
     else for (const table of own) leaveJoined(session.tableId, table.session);
+    // What a guest has given here of a part counts there too.
+    const given = isWhole && session.guestPart ? recordLegsTotal({ legs: [...session.guestPart.legs] }) : 0;
     const names = { p0: tableName, p1: first.by || tr("l’autre caisse") };
     if (given > 0) passedOn.add(session.tableId);
     if (given > 0)

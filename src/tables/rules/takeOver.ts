@@ -1,7 +1,8 @@
 import { isSameJson } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
-import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
+import type { PaymentLeg, PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
 import { unpaidQuantity, withPaid } from "./lines";
+import { buildTablePaymentRecord } from "./paymentRecords";
 import { unbookedMoney, mergedSession, visitOf } from "./sessions";
 import { owedOrderIds } from "./totals";
 
@@ -14,7 +15,8 @@ export interface TableRest {
   /** Units of dishes that both have, paid here. */
   paid: PaymentSelectionEntry[];
   session: Partial<TableSession>;
-  /** Cash of a guest's part that lies in this till's drawer, and that the cash book does not have. */
+  /** Cash of a guest's part that lies in this till's drawer, and that the cash book does not have; below zero what it
+   * has twice. */
   cash?: number;
 }
 
@@ -29,6 +31,7 @@ export function added<T>(before: readonly T[] = [], after: readonly T[] = []): T
   });
 }
 
+const sumOf = (legs: readonly PaymentLeg[]): number => round2(legs.reduce((sum, { amount }) => sum + amount, 0));
 const addedIds = (before: readonly string[] = [], after: readonly string[] = []) =>
   after.filter((id) => !before.includes(id));
 const grown = (before: number | undefined, after: number | undefined) =>
@@ -44,6 +47,22 @@ function newDishes(before: TableSession, after: TableSession): TableLine[] {
   });
 }
 
+/** What a guest had given of a part that was not paid before, and is no longer open. */
+const endedPart = (before: TableSession, after: TableSession): PaymentLeg[] =>
+  added(after.guestPart?.legs, before.guestPart?.legs);
+
+const cashOf = (legs: readonly PaymentLeg[]): number => sumOf(legs.filter(({ method }) => method === "CASH"));
+
+/**
+ * How much of a guest's part the cash book is still to be told for this drawer. It had all that was given `before`, and
+ * was told of it again when the part was paid here.
+ */
+export const uncountedCash = (before: TableSession, after: TableSession): number =>
+  round2(
+    cashOf(added(before.guestPart?.legs, after.guestPart?.legs)) -
+      Math.min(cashOf(endedPart(before, after)), cashOf(added(before.pendingPayments, after.pendingPayments))),
+  );
+
 /** What of a table only this till knows, when another one went on from how it stood `before`. Null: nothing. */
 export function restOf(before: TableSession, after: TableSession): TableRest | null {
   const items = newDishes(before, after);
@@ -52,14 +71,20 @@ export function restOf(before: TableSession, after: TableSession): TableRest | n
     const quantity = known ? paidQuantity - known.paidQuantity : 0;
     return quantity > 0 && !items.some((line) => line.id === id) ? [{ itemId: id, quantity }] : [];
   });
-  const pendingPayments = added(before.pendingPayments, after.pendingPayments);
+  const given = added(before.guestPart?.legs, after.guestPart?.legs);
+  // The other till has what a guest had given by then, as the part that is paid here since.
+  const pendingPayments = added(
+    [...(before.pendingPayments ?? []), ...endedPart(before, after)],
+    after.pendingPayments,
+  );
   const orderIds = addedIds(before.backendOrderIds, after.backendOrderIds);
-  if (items.length + paid.length + pendingPayments.length + orderIds.length === 0) return null;
+  if (items.length + paid.length + given.length + pendingPayments.length + orderIds.length === 0) return null;
 
   return {
     items,
     paid,
     session: {
+      ...(after.guestPart && given.length > 0 ? { guestPart: { ...after.guestPart, legs: given } } : {}),
       pendingPayments,
       backendOrderIds: orderIds,
       confirmedBackendOrderIds: addedIds(before.confirmedBackendOrderIds, after.confirmedBackendOrderIds),
@@ -81,6 +106,26 @@ const blank = ({ tableId, openedAt }: TableSession): TableSession => ({
   status: "open",
 });
 
+/** A guest's money of whose part nobody knows here counts for the whole table. */
+function asDeposit({ guestPart, ...more }: Partial<TableSession>): Partial<TableSession> {
+  if (!guestPart) return more;
+  const { legs } = guestPart;
+
+  return {
+    ...more,
+    pendingPayments: [...(more.pendingPayments ?? []), ...legs],
+    paymentLog: [...(more.paymentLog ?? []), buildTablePaymentRecord({ legs, receipt: "off" })],
+    amountPaid: round2((more.amountPaid ?? 0) + sumOf(legs)),
+  };
+}
+
+/** The guest whose part was begun here has paid it there. */
+function withPartPaid(session: TableSession, paid: readonly PaymentSelectionEntry[]): TableSession {
+  const { guestPart, countedCash: _counted, ...others } = session;
+  if (!guestPart || !paid.some(({ itemId }) => guestPart.units[itemId])) return session;
+  return { ...others, pendingPayments: [...(session.pendingPayments ?? []), ...guestPart.legs] };
+}
+
 /** The table with what its former till brought afterwards. */
 export function withRest(
   session: TableSession,
@@ -97,8 +142,8 @@ export function withRest(
     .filter((line) => !isKnownOrder(line))
     .map((line) => (kept.some(({ id }) => id === line.id) ? { ...line, id: newId() } : line));
   const { joinedVisits: _joined, ...merged } = mergedSession(
-    { ...session, items: withPaid(kept, paid) },
-    { ...blank(session), ...more, items: joining },
+    { ...withPartPaid(session, paid), items: withPaid(kept, paid) },
+    { ...blank(session), ...(session.guestPart ? more : asDeposit(more)), items: joining },
   );
 
   return {
@@ -187,8 +232,8 @@ export function tableSummary(session: TableSession) {
 }
 
 /** What was done here at a table that is closed by now, so that no table can take it in. */
-export const restMoney = ({ session: { pendingPayments = [], settledLegs = [] } }: TableRest): number =>
-  unbookedMoney({ pendingPayments, settledLegs });
+export const restMoney = ({ session: { pendingPayments = [], settledLegs = [], guestPart } }: TableRest): number =>
+  unbookedMoney({ pendingPayments: [...pendingPayments, ...(guestPart?.legs ?? [])], settledLegs });
 
 /** Whether the staff have to settle it: there is money in the drawer, or dishes that no guest was asked to pay. */
 export const isRestToSettle = (rest: TableRest): boolean =>
