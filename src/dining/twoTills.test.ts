@@ -54,10 +54,10 @@ async function at(device: string) {
   for (const [key, value] of Object.entries(devices.get(device) ?? {})) localStorage.setItem(key, value);
   current = device;
   const page = await openTillPage(backEnd);
-  const [{ tellTables, tableRests }, { payPlace }, { flushAfterReconnect }] = await Promise.all([
+  const [{ tellTables, tableRests }, { payPlace }, { goOnWithAll }] = await Promise.all([
     import("@/tables/otherTills/tellTables"),
     import("@/tables/otherTills/payPlace"),
-    import("@/core/connection/networkRecovery"),
+    import("@/core/connection/openWork"),
   ]);
   const tell = () => tellTables({ isAsked: true });
   await tell();
@@ -65,7 +65,7 @@ async function at(device: string) {
   return {
     ...page,
     tell,
-    reconnect: flushAfterReconnect,
+    reconnect: goOnWithAll,
     rests: () => tableRests.read(),
     take: (deviceId: string, tableId = TABLE) => payPlace({ tableId, tableName: "5", deviceId }).open(),
   };

@@ -1,5 +1,5 @@
 import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayOrderNumber";
-import { onReconnectFlush } from "@/core/connection/reconnectTasks";
+import { onConnection } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { askAdditions } from "@/core/http/client";
 import { readFailure } from "@/core/http/failures";
@@ -231,4 +231,4 @@ async function askForUnheardBalances(): Promise<void> {
   }
 }
 
-onReconnectFlush(askForUnheardBalances);
+onConnection(askForUnheardBalances);

@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
-import { runReconnectTasks } from "@/core/connection/reconnectTasks";
+import { goOnWithAll } from "@/core/connection/openWork";
 import { sendOfflineSale } from "@/core/connection/sendOfflineSale";
 import { getClient } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
@@ -406,8 +406,8 @@ describe.each([
     cutAt(/\/refund$/);
     await expect(giveBack(sold, [sold.items[1]?.id ?? ""])).rejects.toThrow();
     mend();
-    await runReconnectTasks();
-    await runReconnectTasks();
+    await goOnWithAll();
+    await goOnWithAll();
     expect([moneyOf(sold), moneyOf(kept), toasts().filter((text) => text.includes("€"))]).toEqual([
       ["SALE 7.1", "REFUND -4.9"],
       ["SALE 7.1"],
@@ -498,7 +498,7 @@ describe.each([
 
     await expect(giveBack(order)).rejects.toThrow();
     mend();
-    await runReconnectTasks();
+    await goOnWithAll();
     expect([moneyOf(order), toasts()]).toEqual([["SALE 7.1", "REFUND -7.1"], [expect.stringContaining("7,10")]]);
   });
 
@@ -523,7 +523,7 @@ describe.each([
     await signIn("lea@comptoir.test");
     await getClient().post(`/api/admin/orders/${order.id}/refund`, {});
     authStore.setState(own);
-    await runReconnectTasks();
+    await goOnWithAll();
     expect(toasts()).toEqual([expect.stringContaining("Vérifiez s'il a été fait")]);
   });
 

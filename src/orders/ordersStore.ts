@@ -1,7 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { ConnectionStore } from "@/core/connection/connectionStore";
-import { onReconnectFlush } from "@/core/connection/reconnectTasks";
+import { onConnection } from "@/core/connection/openWork";
 import { failedAnswer } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { isRecord } from "@/core/lib/json";
@@ -431,9 +431,8 @@ ConnectionStore.subscribe((state, previous) => {
   if (state.offlineQueue !== previous.offlineQueue)
     ordersStore.setState(({ orders }) => ({ orders: withoutArrivedSales(orders) }));
 });
-onReconnectFlush(() => ordersStore.getState().initLoad());
 // A refund may have lost its answer before the page was loaded anew. What gives money back is seldom needed otherwise.
-onReconnectFlush(async () => {
+onConnection(async () => {
   if (unansweredRefunds().length > 0) await (await import("./refunds")).tellUnheardRefunds();
 });
 onLogout(() => ordersStore.setState({ orders: [], isInitialized: false, pendingEvents: [] }));

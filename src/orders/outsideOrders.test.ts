@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { watchOpenWork } from "@/core/connection/openWork";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { createOrder } from "@/core/orders/orderService";
@@ -82,6 +83,7 @@ it("prints a table's ticket again under the table's name, with its covers", () =
 
 describe("on a till with printers", () => {
   let hurry: ReturnType<typeof setInterval>;
+  let stopLooking: () => void;
   beforeAll(async () => {
     backEnd = await openPageOnBackEnd({ demo: "none", now: () => new Date(Date.now() + laterMs) });
     backEnd.addMember(RESTAURANT, "ana@example.com");
@@ -91,6 +93,7 @@ describe("on a till with printers", () => {
     // Waiting goes ten times as fast.
     hurry = setInterval(() => void vi.advanceTimersByTime(100), 10);
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval"] });
+    stopLooking = watchOpenWork();
     notifStore.setState({ notifs: [] });
     shell = openInShell();
     const { token, user } = await loginWithPassword("", "ana@example.com", PASSWORD);
@@ -106,6 +109,7 @@ describe("on a till with printers", () => {
   afterEach(() => {
     authStore.getState().logout();
     shell.close();
+    stopLooking();
     vi.useRealTimers();
     clearInterval(hurry);
   });

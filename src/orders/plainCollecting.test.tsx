@@ -3,7 +3,7 @@ import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { uuid } from "@/core/lib/ids";
 import { fetchOpenTills } from "@/core/cash/openTills";
-import { runReconnectTasks } from "@/core/connection/reconnectTasks";
+import { goOnWithAll } from "@/core/connection/openWork";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -199,7 +199,7 @@ describe("the balance of a changed order at a plain server", () => {
     else unreached = "/adjust/collect";
     expect(await collectBalance(changed, method, 2.2)).toBe(true);
     unreached = undefined;
-    await runReconnectTasks();
+    await goOnWithAll();
     expect([asked.filter((url) => url.endsWith("/adjust/collect")).length, openCharges()]).toEqual([
       isLost ? 1 : 0,
       [],
@@ -216,10 +216,10 @@ describe("the balance of a changed order at a plain server", () => {
     unreached = "/adjust/collect";
     await collectBalance(changed, "CARD", 2.2);
     notifStore.setState({ notifs: [] });
-    await runReconnectTasks();
+    await goOnWithAll();
     expect(toasts()).toEqual([expect.stringMatching(/sur le ticket X/)]);
     closeToasts();
-    await runReconnectTasks();
+    await goOnWithAll();
     expect(toasts()).toEqual([]);
   });
 
@@ -228,7 +228,7 @@ describe("the balance of a changed order at a plain server", () => {
     isTokenRefused = true;
     expect(await collectBalance(changed, "CARD", 2.2)).toBe(true);
     isTokenRefused = false;
-    await runReconnectTasks();
+    await goOnWithAll();
     expect([chargesOf(changed), legsOf(changed, "ADJUSTMENT")]).toEqual([[220], ["CARD 2.2"]]);
   });
 
@@ -236,7 +236,7 @@ describe("the balance of a changed order at a plain server", () => {
     const changed = await dearer();
     loseAnswers("/adjust/collect");
     await collectOrderAdjustment(changed.id, { method: "CASH", amount: 2.2 }).catch(() => undefined);
-    await runReconnectTasks();
+    await goOnWithAll();
     expect([
       asked.filter((url) => url.endsWith("/adjust/collect")).length,
       toasts().filter((text) => text.includes("ticket X")).length,
@@ -261,7 +261,7 @@ describe("the payment of an order at a plain server", () => {
     const open = await awaiting();
     loseAnswers("/counter/confirm", 3);
     expect(isAllPaid(await collectOrder({ order: open, method: "CASH" }))).toBe(false);
-    await runReconnectTasks();
+    await goOnWithAll();
     expect([legsOf(open, "SALE"), toasts()]).toEqual([
       ["CASH 17"],
       expect.arrayContaining([expect.stringMatching(/Vérifiez que ses tickets sont sortis/)]),
@@ -370,12 +370,12 @@ describe("an order that a colleague changes while its card is charged", () => {
 
   const elsewhere = (method: string) => async (order: Order) => {
     await confirmCounterPayment(order.id, method);
-    await runReconnectTasks();
+    await goOnWithAll();
   };
 
   const cancel = async ({ id }: Order) => {
     await getClient().post("/api/payments/counter/reject", { orderId: id });
-    await runReconnectTasks();
+    await goOnWithAll();
   };
 
   const refunded = /débitée de 17,00.€ .* remboursez 17,00.€/;

@@ -27,10 +27,9 @@ it("sells by the restaurant's deals on a till that starts without its server, an
   const page = await import("@/pricing/formulasStore");
   const stop = page.startFormulasPolling();
   expect(page.formulasStore.getState().formulas).toHaveLength(length);
-  ConnectionStore.getState().markServerUnreachable();
   backEnd.faults.dropAnswer = () => false;
   page.formulasStore.setState({ formulas: [] });
-  ConnectionStore.getState().markServerReachable();
+  ConnectionStore.getState().bumpMenuRefresh();
   await vi.waitFor(() => expect(page.formulasStore.getState().formulas).toHaveLength(length));
   stop();
 });

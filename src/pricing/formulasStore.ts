@@ -50,8 +50,7 @@ export function startFormulasPolling(): () => void {
   load();
   polling ??= setInterval(load, POLL_INTERVAL_MS);
   const stopListening = ConnectionStore.subscribe((state, previous) => {
-    if ((state.isServerReachable && !previous.isServerReachable) || state.menuRefreshTick !== previous.menuRefreshTick)
-      load();
+    if (state.menuRefreshTick !== previous.menuRefreshTick) load();
   });
 
   return () => {

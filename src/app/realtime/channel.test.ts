@@ -1,7 +1,11 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { assistantSwitch } from "@/back_office/assistant/assistantSwitch";
 import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { watchOpenWork } from "@/core/connection/openWork";
+import { startNetworkRecovery } from "@/core/connection/networkRecovery";
+import { wait } from "@/core/lib/wait";
+import { startFormulasPolling } from "@/pricing/formulasStore";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { createOrder } from "@/core/orders/orderService";
@@ -135,20 +139,40 @@ it("says that the server is gone, comes back by itself and catches up", async ()
   await vi.waitFor(() => expect(shown()).toEqual(["Gaufre PAID"]), 2000);
 });
 
+it("reads what it missed once after an outage", async () => {
+  const stops = [startNetworkRecovery(), startFormulasPolling()];
+  onTestFinished(() => stops.forEach((stop) => stop()));
+  await backEnd.stop();
+  await vi.waitFor(() => expect(channel.socket.connected).toBe(false));
+  const reads: string[] = [];
+
+  backEnd.faults.dropAnswer = ({ method, url }) => {
+    if (method === "GET" && /formulas|orders/.test(url)) reads.push(url.split("?")[0] ?? "");
+    return false;
+  };
+
+  await backEnd.restart();
+  await vi.waitFor(() => expect(channel.socket.connected).toBe(true));
+  await wait(1000);
+  expect(reads.sort()).toEqual(["/api/admin/formulas", "/api/admin/orders"]);
+});
+
 it("asks again for the orders that did not come although the channel is open", async () => {
   channel.close();
   ordersStore.setState({ orders: [] });
   const { order } = await newOrder("Tian");
-  const { setTimeout: later } = globalThis;
+  const { setInterval: every } = globalThis;
   const hurried = vi
-    .spyOn(globalThis, "setTimeout")
-    .mockImplementation(((work: () => void, ms = 0) => later(work, ms === 10_000 ? 50 : ms)) as typeof setTimeout);
+    .spyOn(globalThis, "setInterval")
+    .mockImplementation(((work: () => void, ms = 0) => every(work, ms / 100)) as typeof setInterval);
+
+  onTestFinished(watchOpenWork());
+  hurried.mockRestore();
   const reading = vi.spyOn(getClient(), "get").mockRejectedValueOnce(new Error("Bad gateway"));
   await open();
   await vi.waitFor(() => expect(ordersStore.getState().orders.map(({ id }) => id)).toContain(order.id));
   expect(reading).toHaveBeenCalled();
   reading.mockRestore();
-  hurried.mockRestore();
 });
 
 it("stays closed when the session is refused, until somebody looks at the till with a fresh one", async () => {

@@ -2,7 +2,7 @@ import { io, type Socket } from "socket.io-client";
 import { assistantSwitch } from "@/back_office/assistant/assistantSwitch";
 import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
-import { createLook } from "@/core/connection/lookAgain";
+import { onConnection, whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
 import { refreshRights } from "@/core/permissions/permissionsStore";
@@ -10,7 +10,6 @@ import { refreshRestaurantInfo } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { absoluteApiUrl } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
-import { resumeKitchenChanges } from "@/kitchen/changes/kitchenChanges";
 import { sweepRecentExternalOrders } from "@/kitchen/outside/externalOrderPrinting";
 import { hasOpenTableSends } from "@/kitchen/table/openTableSends";
 import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
@@ -28,74 +27,40 @@ import { handleServerEvents } from "./serverEvents";
 const CONNECT_DELAY_MS = 50;
 const RECONNECT_DELAY_MS = 1000;
 const MAX_RECONNECT_DELAY_MS = 5000;
-const LOOK_AGAIN_MS = 10_000;
 
-const ordersLook = createLook(catchUpOrders);
-
-async function catchUpOrders(): Promise<void> {
-  try {
-    await ordersStore.getState().initLoad();
-    // What was ordered meanwhile is not in the list yet, and nobody will announce it to the kitchen again.
-    if (ordersStore.getState().loadError) ordersLook.in(LOOK_AGAIN_MS);
-    await sweepRecentExternalOrders(ordersStore.getState().orders);
-    await catchUpWaiterKitchenTickets();
-    await resumeKitchenChanges();
-  } catch (error) {
-    reportError("useSocket:initLoadOnConnect", error);
-  }
+async function readOrders(): Promise<void> {
+  await ordersStore.getState().initLoad();
+  // What was ordered meanwhile is not in the list yet, and nobody will announce it to the kitchen again.
+  await sweepRecentExternalOrders(ordersStore.getState().orders);
 }
 
-/** What sends to the kitchen comes with the table picker: nobody else need wait for it. */
-async function catchUpTableSends(): Promise<void> {
-  try {
-    if (hasOpenTableSends()) await (await import("@/kitchen/table/sendTableItems")).resumeTableSends();
-  } catch (error) {
-    reportError("useSocket:tableSends", error);
-  }
-}
+whileOpen(() => ordersStore.getState().loadError, readOrders);
 
-/** Tables that were paid while the server could not hear of it. */
-async function catchUpTableBookings(): Promise<void> {
-  try {
-    if (Object.values(tableStore.getState().sessions).some(({ booking }) => booking))
-      await (await import("@/dining/settlement/service/resumeBookings")).resumeTableBookings();
-  } catch (error) {
-    reportError("useSocket:tableBookings", error);
-  }
-}
+/** The code that goes on with these comes with its screens: nobody else need wait for it. */
+onConnection(async () => {
+  const isTablePaid = Object.values(tableStore.getState().sessions).some(({ booking }) => booking);
+  await Promise.all([
+    hasOpenTableSends() && import("@/kitchen/table/sendTableItems"),
+    isTablePaid && import("@/dining/settlement/service/resumeBookings"),
+    (hasOpenBookings() || openCollections().length > 0) && import("@/register/checkout/resumeSales"),
+  ]);
+});
 
-/** Sales that were being paid when the page was loaded anew: the kitchen waits for them, whatever page is open. */
-async function catchUpSales(): Promise<void> {
-  try {
-    if (hasOpenBookings() || openCollections().length > 0)
-      await (await import("@/register/checkout/resumeSales")).resumeSales();
-  } catch (error) {
-    reportError("useSocket:sales", error);
-  }
-}
+const report = (what: string) => (error: unknown) => reportError(`useSocket:${what}`, error);
 
-function catchUp(isReconnection: boolean): void {
-  const { markServerReachable, processOfflineQueue, bumpMenuRefresh } = ConnectionStore.getState();
-  markServerReachable();
-  void processOfflineQueue().catch(() => undefined);
-  void catchUpOrders();
-  void catchUpTableSends();
-  void catchUpSales();
-  // Before the money of tables is told: another till may have gone on with one.
-  void tellTables({ isAsked: true }).then(catchUpTableBookings);
-  tableStore
-    .getState()
-    .loadFloorPlanFromBackend()
-    .catch((error: unknown) => reportError("useSocket:loadFloorPlanOnConnect", error));
+/** What was announced while the channel was closed is announced to nobody here: it is read. */
+function readNews(isMissed: boolean): void {
+  readOrders().then(catchUpWaiterKitchenTickets).catch(report("initLoadOnConnect"));
+  void tellTables({ isAsked: true });
+  tableStore.getState().loadFloorPlanFromBackend().catch(report("loadFloorPlanOnConnect"));
   // The one on this device may be weeks old: every receipt prints it.
-  refreshRestaurantInfo().catch((error: unknown) => reportError("useSocket:restaurantInfo", error));
-  // A setting that was saved while the channel was closed was announced to nobody here. So was one between the till's
-  // start, or a change of person, and its first connection.
+  refreshRestaurantInfo().catch(report("restaurantInfo"));
+  // So was a setting that was saved between the till's start, or a change of person, and its first connection.
   void businessStore.getState().loadConfig();
   void salesRulesStore.getState().load();
   void assistantSwitch.getState().load();
   void brandThemeStore.getState().load();
-  if (!isReconnection) return;
+  if (!isMissed) return;
   void refreshRights();
   // Its drawer may have been counted from another till.
   void cashSessionStore
@@ -103,7 +68,7 @@ function catchUp(isReconnection: boolean): void {
     .syncCurrentSession()
     .catch(() => undefined);
   // The same for a price or a sold-out dish.
-  bumpMenuRefresh();
+  ConnectionStore.getState().bumpMenuRefresh();
 }
 
 export interface RealtimeChannel {
@@ -126,8 +91,14 @@ export function openRealtimeChannel(token: string, apiUrl: string): RealtimeChan
     tryAllTransports: true,
   });
   const stopEvents = handleServerEvents(socket);
-  const markUnreachable = () => ConnectionStore.getState().markServerUnreachable();
-  let hasConnected = false;
+  /** Whether the till has been without the channel since it last read. */
+  let isMissed = false;
+
+  const markUnreachable = () => {
+    isMissed = true;
+    ConnectionStore.getState().markServerUnreachable();
+  };
+
   let timer = setTimeout(() => socket.connect(), CONNECT_DELAY_MS);
 
   /**
@@ -140,8 +111,9 @@ export function openRealtimeChannel(token: string, apiUrl: string): RealtimeChan
   };
 
   socket.on("connect", () => {
-    catchUp(hasConnected);
-    hasConnected = true;
+    ConnectionStore.getState().markServerReachable();
+    readNews(isMissed);
+    isMissed = false;
   });
   socket.on("disconnect", () => {
     markUnreachable();
@@ -176,7 +148,6 @@ export function openRealtimeChannel(token: string, apiUrl: string): RealtimeChan
     socket,
     close: () => {
       clearTimeout(timer);
-      ordersLook.stop();
       stopEvents();
       window.removeEventListener("online", reconnect);
       window.removeEventListener("focus", reconnect);

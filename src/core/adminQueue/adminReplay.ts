@@ -6,6 +6,7 @@ import { askAdditions, getClient } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { asRecord } from "@/core/lib/json";
+import { createPause } from "@/core/lib/wait";
 import { runsSessionTasks } from "@/core/lib/windowRole";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
@@ -265,7 +266,7 @@ async function replayOne(
 let isReplaying = false;
 let isPassWanted = false;
 /** The server answered that it cannot take writes now, or did not answer one. */
-let pausedUntil = 0;
+const pause = createPause();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** Another pass after a while, for when nothing else notices that the server takes writes again. */
@@ -306,7 +307,7 @@ async function replayAll(mutations: readonly AdminMutation[], hasLock: () => boo
       const delay = retryAfterMs(error) ?? RETRY_DELAY_MS;
       const isSilent = readFailure(error).kind === "unanswered";
       // Other calls may be answered all the time, and each answer asks for a pass.
-      pausedUntil = Date.now() + (isSilent ? FIRST_SILENCE_PAUSE_MS * 2 ** mutation.retries : delay);
+      pause.begin(isSilent ? FIRST_SILENCE_PAUSE_MS * 2 ** mutation.retries : delay);
       return delay;
     }
   }
@@ -319,8 +320,8 @@ export async function replayAdminMutations(): Promise<void> {
   const { token, user } = authStore.getState();
   if (!hasAdminOfflineDb() || !runsSessionTasks() || !token) return;
 
-  if (Date.now() < pausedUntil) {
-    replayIn(pausedUntil - Date.now());
+  if (pause.leftMs() > 0) {
+    replayIn(pause.leftMs());
     return;
   }
 
@@ -361,7 +362,7 @@ export async function retryKeptMutations(ids: readonly number[]): Promise<void> 
       await saveAdminMutation({ ...mutation, retries: 0, ...(refusal.mayBeDone ? { triedAt: null } : {}) });
   }
 
-  pausedUntil = 0;
+  pause.end();
   await keptMutationsStore.getState().reload();
   await replayAdminMutations();
 }

@@ -36,7 +36,10 @@ const HEARTBEAT_KEY = "caisse_last_heartbeat";
 
 export interface ConnectionState extends SaleQueues {
   isServerReachable: boolean;
-  /** Counts up whenever the menu, its stock, its combos or its specials changed on the server. */
+  /**
+   * Counts up whenever the menu, its stock, its combos or its specials changed on the server, or may have while the
+   * till could not hear of it.
+   */
   menuRefreshTick: number;
   /**
    * Counts up whenever sales changed what is left of something that still sells: no menu shows that, the stock page
@@ -208,7 +211,7 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
         rejectedOfflineOrders: [],
       }));
       // A person asked: the pause after a server's failure was for the till's own tries.
-      replay.endPause();
+      replay.pause.end();
       void get()
         .processOfflineQueue()
         .catch(() => undefined);
@@ -235,8 +238,8 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
       const restaurant = signedInRestaurant();
       if (waitingSales(restaurant).length === 0) return;
 
-      if (replay.pauseLeftMs() > 0) {
-        retryIn(replay.pauseLeftMs());
+      if (replay.pause.leftMs() > 0) {
+        retryIn(replay.pause.leftMs());
         return;
       }
 
@@ -258,7 +261,7 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
       if (!get().isServerReachable) return;
       // With nothing left to send the edits follow at once: another run would end before it gets to them.
       if (isRunWanted && waitingSales(restaurant).length > 0) return get().processOfflineQueue();
-      if (waitingSales(restaurant).length > 0) retryIn(Math.max(retryDelay, replay.pauseLeftMs()));
+      if (waitingSales(restaurant).length > 0) retryIn(Math.max(retryDelay, replay.pause.leftMs()));
       replayEdits();
     },
   };

@@ -1,23 +1,13 @@
-import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
 import { reportError } from "@/core/errors/reportError";
 import { runsSessionTasks } from "@/core/lib/windowRole";
 import { ConnectionStore } from "./connectionStore";
 import { probeServerHealth } from "../http/health";
-import { runReconnectTasks } from "./reconnectTasks";
+import { goOnWithAll, watchOpenWork } from "./openWork";
 
 const RECOVERY_POLL_ONLINE_MS = 30_000;
 const RECOVERY_POLL_OFFLINE_MS = 5000;
 
 type Reason = "mount" | "poll-online" | "poll-offline" | "network" | "window-focus" | "visibility-visible";
-
-/** Sends off what waited for the server, and lets the stores load what they missed. */
-export async function flushAfterReconnect(): Promise<void> {
-  await Promise.allSettled([
-    ConnectionStore.getState().processOfflineQueue(),
-    replayAdminMutations(),
-    runReconnectTasks(),
-  ]);
-}
 
 /** Watches the server for as long as a session lasts, more often while it is away. Gives back how to stop. */
 export function startNetworkRecovery(): () => void {
@@ -42,7 +32,7 @@ export function startNetworkRecovery(): () => void {
       }
 
       markServerReachable();
-      if (!wasReachable || reason !== "poll-online") await flushAfterReconnect();
+      if (!wasReachable || reason !== "poll-online") await goOnWithAll();
     } catch (error) {
       if (isStopped) return;
       markServerUnreachable();
@@ -78,10 +68,12 @@ export function startNetworkRecovery(): () => void {
     if (state.isServerReachable !== previous.isServerReachable) checkNow("mount");
   });
 
+  const stopLooking = watchOpenWork();
   checkNow("mount");
 
   return () => {
     isStopped = true;
+    stopLooking();
     clearInterval(timer);
     unsubscribe();
     globalThis.removeEventListener("online", onNetwork);

@@ -305,6 +305,19 @@ it("keeps what waits while a page about maintenance answers in the server's plac
   await expectArrived(["Un"]);
 });
 
+it("sends what the server has put off as soon as the device's clock was set back", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  const till = await open();
+  await till.signIn("ana@example.com");
+  sell(till, "Un");
+  interceptor = (url) => (url === "/api/orders" ? [429, {}, { "retry-after": "120" }] : undefined);
+  await till.connection.getState().processOfflineQueue();
+  interceptor = () => undefined;
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await till.connection.getState().processOfflineQueue();
+  expect(isEmpty(till)).toBe(true);
+});
+
 it("sells on beside its own server on a computer without any network, and notices at once when the server is gone", async () => {
   vi.spyOn(globalThis.navigator, "onLine", "get").mockReturnValue(false);
   const till = await open();

@@ -3,6 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
 import { replaceCachedOrder } from "@/core/orders/orderCaches";
 import { isOrderNotReady } from "@/core/payments/paymentRules";
+import { createPause } from "@/core/lib/wait";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { readFailure, retryAfterMs } from "../http/failures";
@@ -36,13 +37,11 @@ export interface WaitingSales {
 /** Sends the waiting sales one after the other, and decides after each failure what it means for those behind. */
 export function createSaleReplay(sales: WaitingSales) {
   /** The server asked for patience, failed on a sale or left it unanswered: until then nobody starts a run. */
-  let pausedUntil = 0;
+  const pause = createPause();
   /** In how many runs a sale got no answer. */
   const silentRuns = new Map<string, number>();
 
-  const pauseAfter = (error: unknown) => {
-    pausedUntil = Date.now() + (retryAfterMs(error) ?? OFFLINE_RETRY_DELAY_MS);
-  };
+  const pauseAfter = (error: unknown) => pause.begin(retryAfterMs(error) ?? OFFLINE_RETRY_DELAY_MS);
 
   const refuse = (entry: OfflineSaleEntry, error: unknown) => {
     sales.refused(entry.id, offlineRejectionReason(error));
@@ -90,7 +89,7 @@ export function createSaleReplay(sales: WaitingSales) {
         const runs = (silentRuns.get(entry.id) ?? 0) + 1;
         silentRuns.set(entry.id, runs);
         // Other calls may be answered all the time, and each answer asks for a run.
-        pausedUntil = Date.now() + Math.min(FIRST_SILENCE_PAUSE_MS * 2 ** (runs - 1), OFFLINE_RETRY_DELAY_MS);
+        pause.begin(Math.min(FIRST_SILENCE_PAUSE_MS * 2 ** (runs - 1), OFFLINE_RETRY_DELAY_MS));
         // Runs start when the server answers: a sale to which it never does must not hold back all the others.
         return runs < MAX_SERVER_FAILURES ? "stop" : "next";
       }
@@ -98,10 +97,7 @@ export function createSaleReplay(sales: WaitingSales) {
   };
 
   return {
-    pauseLeftMs: () => Math.max(0, pausedUntil - Date.now()),
-    endPause: () => {
-      pausedUntil = 0;
-    },
+    pause,
     run: async (restaurant: string | null, hasLock: () => boolean): Promise<void> => {
       const tried = new Set<string>();
       let failuresInRow = 0;

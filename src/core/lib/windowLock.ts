@@ -1,7 +1,7 @@
 import { uuid } from "./ids";
 import { isRecord } from "./json";
 import { storage } from "./storage";
-import { wait } from "./wait";
+import { timeLeft, wait } from "./wait";
 
 /**
  * A lock between the windows of one browser. The platform's own locks are missing on plain HTTP pages, so this
@@ -23,9 +23,7 @@ interface Lease {
 function readLease(key: string): Lease | undefined {
   const value = storage.getJson(key);
   if (!isRecord(value) || typeof value.owner !== "string" || typeof value.until !== "number") return undefined;
-  // A lease that ends later than any can was written before the clock was set back.
-  const left = value.until - Date.now();
-  return left > 0 && left <= LEASE_MS ? { owner: value.owner, until: value.until } : undefined;
+  return timeLeft(value.until, LEASE_MS) > 0 ? { owner: value.owner, until: value.until } : undefined;
 }
 
 const writeLease = (key: string): boolean =>

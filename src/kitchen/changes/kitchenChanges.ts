@@ -5,10 +5,10 @@
  * sold or sent, a held dish too (`heldDishes.ts`). When no till takes the ticket, the one where the change was made
  * says so (`register/printing/kitchenReach.ts`).
  */
-import { createLook } from "@/core/connection/lookAgain";
+import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { askAdditions } from "@/core/http/client";
-import { failedAnswer, isWorthRepeating, mayHaveBeenDone } from "@/core/http/failures";
+import { failedAnswer, mayHaveBeenDone } from "@/core/http/failures";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { createTurns } from "@/core/lib/turns";
 import type { Order } from "@/core/orders/order";
@@ -16,7 +16,7 @@ import { fetchOrder } from "@/core/orders/orderService";
 import { readWaiterBillOf, shouldPrintOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { type ChangeSaid, dropOpenChange, keepOpenChange, readOpenChanges } from "./openChanges";
+import { type ChangeSaid, dropOpenChange, keepOpenChange, type OpenChange, readOpenChanges } from "./openChanges";
 
 /**
  * A plain server writes no ticket of a change. The till reads the orders before and after it, and prints the
@@ -41,8 +41,7 @@ export const inChangesTurn = <T>(work: () => Promise<T>): Promise<T> => inTurn("
 const UNSURE_MS = 30_000;
 /** Nobody cooks this morning what was changed last night. */
 const PRINTABLE_MS = 2 * 3_600_000;
-const LOOK_AGAIN_MS = 10_000;
-const nextLook = createLook(() => resumeKitchenChanges());
+const LEFT_MS = 10_000;
 
 async function readOrder(orderId: string): Promise<Order[]> {
   try {
@@ -88,10 +87,7 @@ async function printNowOrLater(orderIds: readonly string[], isOver: boolean): Pr
     await printOpenChanges(orderIds, isOver);
   } catch (error) {
     reportError("kitchenChanges:read", error);
-    if (!isWorthRepeating(error)) return;
   }
-
-  if (readOpenChanges().length > 0) nextLook.in(LOOK_AGAIN_MS);
 }
 
 /** Prints the changes that no answer came for, or that a page left behind. */
@@ -108,6 +104,10 @@ export const resumeKitchenChanges = (): Promise<void> =>
 
     for (const orderIds of tickets.values()) await printNowOrLater(orderIds, false);
   });
+
+/** A younger one may be under way, here or in another window, which prints it. */
+const isLeftOpen = ({ startedAt }: OpenChange) => Math.abs(Date.now() - startedAt) > LEFT_MS;
+whileOpen(() => readOpenChanges().some(isLeftOpen), resumeKitchenChanges);
 
 export interface KitchenChange<T> extends ChangeSaid {
   orderIds: readonly string[];

@@ -1,4 +1,4 @@
-import { createLook } from "@/core/connection/lookAgain";
+import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { isWorthRepeating } from "@/core/http/failures";
@@ -145,8 +145,9 @@ async function printClaimed(eventId: string, order: KitchenOrder, printer: Kitch
   }
 }
 
-const LOOK_AGAIN_MS = 20_000;
-const nextLook = createLook(catchUpWaiterKitchenTickets);
+/** The server may have a ticket that it announces no more. */
+let isSomeLeft = false;
+whileOpen(() => isSomeLeft || hasForgottenClaims(), catchUpWaiterKitchenTickets);
 
 /** A ticket that this till has, and is printing. */
 interface Taken {
@@ -160,7 +161,7 @@ async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Ta
 
   if (!claim.granted) {
     // The till that has it may be switched off before it prints: then somebody else has to.
-    if (!claim.alreadyPrinted) nextLook.in(LOOK_AGAIN_MS);
+    if (!claim.alreadyPrinted) isSomeLeft = true;
     return undefined;
   }
 
@@ -184,7 +185,7 @@ async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Ta
 /** The server announces a ticket once. What it could not give to any till waits there to be asked for. */
 function reportFailure(context: string, error: unknown): void {
   reportError(`waiterKitchenTickets:${context}`, error);
-  if (isWorthRepeating(error)) nextLook.in(LOOK_AGAIN_MS);
+  if (isWorthRepeating(error)) isSomeLeft = true;
 }
 
 const pendingKitchenClaims = new Set<string>();
@@ -206,7 +207,6 @@ async function takeTicket(eventId: string): Promise<Taken | undefined> {
     return undefined;
   } finally {
     pendingKitchenClaims.delete(eventId);
-    if (hasForgottenClaims()) nextLook.in(LOOK_AGAIN_MS);
   }
 }
 
@@ -246,6 +246,8 @@ export function hearOfKitchenTicket(eventId: string, mayGrow: boolean, place = "
 }
 
 async function forEachWaiting(work: (eventId: string) => Promise<unknown>): Promise<void> {
+  isSomeLeft = false;
+
   try {
     await releaseForgottenClaims();
     if (!(await automaticPrinter())) return;

@@ -4,6 +4,7 @@ import { reportError } from "@/core/errors/reportError";
 import { asList, asText, isRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
+import { timeLeft } from "@/core/lib/wait";
 import { onDishesMoved } from "@/core/orders/movedDishes";
 import { isSameRestaurant } from "@/core/session/restaurantSession";
 import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
@@ -53,7 +54,8 @@ export interface KitchenRetryEntry {
 
 const DONE_KEY = keptKey("caisse_kitchen_done_pending");
 const MAX_DONE = 200;
-const RETRY_DELAYS_MS: readonly number[] = [20_000, 30_000, 60_000, 120_000];
+const LONGEST_DELAY_MS = 120_000;
+const RETRY_DELAYS_MS: readonly number[] = [20_000, 30_000, 60_000, LONGEST_DELAY_MS];
 const EXPIRY_MS = 45 * 60_000;
 
 const nextAttempt = (attempts: number, now: number) =>
@@ -232,7 +234,9 @@ export function takeDueKitchenRetries(
   const left = entries.filter((entry) => !isExpired(entry));
   if (expired.length > 0) writeQueue(left);
   const due = new Set(
-    left.filter(({ nextAttemptAt }) => nextAttemptAt <= now).flatMap((entry) => [entry, ...waitingBefore(entry, left)]),
+    left
+      .filter(({ nextAttemptAt }) => timeLeft(nextAttemptAt, LONGEST_DELAY_MS, now) === 0)
+      .flatMap((entry) => [entry, ...waitingBefore(entry, left)]),
   );
 
   return {

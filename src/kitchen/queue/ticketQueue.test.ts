@@ -121,6 +121,15 @@ it("goes on with a ticket of the counter until the printer is back, and with its
   expect([page.queue(), page.sign()]).toEqual([[], [0, []]]);
 });
 
+it("tries a ticket again as soon as the device's clock was set back", async () => {
+  const page = await openPage();
+  shell.setState(KITCHEN, "off");
+  await page.printOwnTicket(order("43")).catch(() => undefined);
+  shell.setState(KITCHEN, "ok");
+  await page.processKitchenRetryQueue(Date.now() - 3_600_000);
+  expect(shell.tickets(KITCHEN)).toHaveLength(1);
+});
+
 it.each(["after the printer is back", "while it is still off"])(
   "brings out the first ticket of an order before a change that is made %s",
   async (when) => {

@@ -61,7 +61,7 @@ interface OpenSend extends TableSendRequest {
 }
 
 /** Longer than all attempts of a send take: the page that made it has gone away. */
-export const LONGEST_SEND_MS = 60_000;
+const LONGEST_SEND_MS = 60_000;
 
 const isOpenSend = (value: unknown): value is OpenSend =>
   isRecord(value) &&
@@ -142,15 +142,9 @@ const inOrder = (sends: readonly OpenSend[]): TableSendRequest[] =>
       .map(({ startedAt: _startedAt, ...request }) => request),
   );
 
-/** What this restaurant's tables still have to get to the kitchen, and whether some of it is still being sent. */
-export function abandonedTableSends(
-  restaurantId: string | undefined,
-  now = Date.now(),
-): { free: TableSendRequest[]; isSomeBusy: boolean } {
-  const sends = sendsOfOthers(restaurantId);
-  const free = sends.filter((send) => isWithoutPage(send, now));
-  return { free: inOrder(free), isSomeBusy: free.length < sends.length };
-}
+/** What this restaurant's tables still have to get to the kitchen, and nobody sends at this moment. */
+export const abandonedTableSends = (restaurantId: string | undefined, now = Date.now()): TableSendRequest[] =>
+  inOrder(sendsOfOthers(restaurantId).filter((send) => isWithoutPage(send, now)));
 
 /**
  * The same for whoever keeps the other windows from sending: what is open was left behind, however young it is, as by

@@ -1,6 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
-import { createLook } from "@/core/connection/lookAgain";
+import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { isAnswerAwaited } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
@@ -31,7 +31,6 @@ import {
   linesOf,
   keepTableSend,
   leaveTableSend,
-  LONGEST_SEND_MS,
   openSends,
   openUnits,
   tableOf,
@@ -133,10 +132,8 @@ async function sendLines(asked: TableSendRequest, isQuiet = false): Promise<Orde
   } catch (error) {
     // An open send keeps its table from being paid.
     const isOpen = isAnswerAwaited(error);
-    if (isOpen) {
-      leaveTableSend(request);
-      resumeTableSendsLater();
-    } else endTableSend(request);
+    if (isOpen) leaveTableSend(request);
+    else endTableSend(request);
     console.error("[tableKitchen] send error", error);
     if (isOpen && isQuiet) return null;
     const reason = apiErrorMessage(error, "");
@@ -273,7 +270,6 @@ function sendAfterwards(request: TableSendRequest): void {
 
   if (items.length === 0) return;
   leaveTableSend({ ...request, items, isUntried: true });
-  resumeTableSendsLater();
 }
 
 const isSend = (value: unknown): value is TableSendRequest => isRecord(value) && Array.isArray(value.items);
@@ -350,14 +346,6 @@ export async function sendTableItemsToKitchen(asked: TableSendRequest): Promise<
   });
 }
 
-const LOOK_AGAIN_MS = 10_000;
-const nextLook = createLook(resumeTableSends);
-
-function resumeTableSendsLater(): void {
-  const { free, isSomeBusy } = abandonedTableSends(authStore.getState().user?.restaurantId);
-  if (free.length > 0 || isSomeBusy) nextLook.in(free.length > 0 ? LOOK_AGAIN_MS : LONGEST_SEND_MS);
-}
-
 const TYPING_MS = 5000;
 let typedAt = -Infinity;
 
@@ -399,19 +387,18 @@ async function resumeSend(request: TableSendRequest): Promise<void> {
   );
 }
 
+const leftSendsHere = () => abandonedTableSends(authStore.getState().user?.restaurantId);
+
 /** Sends what no answer came for, or what a page left behind. */
 export async function resumeTableSends(): Promise<void> {
-  nextLook.stop();
   await resumeTableChanges();
   const isTyping = Math.abs(Date.now() - typedAt) < TYPING_MS;
+  if (isTyping || trainingModeStore.getState().isTraining) return;
 
-  if (!isTyping && !trainingModeStore.getState().isTraining) {
-    // Two windows would each print the ticket.
-    await withWindowLock("table_sends", async () => {
-      for (const request of abandonedTableSends(authStore.getState().user?.restaurantId).free)
-        await inTurn(guestsAt(tableOf(request)), () => resumeSend(request));
-    });
-  }
-
-  resumeTableSendsLater();
+  // Two windows would each print the ticket.
+  await withWindowLock("table_sends", async () => {
+    for (const request of leftSendsHere()) await inTurn(guestsAt(tableOf(request)), () => resumeSend(request));
+  });
 }
+
+whileOpen(() => leftSendsHere().length > 0, resumeTableSends);

@@ -1,4 +1,4 @@
-import { createLook } from "@/core/connection/lookAgain";
+import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { askAdditions } from "@/core/http/client";
 import { isDoneLater, readFailure } from "@/core/http/failures";
@@ -306,9 +306,6 @@ function pressedChange({ place, begun }: Sending): KitchenChange<number> {
   };
 }
 
-const LOOK_AGAIN_MS = 10_000;
-const nextLook = createLook(resumeTableChanges);
-
 async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<number> {
   const sending: Sending = { place, isQuiet, begun: linesOf(place()), refused: [] };
 
@@ -323,18 +320,14 @@ async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<n
 
   if (isQuiet) sending.refused.forEach(tellRefusedChange);
 
-  if (sending.isLeft) {
-    nextLook.in(LOOK_AGAIN_MS);
-
-    if (!isQuiet) {
-      toast(tr("Erreur lors de l'envoi en cuisine"), "error");
-      toast(
-        tr("{{p0}} : les modifications partiront en cuisine dès que le serveur répondra", {
-          p0: tableLabel(tableNameOf(place()) ?? ""),
-        }),
-        "info",
-      );
-    }
+  if (sending.isLeft && !isQuiet) {
+    toast(tr("Erreur lors de l'envoi en cuisine"), "error");
+    toast(
+      tr("{{p0}} : les modifications partiront en cuisine dès que le serveur répondra", {
+        p0: tableLabel(tableNameOf(place()) ?? ""),
+      }),
+      "info",
+    );
   }
 
   if (count === 0) return 0;
@@ -407,8 +400,8 @@ export function sendTableModifications(tableId: string): Promise<number> {
 
 /** Sends the changes that somebody has pressed for, and that got no answer. */
 export async function resumeTableChanges(): Promise<void> {
-  nextLook.stop();
   const isReady = authStore.getState().user && !trainingModeStore.getState().isTraining && !isLineChangeUnsure();
   if (isReady) for (const tableId of tablesWithPressedChanges()) await sendInTurn(tableId, true);
-  if (tablesWithPressedChanges().length > 0) nextLook.in(LOOK_AGAIN_MS);
 }
+
+whileOpen(() => tablesWithPressedChanges().length > 0, resumeTableChanges);

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { watchOpenWork } from "@/core/connection/openWork";
 import { wait } from "@/core/lib/wait";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
@@ -231,10 +232,13 @@ it("sends by itself what waited on a till that was on, though its clock was set 
 });
 
 it("sends by itself what waited, although the channel to the server never closed, and says once that it waits", async () => {
-  const { setTimeout: later } = globalThis;
+  const { setInterval: every } = globalThis;
   const hurried = vi
-    .spyOn(globalThis, "setTimeout")
-    .mockImplementation(((work: () => void, ms = 0) => later(work, ms / 100)) as typeof setTimeout);
+    .spyOn(globalThis, "setInterval")
+    .mockImplementation(((work: () => void, ms = 0) => every(work, ms / 100)) as typeof setInterval);
+
+  onTestFinished(watchOpenWork());
+  hurried.mockRestore();
 
   loseAnswers();
   await send();
@@ -251,7 +255,6 @@ it("sends by itself what waited, although the channel to the server never closed
     expect(lines()[0]?.sent).toBe(true);
   });
   expect(dishes()).toBe(1);
-  hurried.mockRestore();
 });
 
 it("sends by itself what was added and sent while it waited, as the table wants it by then", async () => {

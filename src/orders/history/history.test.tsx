@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
-import { runReconnectTasks } from "@/core/connection/reconnectTasks";
+import { goOnWithAll } from "@/core/connection/openWork";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { aboutOrder } from "@/core/orders/aboutOrder";
@@ -181,8 +181,8 @@ it("says how the customer gets the money although the refund's answer was lost, 
   await backEnd.stop();
   await expect(giveBack(kept)).rejects.toThrow();
   await backEnd.restart();
-  await runReconnectTasks();
-  await runReconnectTasks();
+  await goOnWithAll();
+  await goOnWithAll();
   expect(told()).toEqual([expect.stringMatching(/^4,50 € à rendre en espèces/)]);
   expect(orderOf(kept.id).paymentStatus).toBe("SUCCEEDED");
 });
@@ -308,7 +308,7 @@ it("turns what is typed into a question for the server", () => {
 });
 
 it.each<[string, (id: string) => unknown]>([
-  ["while no event came", () => runReconnectTasks()],
+  ["while no event came", () => ordersStore.getState().initLoad()],
   ["with an event that only names it", (id) => ordersStore.getState().onOrderRefunded(id)],
 ])("shows in its row that an order was given back elsewhere %s", async (_name, hear) => {
   const sold = await sell("Tarte");

@@ -1,6 +1,6 @@
 import { hasAdminOfflineDb, listAdminMutations } from "@/core/adminQueue/adminOfflineDb";
 import { ConnectionStore } from "@/core/connection/connectionStore";
-import { flushAfterReconnect } from "@/core/connection/networkRecovery";
+import { goOnWithAll } from "@/core/connection/openWork";
 import { wait } from "@/core/lib/wait";
 import { authStore } from "@/core/session/authStore";
 import { isSameRestaurant } from "@/core/session/restaurantSession";
@@ -40,7 +40,7 @@ export async function sendUnsentMoney(): Promise<number> {
   let left = await countUnsent();
   if (left === 0) return 0;
   // Not waited for: a card of which nobody knows whether it was charged asks the person, maybe for long.
-  void flushAfterReconnect();
+  void goOnWithAll();
 
   for (let still = 0; left > 0 && still < STILL_MS; still += LOOK_MS) {
     await wait(LOOK_MS);

@@ -1,4 +1,4 @@
-import { onReconnectFlush } from "@/core/connection/reconnectTasks";
+import { onConnection } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { uuid } from "@/core/lib/ids";
 import { round2 } from "@/core/lib/money";
@@ -27,7 +27,7 @@ import {
   termsOf,
   wasPaidBefore,
 } from "./collection";
-import { bookNoted, resumeBookings } from "./openBookings";
+import { bookNoted } from "./openBookings";
 import { forgetCharge, isKnownToPeopleOnly, openCharges } from "./openCharges";
 import { whilePaying } from "./openPayments";
 import { endReceivedParts, partlyReceivedOrders } from "./receivedParts";
@@ -383,6 +383,5 @@ async function lookAtUnbooked(): Promise<void> {
   }
 }
 
-onReconnectFlush(async () => void (await resumeSetAside()));
-onReconnectFlush(lookAtUnbooked);
-onReconnectFlush(resumeBookings);
+onConnection(() => resumeSetAside());
+onConnection(lookAtUnbooked);

@@ -1,4 +1,4 @@
-import { createLook } from "@/core/connection/lookAgain";
+import { whileOpen } from "@/core/connection/openWork";
 import { readFailure } from "@/core/http/failures";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
@@ -24,7 +24,6 @@ interface OpenBooking extends Collection, LeftBehind {
 const MAX_OPEN = 100;
 /** The request of a page that was closed may still be on its way for as long. */
 const ON_ITS_WAY_MS = 60_000;
-const LOOK_AGAIN_MS = 10_000;
 
 const isOpenBooking = (value: unknown): value is OpenBooking =>
   isRecord(value) && typeof value.id === "string" && typeof value.since === "number" && Array.isArray(value.payments);
@@ -97,7 +96,6 @@ export async function bookNoted(collection: Collection, attempts?: number): Prom
   try {
     const outcome = await book();
     if (!outcome.bookings.some(isSilent)) open.drop(id);
-    else look.in(LOOK_AGAIN_MS);
     return outcome;
   } finally {
     underWay.delete(id);
@@ -157,11 +155,9 @@ export function resumeBooking(id: string): Promise<EarlierPayment> {
   return answer;
 }
 
-const look = createLook(resumeBookings);
-
 export async function resumeBookings(): Promise<void> {
-  look.stop();
   // In training it is only put off.
   if (!trainingModeStore.getState().isTraining) for (const { id } of leftBookings()) await resumeBooking(id);
-  if (leftBookings().length > 0) look.in(LOOK_AGAIN_MS);
 }
+
+whileOpen(() => leftBookings().length > 0, resumeBookings);

@@ -1,4 +1,4 @@
-import { onReconnectFlush } from "@/core/connection/reconnectTasks";
+import { onConnection } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import type { Collection } from "@/payments/collect/collection";
 import { openCollections, resumeSetAside, resumeWaiting, setAsideLeft } from "@/payments/collect/collect";
@@ -58,4 +58,4 @@ export async function resumeSales(): Promise<void> {
   await running;
 }
 
-onReconnectFlush(resumeSales);
+onConnection(resumeSales);

@@ -32,6 +32,6 @@ it("a register opened while the server is away offers the groups once it is back
   await waitFor(() => expect(ConnectionStore.getState().isServerReachable).toBe(false), { timeout: 20_000 });
   expect(result.current).toBeUndefined();
   await backEnd.restart();
-  act(() => ConnectionStore.getState().markServerReachable());
+  act(() => ConnectionStore.getState().bumpMenuRefresh());
   await waitFor(() => expect(result.current?.map(({ name }) => name)).toEqual(["Police"]), { timeout: 20_000 });
 }, 60_000);

@@ -6,15 +6,13 @@ import { listCustomerGroups } from "@/customers/customerService";
 import type { CustomerGroup } from "@/customers/records";
 
 /**
- * The restaurant's customer groups: undefined until they could be read. Read again whenever prices changed on the
- * server, or the till would ask for another total than the back end.
+ * The restaurant's customer groups: undefined until they could be read. Read again whenever prices may have changed on
+ * the server, or the till would ask for another total than the back end.
  */
 export function useCustomerGroups(): readonly CustomerGroup[] | undefined {
   const [groups, setGroups] = useState<readonly CustomerGroup[]>();
-  const isReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
   const tick = useStore(ConnectionStore, (state) => state.menuRefreshTick);
   useEffect(() => {
-    if (!isReachable) return;
     let isGone = false;
     listCustomerGroups(customerApiAdapter)
       .then((loaded) => {
@@ -26,6 +24,6 @@ export function useCustomerGroups(): readonly CustomerGroup[] | undefined {
     return () => {
       isGone = true;
     };
-  }, [isReachable, tick]);
+  }, [tick]);
   return groups;
 }

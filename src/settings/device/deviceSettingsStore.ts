@@ -1,6 +1,6 @@
 import { isSameJson } from "@/core/lib/json";
 import { createStore } from "zustand/vanilla";
-import { onReconnectFlush } from "@/core/connection/reconnectTasks";
+import { onConnection } from "@/core/connection/openWork";
 import type { CustomerDisplayMode } from "@/core/display/displayMessages";
 import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
@@ -242,4 +242,4 @@ authStore.subscribe(({ user, posId, token, apiUrl }) => {
 });
 
 onLogout(() => keepPlainSettings(signedInContext()));
-onReconnectFlush(() => settingsSync.sendUnsent());
+onConnection(() => settingsSync.sendUnsent());

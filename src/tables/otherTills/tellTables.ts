@@ -6,7 +6,7 @@
  */
 import { createStore } from "zustand/vanilla";
 import { ConnectionStore } from "@/core/connection/connectionStore";
-import { createLook } from "@/core/connection/lookAgain";
+import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { askAdditions, getClient } from "@/core/http/client";
 import { readFailure } from "@/core/http/failures";
@@ -38,7 +38,6 @@ import { tableNameOf } from "@/tables/tableName";
 export const OPEN_TABLES_PATH = "/api/admin/table-holds";
 const NOTES_KEY = keptKey("caisse_table_holds");
 const QUIET_MS = 800;
-const LOOK_AGAIN_MS = 10_000;
 /** A guest with money in hand, or a dish, waits no longer than this for a server that is slow. */
 const LONGEST_ASKED_MS = 2000;
 
@@ -103,7 +102,12 @@ function changedTables(): Array<{ session: TableSession; text: string }> {
   });
 }
 
-const nextLook = createLook(() => tellTables({ isAsked: true }));
+/** The server has not heard of something, or it waits here for its table's work to end. */
+let isLeftOpen = false;
+whileOpen(
+  () => isLeftOpen,
+  () => tellTables({ isAsked: true }),
+);
 
 const reasonsToKeep: Array<(tableId: string) => boolean> = [];
 
@@ -153,7 +157,7 @@ function leaveTables(lost: readonly LostTable[]): number {
     for (const table of own) unknown.delete(table);
 
     if (reasonsToKeep.some((isBusy) => isBusy(session.tableId))) {
-      nextLook.in(LOOK_AGAIN_MS);
+      isLeftOpen = true;
       left -= own.length;
       continue;
     }
@@ -280,7 +284,7 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
 }
 
 async function tellAll(isAsked: boolean): Promise<void> {
-  nextLook.stop();
+  isLeftOpen = false;
 
   try {
     // The answer may change the tables here, and then the server is told again. The limit keeps two tills from
@@ -288,7 +292,7 @@ async function tellAll(isAsked: boolean): Promise<void> {
     for (let round = 0, isMore = true; isMore && round < 5; round += 1) isMore = await tellOnce(isAsked && round === 0);
   } catch (error) {
     if (readFailure(error).kind !== "unanswered") reportError("tables:tellTables", error);
-    nextLook.in(LOOK_AGAIN_MS);
+    isLeftOpen = true;
   }
 }
 
@@ -342,7 +346,6 @@ export function startTellingTables(): () => void {
   return () => {
     unsubscribe();
     clearTimeout(timer);
-    nextLook.stop();
     isRunning = false;
   };
 }

@@ -37,7 +37,8 @@ import { allocateLegsToOrders, fitLegsToAmount, subtractSettledLegs, sumOfLegs, 
 import { finishBooking } from "./bookTable";
 import { oneAtATime } from "./oneAtATime";
 import { PATIENTLY } from "./readEach";
-import { resumeTableBookingsLater } from "./resumeBookings";
+// What could not be booked is told again by itself.
+import "./resumeBookings";
 import { chargedOrdersOf, readTableBill, tableBillStore } from "./tableBillStore";
 import { openDrawerForTableCash, pushPartialCash } from "./tableCash";
 
@@ -426,7 +427,6 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
 export async function payTableSelection(table: PaidTable, payment: TablePayment): Promise<PaymentOutcome> {
   const outcome = await oneAtATime(table.tableId, () => pay(table, payment));
   if (outcome && outcome !== "refused") notifStore.getState().settleNotif(leftOf(table.tableId));
-  if (sessionOf(table.tableId)?.booking) resumeTableBookingsLater();
   // A till that breaks now must not leave the guest to pay twice.
   void tellTables();
   return outcome ?? "refused";

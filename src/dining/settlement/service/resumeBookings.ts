@@ -1,31 +1,24 @@
-import { createLook } from "@/core/connection/lookAgain";
+import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
+import { tellTables } from "@/tables/otherTills/tellTables";
 import { tableStore } from "@/tables/store/tableStore";
 import { finishBooking } from "./bookTable";
 import { oneAtATime } from "./oneAtATime";
 
-const LOOK_AGAIN_MS = 30_000;
-
 const paidTables = () =>
   Object.values(tableStore.getState().sessions).flatMap(({ tableId, booking }) => (booking ? [tableId] : []));
-
-const nextLook = createLook(resumeTableBookings);
-
-export function resumeTableBookingsLater(): void {
-  nextLook.stop();
-  if (paidTables().length > 0) nextLook.in(LOOK_AGAIN_MS);
-}
 
 /**
  * Tells the server of tables whose guests have paid, and of which it could not hear: the day's figures must not wait
  * for somebody to look at them.
  */
 export async function resumeTableBookings(): Promise<void> {
-  nextLook.stop();
-  if (trainingModeStore.getState().isTraining) return resumeTableBookingsLater();
+  if (trainingModeStore.getState().isTraining) return;
+  // Another till may have gone on with one.
+  await tellTables({ isAsked: true });
 
   for (const tableId of paidTables()) {
     const name = tableStore.getState().tables.find((table) => table.id === tableId)?.name ?? "";
@@ -35,6 +28,6 @@ export async function resumeTableBookings(): Promise<void> {
 
     if (isClosed) toast(tr("{{p0}} : paiement enregistré, table libérée", { p0: name }), "success");
   }
-
-  resumeTableBookingsLater();
 }
+
+whileOpen(() => paidTables().length > 0, resumeTableBookings);

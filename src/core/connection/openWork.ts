@@ -1,0 +1,77 @@
+import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
+import { reportError } from "@/core/errors/reportError";
+import { runsSessionTasks } from "@/core/lib/windowRole";
+import { ConnectionStore } from "./connectionStore";
+
+/**
+ * What the till goes on with by itself once its server answers. Whoever has such work says so here, and
+ * `networkRecovery.ts` calls it: nobody else waits, looks or tries again.
+ */
+
+interface Work {
+  goOn: () => unknown;
+  /** Absent where only a new connection can bring anything. */
+  isOpen?: () => boolean;
+  running?: Promise<void> | undefined;
+}
+
+const works: Work[] = [];
+let isWatched = false;
+
+async function run({ goOn }: Work): Promise<void> {
+  try {
+    await goOn();
+  } catch (error) {
+    reportError("openWork", error);
+  }
+}
+
+function goOnIfOpen(work: Work): Promise<void> | undefined {
+  if (!runsSessionTasks()) return undefined;
+  if (!work.isOpen) return run(work);
+  // A server that is slow, or a person who is asked, takes longer than the next look.
+  if (!work.running && work.isOpen())
+    work.running = run(work).finally(() => {
+      work.running = undefined;
+    });
+  return work.running;
+}
+
+function add(work: Work): void {
+  works.push(work);
+  // Code that is loaded later finds at once what a page of before has left.
+  if (isWatched) setTimeout(() => void goOnIfOpen(work));
+}
+
+/** Work for every time when the till finds its server, from its start on. */
+export const onConnection = (work: () => unknown): void => add({ goOn: work });
+
+/**
+ * Work that the device has written down, and that a lost answer or a closed page may leave open. It is gone on with at
+ * every connection, and every ten seconds: an answer can be lost without the connection ever closing.
+ */
+export const whileOpen = (isOpen: () => boolean, goOn: () => unknown): void => add({ isOpen, goOn });
+
+/** The till has found its server: all that waited for it goes on. */
+export async function goOnWithAll(): Promise<void> {
+  await Promise.allSettled([
+    ConnectionStore.getState().processOfflineQueue(),
+    replayAdminMutations(),
+    ...works.map(goOnIfOpen),
+  ]);
+}
+
+const LOOK_MS = 10_000;
+
+/** Looks for open work for as long as a session lasts. Gives back how to stop. */
+export function watchOpenWork(): () => void {
+  isWatched = true;
+  const timer = setInterval(() => {
+    if (ConnectionStore.getState().isServerReachable) for (const work of works) if (work.isOpen) void goOnIfOpen(work);
+  }, LOOK_MS);
+
+  return () => {
+    isWatched = false;
+    clearInterval(timer);
+  };
+}
