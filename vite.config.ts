@@ -3,7 +3,6 @@ import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 import { hostPage } from "./scripts/vite/hostPage.ts";
-import { oneTransport } from "./scripts/vite/oneTransport.ts";
 import { productionRouter } from "./scripts/vite/productionRouter.ts";
 import { tillChunks } from "./scripts/vite/tillChunks.ts";
 
@@ -13,14 +12,12 @@ const served = ["/api", "/health", "/uploads", "/shell-bridge"];
 export default defineConfig({
   // The page may be served from any folder: a tablet's web view opens it from its own files.
   base: "./",
-  plugins: [react(), tailwindcss(), hostPage(), oneTransport(), productionRouter()],
+  plugins: [react(), tailwindcss(), hostPage(), productionRouter()],
   resolve: { alias: { "@": fileURLToPath(new URL("./src", import.meta.url)) } },
   build: {
     target: "es2022",
     // The page's content policy refuses data: fonts and scripts, so nothing is inlined.
     assetsInlineLimit: 0,
-    // It would only help the oldest browsers, once, to fetch a page's parts together. The device keeps them all.
-    modulePreload: { polyfill: false },
     // The reader of iPhone photos is that large, and fetched only by whoever brings one.
     chunkSizeWarningLimit: 3200,
     rolldownOptions: {

@@ -612,13 +612,18 @@ describe.each([
     });
 
     it("of a waiter names the table, as its first ticket did", async () => {
-      const { bill } = (await getClient().post("/api/waiter/bills", { tableName: "21" })).data.data;
+      const { bill } = (
+        await getClient().post<{ data: { bill: { id: string } } }>("/api/waiter/bills", { tableName: "21" })
+      ).data.data;
       const items = [
         { productId: "frites", quantity: 1 },
         { productId: "creme-brulee", quantity: 1, isHeld: true },
       ];
       const { order } = (
-        await getClient().post(`/api/waiter/bills/${bill.id}/orders`, { idempotencyKey: "held", items })
+        await getClient().post<{ order: Order }>(`/api/waiter/bills/${bill.id}/orders`, {
+          idempotencyKey: "held",
+          items,
+        })
       ).data;
 
       await papers();

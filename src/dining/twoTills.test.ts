@@ -315,8 +315,13 @@ it("does not say that nothing was taken when another till takes the table over w
   let isTaken = false;
 
   // The other till is quicker than the answer that says what is owed.
-  getClient().interceptors.response.use(async (answer) => {
-    if (!isTaken && answer.config.method === "get" && answer.config.url?.includes("/orders")) {
+  const client = getClient();
+  const { send } = client;
+
+  client.send = async (call) => {
+    const answer = await send(call);
+
+    if (!isTaken && call.method === "GET" && call.path.includes("/orders")) {
       isTaken = true;
       await demoClient(backEnd, "claire", deviceId)("POST", "/api/admin/table-holds/take", {
         deviceId,
@@ -327,7 +332,8 @@ it("does not say that nothing was taken when another till takes the table over w
     }
 
     return answer;
-  });
+  };
+
   expect(await bar.pay(["Soupe", "Saumon"], "CASH", 30.8)).toBe("part");
   expect(notifStore.getState().notifs.at(-1)?.message).toMatch(/la table continue sur .*, avec les 30,80.€ reçus ici/);
 

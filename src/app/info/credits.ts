@@ -9,7 +9,6 @@ export const OPEN_SOURCE_CREDITS: readonly Credit[] = [
   { name: "React", license: "MIT", url: "https://react.dev" },
   { name: "React Router", license: "MIT", url: "https://reactrouter.com" },
   { name: "Zustand", license: "MIT", url: "https://github.com/pmndrs/zustand" },
-  { name: "Axios", license: "MIT", url: "https://axios-http.com" },
   { name: "Socket.IO", license: "MIT", url: "https://socket.io" },
   { name: "Zod", license: "MIT", url: "https://zod.dev" },
   { name: "idb", license: "ISC", url: "https://github.com/jakearchibald/idb" },

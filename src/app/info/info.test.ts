@@ -15,7 +15,6 @@ const CREDITED_AS: Readonly<Record<string, string>> = {
   "react-dom": "React",
   "react-router": "React Router",
   zustand: "Zustand",
-  axios: "Axios",
   "socket.io-client": "Socket.IO",
   zod: "Zod",
   "@noble/hashes": "noble-hashes",

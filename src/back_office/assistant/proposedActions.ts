@@ -1,3 +1,4 @@
+import { CallError } from "@/core/http/call";
 import * as z from "zod/mini";
 import { formatMovementDelta } from "@/back_office/shared/stock/movementText";
 import { knowsAdditions } from "@/core/http/additions";
@@ -268,5 +269,5 @@ export function actionErrorMessage(error: unknown): string {
   const otherwise = tr("Erreur lors de l'application de l'action");
   const { status, body } = failedAnswer(error);
   if (status) return asText(body.error) || asText(body.message) || otherwise;
-  return error instanceof Error && !("isAxiosError" in error) && error.message ? error.message : otherwise;
+  return error instanceof Error && !(error instanceof CallError) && error.message ? error.message : otherwise;
 }

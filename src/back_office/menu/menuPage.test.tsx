@@ -287,11 +287,13 @@ it("keeps a stock that is being typed when a newer one arrives, and when it is r
 it("opens another category once the slow save of this one has ended, also for who is asked and says to save", async () => {
   let end = () => {};
   const answer = new Promise<void>((done) => (end = done));
-  const { request } = getClient().interceptors;
-  const slow = request.use(async (config) => {
-    if (config.method === "put") await answer;
-    return config;
-  });
+  const client = getClient();
+  const { send } = client;
+
+  client.send = async (call) => {
+    if (call.method === "PUT") await answer;
+    return send(call);
+  };
 
   open("/menu?section=overview");
   await press("Modifier la categorie Vins");
@@ -299,7 +301,7 @@ it("opens another category once the slow save of this one has ended, also for wh
   await press("Enregistrer les modifications");
   await press("Modifier la categorie Burgers");
   await press("Enregistrer et continuer");
-  request.eject(slow);
+  client.send = send;
   end();
   await waitFor(() => expect(screen.getByLabelText<HTMLInputElement>("Nom *").value).toBe("Burgers"));
   expect(screen.queryByRole("alertdialog")).toBeNull();

@@ -30,7 +30,6 @@ export async function uploadDataImage(client: MutationClient, dataUrl: string): 
   const form = new FormData();
   form.append("image", dataUrlToBlob(dataUrl), `offline-image-${Date.now()}.png`);
   const { data } = await client.post("/api/upload", form, {
-    headers: { "Content-Type": "multipart/form-data" },
     timeout: UPLOAD_TIMEOUT_MS,
   });
   const { url } = asRecord(data);

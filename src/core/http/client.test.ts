@@ -187,7 +187,7 @@ describe("on an Android device", () => {
     ["get", "SocketTimeoutException", true],
   ] as const)("%s after %s: sent again by the web view: %s", async (method, code, isSentAgain) => {
     failing(code);
-    const failure = await failureOf(getClient().request({ method, url: "/answer/200" }));
+    const failure = await failureOf(getClient()[method]("/answer/200"));
     expect(received).toHaveLength(isSentAgain ? 1 : 0);
     expect(failure?.code).toBe(isSentAgain ? undefined : "ECONNABORTED");
   });

@@ -1,10 +1,3 @@
-import axios, {
-  AxiosError,
-  AxiosHeaders,
-  type AxiosInstance,
-  type AxiosResponse,
-  type InternalAxiosRequestConfig,
-} from "axios";
 import { asList, asRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import { wait } from "@/core/lib/wait";
@@ -14,6 +7,7 @@ import { followRenewal, joinOtherWindow } from "@/core/session/otherWindow";
 import { compareClocks } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { isServerUnheard, knowsAdditions, noteAdditions } from "./additions";
+import { type Answer, type Call, CallError, Client, headerOf, isCanceled, networkError, type Transport } from "./call";
 import { translateServerMessages } from "./serverMessages";
 import { serverTransport } from "./transport";
 
@@ -32,9 +26,7 @@ export const HEALTH_PATH = "/health";
 /** A plain server allows none of these from another address, and the browser then makes no call at all. */
 const ADDED_HEADERS = ["x-kitchen-changes", "idempotency-key", "x-table", "x-seen-line", "x-waited-ms"];
 
-type Request = InternalAxiosRequestConfig & { _retry429?: number; _sentAt?: number };
-
-type AnswerListener = (reachable: boolean, url: string | undefined) => void;
+type AnswerListener = (reachable: boolean, path: string) => void;
 
 const reachabilityListeners = new Set<AnswerListener>();
 
@@ -44,8 +36,8 @@ export function onServerAnswer(listener: AnswerListener): () => void {
   return () => reachabilityListeners.delete(listener);
 }
 
-const tellReachable = (reachable: boolean, request: { url?: string } | undefined) =>
-  reachabilityListeners.forEach((listener) => listener(reachable, request?.url));
+const tellReachable = (reachable: boolean, { path }: Call) =>
+  reachabilityListeners.forEach((listener) => listener(reachable, path));
 
 /** The lines of the cart as the register writes them down. */
 export const CART_KEY = keptKey("caisse_cart");
@@ -83,9 +75,6 @@ function rateLimitedToast() {
 const sessionToast = rateLimitedToast();
 const throttlingToast = rateLimitedToast();
 
-const headerOf = (headers: unknown, name: string): unknown =>
-  AxiosHeaders.from((headers ?? {}) as AxiosHeaders).get(name);
-
 export function retryAfterDelayMs(headers: unknown): number {
   const seconds = Number(headerOf(headers, "retry-after") ?? Number.NaN);
   return Number.isFinite(seconds) && seconds > 0 ? Math.min(seconds, MAX_RETRY_AFTER_S) * 1000 : DEFAULT_RETRY_AFTER_MS;
@@ -94,26 +83,25 @@ export function retryAfterDelayMs(headers: unknown): number {
 const bearer = (token: string) => `Bearer ${token}`;
 
 /** False for an answer to a request that left before the token was renewed, or before somebody else signed in. */
-function carriedCurrentToken(request: Request | undefined): boolean {
+function carriedCurrentToken({ headers }: Call): boolean {
   const { token } = authStore.getState();
-  return token !== null && request?.headers.get("Authorization") === bearer(token);
+  return token !== null && headers.Authorization === bearer(token);
 }
 
-function takeRenewedToken({ headers, config }: AxiosResponse) {
-  const renewed = headerOf(headers, "x-renewed-token");
-  if (typeof renewed === "string" && renewed.length > MIN_TOKEN_LENGTH && carriedCurrentToken(config))
-    authStore.getState().setToken(renewed);
+function takeRenewedToken(call: Call, { headers }: Answer) {
+  const renewed = headers.get("x-renewed-token");
+  if (renewed && renewed.length > MIN_TOKEN_LENGTH && carriedCurrentToken(call)) authStore.getState().setToken(renewed);
 }
 
 /** A PIN or password is typed there on a till that is signed in already: the screen itself says that it was refused. */
 const PIN_PATHS = /\/api\/auth\/pin-/;
 
-function applySessionRefusal(request: Request | undefined, body: unknown) {
-  if (SIGN_IN_PATHS.test(request?.url ?? "") || !carriedCurrentToken(request)) return;
+function applySessionRefusal(call: Call, body: unknown) {
+  if (SIGN_IN_PATHS.test(call.path) || !carriedCurrentToken(call)) return;
   const { code } = asRecord(body);
   const isRevoked = code === "SESSION_REVOKED" || code === "ACCOUNT_DISABLED";
   const isExpired = code === "TOKEN_EXPIRED" || code === "TOKEN_INVALID";
-  if (!isRevoked && !isExpired && PIN_PATHS.test(request?.url ?? "")) return;
+  if (!isRevoked && !isExpired && PIN_PATHS.test(call.path)) return;
   if (followRenewal()) return;
 
   const endSession = (message: string, isSelling = () => false) => {
@@ -130,66 +118,68 @@ function applySessionRefusal(request: Request | undefined, body: unknown) {
   else endSession(tr("Session expirée. Merci de vous reconnecter."), () => cartHasLines() || isPaying());
 }
 
-async function handleFailure(client: AxiosInstance, error: unknown): Promise<AxiosResponse> {
-  // A call that its own screen gave up says nothing about the server.
-  if (!axios.isAxiosError(error) || axios.isCancel(error)) throw error;
-  const { response } = error;
-  const request = error.config as Request | undefined;
+async function signed(call: Call): Promise<Call> {
+  const { token } = authStore.getState();
+  const headers: Call["headers"] = { ...call.headers, ...(token ? { Authorization: bearer(token) } : {}) };
+  // Tills of earlier versions print the tickets of changed dishes themselves: the server then writes none.
+  headers["x-kitchen-changes"] = "1";
+  if (call.path === HEALTH_PATH || !(await askAdditions())) for (const name of ADDED_HEADERS) delete headers[name];
+  return { ...call, headers };
+}
+
+function noteAnswer(baseUrl: string, call: Call, answer: Answer, sentAt: number) {
+  const { data, headers } = answer;
+  compareClocks(headers.get("date"), sentAt);
+  // Another program at this address says nothing about the server.
+  if (call.path === HEALTH_PATH && typeof asRecord(data).status === "string") noteAdditions(baseUrl, data);
+  tellReachable(true, call);
+  takeRenewedToken(call, answer);
+  translateServerMessages(data);
+}
+
+function noteFailure(call: Call, { response }: CallError) {
   const status = response?.status;
   translateServerMessages(response?.data);
+  if (status === 429 && asRecord(response?.data).code !== "TOO_MANY_TRIES")
+    throttlingToast(tr("Serveur sature (trop de requetes). Nouvel essai automatique dans quelques secondes."), "info");
+  if (status === undefined || status === 408 || status >= 500) tellReachable(false, call);
+  if (status === 401) applySessionRefusal(call, response?.data);
+}
 
-  if (status === 429) {
-    const retries = request?._retry429 ?? 0;
+/** Signs each call, learns from its answer, and asks again for what a busy server did not read. */
+const sessionTransport =
+  (baseUrl: string, send: Transport): Transport =>
+  async (asked) => {
+    for (let retries = 1; ; retries += 1) {
+      const call = await signed(asked);
+      const sentAt = Date.now();
 
-    if (request && (request.method ?? "get").toLowerCase() === "get" && retries < MAX_429_RETRIES) {
-      request._retry429 = retries + 1;
-      await wait(retryAfterDelayMs(response?.headers) * (retries + 1));
-      return client.request(request);
+      try {
+        const answer = await send(call);
+        noteAnswer(baseUrl, call, answer, sentAt);
+        return answer;
+      } catch (error) {
+        // A call that its own screen gave up says nothing about the server.
+        if (!(error instanceof CallError) || isCanceled(error)) throw error;
+        const isBusy = error.response?.status === 429;
+
+        if (!isBusy || call.method !== "GET" || retries > MAX_429_RETRIES) {
+          noteFailure(call, error);
+          throw error;
+        }
+
+        await wait(retryAfterDelayMs(error.response?.headers) * retries);
+      }
     }
+  };
 
-    if (asRecord(response?.data).code !== "TOO_MANY_TRIES")
-      throttlingToast(
-        tr("Serveur sature (trop de requetes). Nouvel essai automatique dans quelques secondes."),
-        "info",
-      );
-  }
+const createClient = (baseUrl: string): Client =>
+  new Client(baseUrl, sessionTransport(baseUrl, serverTransport()), { timeout: REQUEST_TIMEOUT_MS });
 
-  if (status === undefined || status === 408 || status >= 500) tellReachable(false, request);
-  if (status === 401) applySessionRefusal(request, response?.data);
-  throw error;
-}
-
-function createClient(baseURL: string): AxiosInstance {
-  const client = axios.create({ baseURL, timeout: REQUEST_TIMEOUT_MS, adapter: serverTransport() });
-  client.interceptors.request.use(async (request) => {
-    const { token } = authStore.getState();
-    if (token) request.headers.set("Authorization", bearer(token));
-    // Tills of earlier versions print the tickets of changed dishes themselves: the server then writes none.
-    request.headers.set("x-kitchen-changes", "1");
-    if (request.url === HEALTH_PATH || !(await askAdditions())) request.headers.delete(ADDED_HEADERS);
-    (request as Request)._sentAt = Date.now();
-    return request;
-  });
-  client.interceptors.response.use(
-    (response) => {
-      compareClocks(headerOf(response.headers, "date"), (response.config as Request)._sentAt);
-      // Another program at this address says nothing about the server.
-      if (response.config.url === HEALTH_PATH && typeof asRecord(response.data).status === "string")
-        noteAdditions(baseURL, response.data);
-      tellReachable(true, response.config);
-      takeRenewedToken(response);
-      translateServerMessages(response.data);
-      return response;
-    },
-    (error: unknown) => handleFailure(client, error),
-  );
-  return client;
-}
-
-let current: { apiUrl: string; client: AxiosInstance } | undefined;
+let current: { apiUrl: string; client: Client } | undefined;
 
 /** The one way to the till's server: it signs every call, renews the token and notices when the server is gone. */
-export function getClient(): AxiosInstance {
+export function getClient(): Client {
   const { apiUrl } = authStore.getState();
   if (current?.apiUrl !== apiUrl) current = { apiUrl, client: createClient(apiUrl) };
   return current.client;
@@ -203,7 +193,7 @@ export async function askAdditions(): Promise<boolean> {
     await (asking ??= getClient()
       .get(HEALTH_PATH)
       .finally(() => (asking = undefined)));
-    if (isServerUnheard()) throw new AxiosError("Network Error", AxiosError.ERR_NETWORK);
+    if (isServerUnheard()) throw networkError();
   }
 
   return knowsAdditions();

@@ -1,18 +1,16 @@
-import { AxiosError, AxiosHeaders, CanceledError } from "axios";
 import { afterEach, expect, it, vi } from "vitest";
+import { CallError, canceledError, networkError } from "./call";
 import { mayHaveBeenDone, readFailure } from "./failures";
 
-const answered = (status: number, data: object = {}) => {
-  const config = { headers: new AxiosHeaders() };
-  return new AxiosError("failed", undefined, config, undefined, { status, data, statusText: "", headers: {}, config });
-};
+const answered = (status: number, data: object = {}) =>
+  new CallError("failed", "ERR_REFUSED", { status, data, headers: new Headers() });
 
 afterEach(() => vi.unstubAllGlobals());
 
 it.each([
-  ["no answer", new AxiosError("socket hang up"), "unanswered", true],
-  ["a time-out", new AxiosError("timeout of 10000ms exceeded", "ECONNABORTED"), "unanswered", true],
-  ["a call given up by its own screen", new CanceledError(), "refused", true],
+  ["no answer", networkError(), "unanswered", true],
+  ["a time-out", new CallError("timeout of 10000ms exceeded", "ECONNABORTED"), "unanswered", true],
+  ["a call given up by its own screen", canceledError(), "refused", true],
   ["an answer that does not read", new Error("Commande invalide"), "refused", true],
   ["408", answered(408), "busy", true],
   ["429", answered(429), "busy", true],

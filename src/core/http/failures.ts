@@ -1,5 +1,5 @@
-import axios, { AxiosHeaders } from "axios";
 import { asRecord, asText, type JsonRecord } from "@/core/lib/json";
+import { CallError, headerOf, isCanceled } from "./call";
 
 export interface FailedAnswer {
   /** Absent when the server did not answer. */
@@ -47,7 +47,7 @@ function kindOf(error: unknown, { status, body }: FailedAnswer): FailureKind {
   if (status === 401 || (status === 403 && SESSION_ENDED.has(body.code))) return "session";
   if (status === 408 || status === 429) return "busy";
   if (status !== undefined && status >= 500) return "broken";
-  const gotNoAnswer = status === undefined && axios.isAxiosError(error) && !axios.isCancel(error);
+  const gotNoAnswer = status === undefined && error instanceof CallError && !isCanceled(error);
   return gotNoAnswer || isNetworkError(error) ? "unanswered" : "refused";
 }
 
@@ -113,9 +113,9 @@ export function isUnreadable(error: unknown): boolean {
 /** How long the server asks to be left alone, in full: a queue has time. `undefined` when it does not say. */
 export function retryAfterMs(error: unknown, now = Date.now()): number | undefined {
   const { headers } = failedAnswer(error);
-  const value = AxiosHeaders.from((headers ?? {}) as AxiosHeaders).get("retry-after");
-  if (typeof value !== "string" && typeof value !== "number") return undefined;
+  const value = headerOf(headers, "retry-after");
+  if (value === null) return undefined;
   const seconds = Number(value);
-  const delay = Number.isFinite(seconds) ? seconds * 1000 : Date.parse(String(value)) - now;
+  const delay = Number.isFinite(seconds) ? seconds * 1000 : Date.parse(value) - now;
   return delay > 0 ? delay : undefined;
 }

@@ -161,7 +161,7 @@ let lastAnswer: { text: string; menu: MenuCategory[] } | undefined;
 async function fetchMenuFromServer(restaurantId: string): Promise<MenuCategory[]> {
   // The text comes unread: while the menu stays the same, comparing it is all that a refresh costs.
   const { data } = await getClient().get<unknown>(`/api/menu/${restaurantId}`, {
-    transformResponse: (answer: unknown) => answer,
+    responseType: "text",
   });
 
   if (typeof data !== "string") return writeMenuCache(restaurantId, menuFromServer(data));

@@ -1,5 +1,5 @@
-import axios from "axios";
 import { knowsAdditions, noteAdditions } from "@/core/http/additions";
+import { Client } from "@/core/http/call";
 import { getClient } from "@/core/http/client";
 import { serverTransport } from "@/core/http/transport";
 import type { Edit } from "@/core/lib/edits";
@@ -9,7 +9,7 @@ import { sameRestaurant } from "./sameRestaurant";
 import { type LoginResponse, parseLoginResponse, parseUser, type RestaurantInfo, type User } from "./user";
 
 /** Sign-in speaks to a server that may not be the session's, so it takes nothing from the shared client. */
-export const plainClient = () => axios.create({ adapter: serverTransport() });
+export const plainClient = () => new Client("", serverTransport());
 
 export async function loginWithPassword(apiUrl: string, email: string, password: string): Promise<LoginResponse> {
   const { data } = await plainClient().post<unknown>(`${apiUrl}/api/auth/login`, {

@@ -86,7 +86,6 @@ export async function uploadImage(file: File, client: UploadClient = getClient()
   try {
     answer = (
       await client.post("/api/upload", form, {
-        headers: { "Content-Type": "multipart/form-data" },
         timeout: UPLOAD_TIMEOUT_MS,
       })
     ).data;

@@ -14,13 +14,13 @@ const asked: string[] = [];
 function inApp(hasSumupAffiliateKey = true) {
   authStore.setState({ apiUrl: "http://till.test" });
 
-  getClient().defaults.adapter = async (config) => {
-    asked.push(config.url ?? "");
-    const data = config.url?.endsWith("/config")
+  getClient().send = async ({ path }) => {
+    asked.push(path);
+    const data = path.endsWith("/config")
       ? { provider: "sumup", sumupMode: "android_payment_switch", hasSumupAffiliateKey }
       : { affiliateKey: "key", appId: "" };
 
-    return { data: { data }, status: 200, statusText: "", headers: {}, config };
+    return { data: { data }, status: 200, headers: new Headers() };
   };
 }
 
@@ -89,12 +89,10 @@ it.each<[string, Answer | Error]>([
 
 it("says how the terminal is", async () => {
   authStore.setState({ apiUrl: "http://status.test" });
-  getClient().defaults.adapter = async (config) => ({
+  getClient().send = async () => ({
     data: { data: { provider: "simulator", displayName: "TPE" } },
     status: 200,
-    statusText: "",
-    headers: {},
-    config,
+    headers: new Headers(),
   });
   await expect(getTpeStatus()).rejects.toThrow(/^Statut TPE invalide: connected: /);
   const status = { provider: "stripe", displayName: "Lecteur", connected: true };

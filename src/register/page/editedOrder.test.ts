@@ -199,7 +199,7 @@ it.each(["the order list", "the register"])(
     deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: true });
 
     try {
-      const placed = await getClient().post("/api/outside/orders", {
+      const placed = await getClient().post<{ order: { id: string } }>("/api/outside/orders", {
         source: "KIOSK",
         idempotencyKey: `kiosk-${place}`,
         items: [{ productId: "the", quantity: 1 }],

@@ -108,7 +108,10 @@ describe.each([false, true])(
       CartStore.getState().removeItem(salmon);
       expect(CartStore.getState().items).toHaveLength(3);
       expect(await saveEditWithoutPayment()).toBe(true);
-      expect((await getClient().get(`/api/admin/orders/${order.id}`)).data.order.discountGrantedBy).toBe("claire");
+      expect(
+        (await getClient().get<{ order: { discountGrantedBy?: string } }>(`/api/admin/orders/${order.id}`)).data.order
+          .discountGrantedBy,
+      ).toBe("claire");
     });
   },
 );

@@ -1,7 +1,7 @@
-import axios from "axios";
-import { serverTransport } from "@/core/http/transport";
+import { failedAnswer } from "@/core/http/failures";
 import { asRecord } from "@/core/lib/json";
 import { authStore } from "@/core/session/authStore";
+import { plainClient } from "@/core/session/accountService";
 import { getDeviceId, regenerateDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
 import {
@@ -38,22 +38,19 @@ export async function deviceSettingsRequest(
 ): Promise<DeviceSettingsPatch | undefined> {
   const { token, apiUrl } = authStore.getState();
   if (!token) return undefined;
-  const { status, data } = await axios.request<unknown>({
-    adapter: serverTransport(),
-    method,
-    url: `${apiUrl}/api/device/settings/${encodeURIComponent(getDeviceId())}${posId ? `?posId=${encodeURIComponent(posId)}` : ""}`,
-    headers: { Authorization: `Bearer ${token}`, ...(method === "PUT" ? { "Content-Type": "application/json" } : {}) },
-    ...(method === "PUT" ? { data: bodyOf(change) } : {}),
-    timeout: TIMEOUT_MS,
-    validateStatus: () => true,
-  });
+  const path = `${apiUrl}/api/device/settings/${encodeURIComponent(getDeviceId())}${posId ? `?posId=${encodeURIComponent(posId)}` : ""}`;
+  const options = { headers: { Authorization: `Bearer ${token}` }, timeout: TIMEOUT_MS };
 
-  if (status === 409 && canRetry) {
+  try {
+    const { data } = await plainClient().request(method, path, method === "PUT" ? bodyOf(change) : undefined, options);
+    return normalizeDeviceSettingsRecord(asRecord(asRecord(data).settings));
+  } catch (error) {
+    const { status } = failedAnswer(error);
+    if (!status) throw error;
+    if (status !== 409 || !canRetry)
+      throw new Error(tr("Synchronisation reglages impossible ({{p0}})", { p0: status }));
     // Another till has this identifier.
     regenerateDeviceId();
     return deviceSettingsRequest(method, posId, change, false);
   }
-
-  if (status < 200 || status > 299) throw new Error(tr("Synchronisation reglages impossible ({{p0}})", { p0: status }));
-  return normalizeDeviceSettingsRecord(asRecord(asRecord(data).settings));
 }
