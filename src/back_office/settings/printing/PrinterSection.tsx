@@ -61,6 +61,8 @@ export function PrinterSection({ zonesOnly = false }: { zonesOnly?: boolean }) {
     setMode,
     tests,
     canPrint: supportsDirectPrinting(),
+    paperWidth: draft.receipt.paperWidth,
+    setPaperWidth: (paperWidth) => draft.editReceipt({ paperWidth }),
     openTab: (next) =>
       guardedNavigate(() => (zonesOnly ? void navigate(`/settings?section=impression&tab=${next}`) : show(next))),
     openZone: (id) =>
@@ -76,13 +78,7 @@ export function PrinterSection({ zonesOnly = false }: { zonesOnly?: boolean }) {
     if (tab === "drawer") return <DrawerSettingsView />;
     if (tab === "routing") return zones;
 
-    return (
-      <PrintersView
-        ticketSettings={ticketSettings}
-        paperWidth={draft.receipt.paperWidth}
-        onPaperWidthChange={(paperWidth) => draft.editReceipt({ paperWidth })}
-      />
-    );
+    return <PrintersView ticketSettings={ticketSettings} />;
   };
 
   const printersHeader = {

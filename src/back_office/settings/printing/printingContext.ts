@@ -12,6 +12,9 @@ export interface Printing {
   setMode: (mode: KitchenMode) => void;
   tests: PrinterTests;
   canPrint: boolean;
+  /** Of the receipt, as it is being edited: printers on narrow paper carry it in their address. */
+  paperWidth: "58" | "80";
+  setPaperWidth: (width: "58" | "80") => void;
   openTab: (tab: PrintingTab) => void;
   openZone: (zoneId: string | null) => void;
 }

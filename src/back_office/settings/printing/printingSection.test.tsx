@@ -58,16 +58,20 @@ const findPrinters = async () => {
 const settings = () => deviceSettingsStore.getState();
 
 it("takes a new owner from nothing to a receipt and a ticket at each station", async () => {
-  open("printers");
-  await findPrinters();
-  cleanup();
   open("", PreparationZonesSection);
   await press(/^Assistant de configuration/);
-  await choose(/comptoir/);
   await press("Suivant");
   await press("Bar");
   await press("Desserts");
   await user.type(screen.getByLabelText("Nom du poste"), "Grill{Enter}");
+  await press("Suivant");
+  // The first printer is looked for in the middle of it.
+  await press("Ajouter ou rechercher une imprimante");
+  await press(/^Rechercher les imprimantes/);
+  await screen.findByRole("radio", { name: /- bar/ });
+  await press(/Ticket client/);
+  await choose(/comptoir/);
+  await press("Suivant");
   await press("Suivant");
 
   for (const printer of [/- bar/, /- desserts/, /- cuisine/]) {

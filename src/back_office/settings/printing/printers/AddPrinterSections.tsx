@@ -87,13 +87,9 @@ function PrinterSearch() {
 
 const USUAL_ADDRESS = "192.168.1.50";
 
-interface AddPrinterSectionsProps {
-  paperWidth: "58" | "80";
-  onPaperWidthChange: (width: "58" | "80") => void;
-}
-
 /** By a search, or by hand where the search finds nothing. */
-export function AddPrinterSections({ paperWidth, onPaperWidthChange }: AddPrinterSectionsProps) {
+export function AddPrinterSections() {
+  const { paperWidth, setPaperWidth } = usePrinting();
   const isAndroidHardware = getPlatform() === "native";
   const [brand, setBrand] = useState(PRINTER_PRESETS[0]?.brand ?? "");
   const [connection, setConnection] = useState<PrinterConnection>("network");
@@ -165,7 +161,7 @@ export function AddPrinterSections({ paperWidth, onPaperWidthChange }: AddPrinte
                 { value: "58", label: tr("Papier 58mm (mini ticket)") },
               ]}
               value={paperWidth}
-              onChange={(event) => onPaperWidthChange(event.target.value === "58" ? "58" : "80")}
+              onChange={(event) => setPaperWidth(event.target.value === "58" ? "58" : "80")}
             />
           </SettingsSection>
         </CollapsibleSettingsRow>

@@ -6,15 +6,8 @@ import { AddPrinterSections } from "./AddPrinterSections";
 import { FoundPrintersList } from "./FoundPrintersList";
 import { TicketPrinterSummary } from "./TicketPrinterSummary";
 
-interface PrintersViewProps {
-  ticketSettings: ReactNode;
-  /** Of the receipt, as it is being edited: printers on narrow paper carry it in their address. */
-  paperWidth: "58" | "80";
-  onPaperWidthChange: (width: "58" | "80") => void;
-}
-
 /** The printers that this till knows, and how it meets others. */
-export function PrintersView({ ticketSettings, paperWidth, onPaperWidthChange }: PrintersViewProps) {
+export function PrintersView({ ticketSettings }: { ticketSettings: ReactNode }) {
   const { openTab } = usePrinting();
 
   return (
@@ -22,7 +15,7 @@ export function PrintersView({ ticketSettings, paperWidth, onPaperWidthChange }:
       <TicketPrinterSummary />
       {ticketSettings}
       <FoundPrintersList />
-      <AddPrinterSections paperWidth={paperWidth} onPaperWidthChange={onPaperWidthChange} />
+      <AddPrinterSections />
       <SettingsSection>
         <SettingsRow
           label={tr("Tiroir-caisse")}

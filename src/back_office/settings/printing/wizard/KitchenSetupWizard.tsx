@@ -62,7 +62,7 @@ function headOf(step: WizardStep, zone: KitchenPrinterRoute | undefined): { titl
 
 /** Sets up this till's printing one question at a time. Nothing is stored before its end. */
 export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardProps) {
-  const { tests, openTab } = usePrinting();
+  const { tests } = usePrinting();
   const printerKitchen = useStore(deviceSettingsStore, (state) => state.printerKitchen);
   const known = useStore(knownPrintersStore, ({ printers }) => printers.length);
   const [state, setState] = useState<ZoneWizardState>(() => {
@@ -113,7 +113,6 @@ export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardPro
               {...(receiptsOn("") ? {} : { noneLabel: tr("Aucune (pas de ticket imprimé)") })}
               usage={printerUsageMap(state.zones, "ticket", printerKitchen)}
               onTest={tests.testPath}
-              onOpenPrinters={() => openTab("printers")}
             />
           )}
           {step.kind === "stations" && <WizardStationsStep state={state} onChange={setState} />}

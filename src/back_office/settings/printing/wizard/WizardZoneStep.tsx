@@ -38,7 +38,7 @@ interface WizardZoneStepProps {
 
 /** One station: its printer and what it prepares, with what its name suggests. */
 export function WizardZoneStep({ zone, state, onChange }: WizardZoneStepProps) {
-  const { menu, tests, openTab } = usePrinting();
+  const { menu, tests } = usePrinting();
   const printers = useStore(knownPrintersStore, (store) => store.printers);
   const printerKitchen = useStore(deviceSettingsStore, (store) => store.printerKitchen);
 
@@ -77,7 +77,6 @@ export function WizardZoneStep({ zone, state, onChange }: WizardZoneStepProps) {
           usage={printerUsageMap(state.zones, zone.id, printerKitchen)}
           ticketPrinterPath={state.ticketPrinter || null}
           onTest={tests.testPath}
-          onOpenPrinters={() => openTab("printers")}
         />
       </section>
       <section className="flex flex-col gap-3">

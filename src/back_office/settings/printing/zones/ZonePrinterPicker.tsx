@@ -6,6 +6,7 @@ import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { renamePrinter } from "../model/printerChanges";
 import { printerDisplayName, printerPathKindLabel } from "../model/printerLabels";
+import { AddPrinterSections } from "../printers/AddPrinterSections";
 import { usePrinting } from "../printingContext";
 import { PrinterRenameForm } from "./PrinterRenameForm";
 
@@ -23,7 +24,8 @@ interface ZonePrinterPickerProps {
   onTest: (path: string) => void;
   /** A second test, of the real document. */
   documentTest?: { label: string; onTest: (path: string) => void };
-  onOpenPrinters: () => void;
+  /** Without it, printers are added in this place: leaving would lose what is not saved yet. */
+  onOpenPrinters?: () => void;
 }
 
 interface CardProps {
@@ -103,6 +105,7 @@ export function ZonePrinterPicker({
   const printers = useStore(knownPrintersStore, (state) => state.printers);
   const { tests, canPrint } = usePrinting();
   const [renaming, setRenaming] = useState<string>();
+  const [isAdding, setAdding] = useState(false);
   const isMissing = value !== "" && !printers.some(({ path }) => path === value);
 
   const testButtons = (path: string) => (
@@ -123,7 +126,8 @@ export function ZonePrinterPicker({
   const more = (
     <button
       type="button"
-      onClick={onOpenPrinters}
+      {...(onOpenPrinters ? {} : { "aria-expanded": isAdding })}
+      onClick={onOpenPrinters ?? (() => setAdding(!isAdding))}
       className="focus-halo flex min-h-11 items-center gap-2 self-start rounded-md px-2 text-sm font-semibold text-action-text can-hover:underline"
     >
       <Plus aria-hidden size={18} />
@@ -131,20 +135,18 @@ export function ZonePrinterPicker({
     </button>
   );
 
-  if (printers.length === 0 && !isMissing) {
-    return (
-      <div className="rounded-lg border border-dashed border-border p-4">
-        <p className="font-semibold text-main">{tr("Aucune imprimante connectée à cette caisse")}</p>
-        <p className="mb-2 mt-1 text-sm text-muted">
-          {tr("Branche ou recherche l’imprimante, puis reviens la choisir ici.")}
-        </p>
-        {more}
-      </div>
-    );
-  }
+  const nothing = (
+    <div className="rounded-lg border border-dashed border-border p-4">
+      <p className="font-semibold text-main">{tr("Aucune imprimante connectée à cette caisse")}</p>
+      <p className="mb-2 mt-1 text-sm text-muted">
+        {tr("Branche ou recherche l’imprimante, puis reviens la choisir ici.")}
+      </p>
+      {more}
+    </div>
+  );
 
-  return (
-    <div className="flex flex-col gap-2">
+  const cards = (
+    <>
       <div role="radiogroup" aria-label={label ?? tr("Imprimante du bon")} className="grid gap-2 sm:grid-cols-2">
         {noneLabel && (
           <Card
@@ -194,6 +196,13 @@ export function ZonePrinterPicker({
         )}
       </div>
       {more}
+    </>
+  );
+
+  return (
+    <div className="flex flex-col gap-2">
+      {printers.length === 0 && !isMissing ? nothing : cards}
+      {isAdding && <AddPrinterSections />}
     </div>
   );
 }
