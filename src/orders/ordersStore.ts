@@ -25,7 +25,7 @@ import { followUnbooked } from "@/payments/collect/unbookedCards";
 import { withDue } from "@/payments/credits/withDue";
 import { sendHeldDish, withDishSent } from "@/kitchen/changes/heldDishes";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
-import { withoutTakenBack } from "@/kitchen/changes/takenBackDishes";
+import { withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import { tableStore } from "@/tables/store/tableStore";
 // The end of a card payment may come after a reload, before any order is looked at.
 import "./collectBalance";

@@ -1,5 +1,4 @@
 import { isRetriableAdminError } from "@/core/adminQueue/adminMutations";
-import { onSaleSent } from "@/core/connection/sentSales";
 import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
 import { wasSilent } from "@/core/http/health";
@@ -10,12 +9,9 @@ import { currentTime } from "@/core/time/clock";
 import { readWaiterBillOf } from "@/kitchen/outside/outsideOrders";
 import { automaticPrinter } from "@/kitchen/outside/waiterKitchenTickets";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { keepFirstTicketNumber } from "./firstTicketNumbers";
 import { inChangesTurn, loadChangePrints } from "./kitchenChanges";
 import { dropOpenChange, keepOpenChange, readOpenChanges } from "./openChanges";
 import { linesCalledHere, queueCall } from "./queuedCalls";
-
-onSaleSent(keepFirstTicketNumber);
 
 /** The order once this dish is called for. What was ready is being cooked again. */
 export function withDishSent(order: Order, itemId: string): Order {

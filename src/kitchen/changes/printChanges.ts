@@ -12,13 +12,11 @@ import { tr } from "@/i18n";
 import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
 import { autoPrintKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
-import { papersOf } from "@/kitchen/tickets/cooksOfOrder";
+import { firstTicketNumber, keepTakenBack, papersOf, withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
-import { firstTicketNumber } from "./firstTicketNumbers";
 import type { ChangedWait, OpenChange } from "./openChanges";
-import { keepTakenBack, withoutTakenBack } from "./takenBackDishes";
 
 export type MadeChange = Pick<OpenChange, "before" | "said" | "isDoubted"> & { after: Order };
 

@@ -8,17 +8,12 @@ import type { OrderItem, OrderItemOption, ServiceMode } from "@/core/orders/orde
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { firstTicketNumber } from "@/kitchen/changes/firstTicketNumbers";
+import { firstTicketNumber, ordersOfTicket } from "@/kitchen/tickets/cooksOfOrder";
 import { linesCalledHere } from "@/kitchen/changes/queuedCalls";
 import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { waiterTicketId } from "@/kitchen/queue/kitchenPrintClaims";
 import { markKitchenPrintDone, printWaitingTicket } from "@/kitchen/queue/kitchenRetries";
-import {
-  type KitchenRetryEntry,
-  ordersOfTicket,
-  readDonePending,
-  readKitchenRetryQueue,
-} from "@/kitchen/queue/kitchenRetryQueue";
+import { type KitchenRetryEntry, readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { keepTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
 import {
   claimWaiterTicket,
@@ -226,7 +221,8 @@ function waitingOf(place: string, changedId?: string): KitchenRetryEntry[] {
   const name = place.startsWith("#") ? place.slice(1) : tableLabel(place);
 
   return readKitchenRetryQueue().filter(
-    (entry) => !entry.isFirstTry && (entry.label === name || (changedId && ordersOfTicket(entry).includes(changedId))),
+    (entry) =>
+      !entry.isFirstTry && (entry.label === name || (changedId && ordersOfTicket(entry.order).includes(changedId))),
   );
 }
 

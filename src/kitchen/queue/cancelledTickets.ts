@@ -1,7 +1,7 @@
 import type { OrderItem } from "@/core/orders/order";
-import { papersOf } from "@/kitchen/tickets/cooksOfOrder";
+import { ordersOfTicket, papersOf } from "@/kitchen/tickets/cooksOfOrder";
 import { claimPrint, releasePrint } from "./kitchenPrintClaims";
-import { type KitchenRetryEntry, ordersOfTicket, readKitchenRetryQueue, writeQueue } from "./kitchenRetryQueue";
+import { type KitchenRetryEntry, readKitchenRetryQueue, writeQueue } from "./kitchenRetryQueue";
 
 /** Whether no paper of an outside order is out: it would have come out at the till that has the right to print it. */
 async function isUntaken(orderId: string): Promise<boolean> {
@@ -15,10 +15,10 @@ async function isUntaken(orderId: string): Promise<boolean> {
  * be taken from another guest.
  */
 export async function dropCancelledTicket(ticket: KitchenRetryEntry): Promise<void> {
-  const { orderId, soldAs = orderId, owned, order, isDoubted, sending, printedRoutes } = ticket;
+  const { orderId, owned, order, isDoubted, sending, printedRoutes } = ticket;
   const isKnown = !isDoubted && !order.isReprint && !sending && (owned || (await isUntaken(orderId)));
-  const orderIds = ordersOfTicket(ticket);
-  const out = papersOf(soldAs);
+  const orderIds = ordersOfTicket(order);
+  const out = papersOf(orderId);
 
   const calledOff = (dish: OrderItem): OrderItem[] => {
     if (!dish.orderId || !orderIds.includes(dish.orderId)) return [dish];

@@ -3,10 +3,9 @@ import { reportError } from "@/core/errors/reportError";
 import { authStore } from "@/core/session/authStore";
 import { kitchenPrintClaims } from "./kitchenPrintClaims";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { firstTicketNumber } from "@/kitchen/changes/firstTicketNumbers";
+import { firstTicketNumber, isTicketOut, ordersOfTicket } from "@/kitchen/tickets/cooksOfOrder";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
-import { ticketsOut } from "./ticketsOut";
 import { markKitchenPrintDone, printWaitingTicket, processKitchenRetryQueue } from "./kitchenRetries";
 import {
   addKitchenRetry,
@@ -97,7 +96,7 @@ async function printMissing({ waiting, toCheck }: Missing, printer: KitchenPrint
  * first paper: the cook, and the barman who asked for nothing, would make it all twice.
  */
 function isReprintOf({ id }: KitchenOrder, waiting: KitchenRetryEntry | undefined): KitchenOrder["isReprint"] {
-  if (ticketsOut.has(id)) return true;
+  if (isTicketOut(id)) return true;
   // Where tills print nothing by themselves, the first that somebody asks for is a new one.
   return !waiting && getPrinterSettings().autoPrintKitchen ? "perhaps" : false;
 }
@@ -111,7 +110,7 @@ export async function reprintKitchenTicket(order: KitchenOrder): Promise<void> {
   if (!printer) return;
   const missing = missingOf(order);
   if (missing.waiting.length + missing.toCheck.length > 0) return printMissing(missing, printer);
-  const waiting = readKitchenRetryQueue().find(({ orderId, soldAs }) => order.id === orderId || order.id === soldAs);
+  const waiting = readKitchenRetryQueue().find((entry) => ordersOfTicket(entry.order).every((id) => id === order.id));
   const toCheck = readTicketsToCheck().filter(({ id }) => id.startsWith(`${order.id}|`));
   const number = firstTicketNumber(order.id);
   const ticket = {
@@ -132,9 +131,6 @@ export async function reprintKitchenTicket(order: KitchenOrder): Promise<void> {
     }
 
     throw error;
-  } finally {
-    // Some cooks may have theirs though another printer failed.
-    if (printed.size > 0) ticketsOut.note(order.id);
   }
 
   if (waiting) dismissLateTicket(waiting);

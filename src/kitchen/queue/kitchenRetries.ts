@@ -7,6 +7,7 @@ import { fetchOrder } from "@/core/orders/orderService";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
+import { ordersNow } from "@/kitchen/tickets/cooksOfOrder";
 import { tableStore } from "@/tables/store/tableStore";
 import { claimPrint, kitchenPrintClaims, releasePrint, sendDone } from "./kitchenPrintClaims";
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
@@ -154,11 +155,11 @@ async function areGone(orderIds: readonly string[]): Promise<boolean> {
 }
 
 /** Nobody cooks what was cancelled meanwhile. A ticket that says so itself has to come out. */
-async function isCancelled({ orderId, order, soldAs = order.id, movedTo = [] }: KitchenRetryEntry): Promise<boolean> {
-  if (order.kitchenCancellation || !(await areGone([soldAs, ...movedTo]))) return false;
+async function isCancelled({ order: { id, kitchenCancellation } }: KitchenRetryEntry): Promise<boolean> {
+  const orderIds = ordersNow(id);
+  if (kitchenCancellation || !(await areGone(orderIds))) return false;
   // While the server was asked, a dish may have come to another table.
-  const now = readKitchenRetryQueue().find((entry) => entry.orderId === orderId);
-  return (now?.movedTo ?? []).length === movedTo.length;
+  return ordersNow(id).length === orderIds.length;
 }
 
 async function retryTicket(entry: KitchenRetryEntry): Promise<void> {

@@ -1,12 +1,10 @@
-import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { onSaleSent } from "@/core/connection/sentSales";
 import { reportError } from "@/core/errors/reportError";
 import { asList, asText, isRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { timeLeft } from "@/core/lib/wait";
-import { onDishesMoved } from "@/core/orders/movedDishes";
 import { isSameRestaurant } from "@/core/session/restaurantSession";
+import { numberSince, ordersOfTicket } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 
 /** A copy on its way to a printer. */
@@ -23,10 +21,6 @@ export interface KitchenRetryEntry {
   orderId: string;
   /** What messages call the order. */
   label: string;
-  /** The server's id of an order that was sold while the server was away. */
-  soldAs?: string | undefined;
-  /** The orders that have some of its dishes by now, at other tables. */
-  movedTo?: readonly string[] | undefined;
   /** The order as it is to be printed. */
   order: KitchenOrder;
   /** The restaurant whose staff is told of it. */
@@ -74,7 +68,9 @@ const queue = storedRecords("caisse_kitchen_retry_queue", isEntry, ({ orderId })
   doubted: (entry) => ({ ...entry, isDoubted: true, isFirstTry: false }),
 });
 
-export const readKitchenRetryQueue = queue.read;
+/** On paper an outage's sale keeps the number that the customer was given. */
+export const readKitchenRetryQueue = (): KitchenRetryEntry[] =>
+  queue.read().map((entry) => ({ ...entry, label: numberSince(entry.orderId) ?? entry.label }));
 export const watchKitchenRetryQueue = queue.watch;
 
 export function writeQueue(entries: readonly KitchenRetryEntry[]): void {
@@ -86,36 +82,21 @@ export const removeKitchenRetry = (orderId: string): void =>
 
 export type NewKitchenRetry = Omit<
   KitchenRetryEntry,
-  "soldAs" | "movedTo" | "firstFailedAt" | "attempts" | "nextAttemptAt" | "sending" | "sendingPaper"
+  "firstFailedAt" | "attempts" | "nextAttemptAt" | "sending" | "sendingPaper"
 >;
 
 /** Puts a ticket at the end of the queue. One that waited already goes on with its own age. */
 export function addKitchenRetry(entry: NewKitchenRetry, now = Date.now()): void {
   const entries = queue.read();
-  const {
-    firstFailedAt = now,
-    attempts = 0,
-    soldAs,
-    movedTo,
-    label,
-    zones,
-  } = entries.find(({ orderId }) => orderId === entry.orderId) ?? {};
-  const sold = soldAs && label ? { soldAs, label } : {};
+  const { firstFailedAt = now, attempts = 0, zones } = entries.find(({ orderId }) => orderId === entry.orderId) ?? {};
   writeQueue([
     ...entries.filter(({ orderId }) => orderId !== entry.orderId),
-    { zones, movedTo, ...entry, ...sold, firstFailedAt, attempts, nextAttemptAt: nextAttempt(attempts, now) },
+    { zones, ...entry, firstFailedAt, attempts, nextAttemptAt: nextAttempt(attempts, now) },
   ]);
 }
 
 const change = (orderId: string, update: (entry: KitchenRetryEntry) => KitchenRetryEntry) =>
   writeQueue(queue.read().map((entry) => (entry.orderId === orderId ? update(entry) : entry)));
-
-// From now on it is changed, cancelled and printed again under the server's id. On paper it keeps the number that the
-// customer was given.
-onSaleSent((localId, order) => {
-  if (queue.read().some(({ orderId }) => orderId === localId))
-    change(localId, (entry) => ({ ...entry, soldAs: order.id, label: getDisplayOrderNumber(order) }));
-});
 
 /** Longer than a printer takes to answer for one copy. */
 const SILENCE_MS = 60_000;
@@ -150,7 +131,7 @@ export function retryKitchenPrintsOf(changedId: string): boolean {
   const isWaiting = ({ isFirstTry, sending }: KitchenRetryEntry) => !isFirstTry && !sending;
   const waiting = queue
     .read()
-    .filter((entry) => isWaiting(entry) && isChange(entry) && ordersOfTicket(entry).includes(changedId));
+    .filter((entry) => isWaiting(entry) && isChange(entry) && ordersOfTicket(entry.order).includes(changedId));
 
   // Where the printer still does not answer, they are tried on at the same pace as the change.
   for (const { orderId } of waiting) change(orderId, (entry) => ({ ...entry, attempts: -1, nextAttemptAt: 0 }));
@@ -186,29 +167,15 @@ export const isTicketOfRestaurant = (
   current: string | null | undefined,
 ): boolean => !restaurantId || isSameRestaurant(restaurantId, current ?? null);
 
-/** The orders whose dishes a ticket sends or changes. */
-export const ordersOfTicket = ({
-  orderId,
-  soldAs = orderId,
-  movedTo = [],
-  order: { changedOrderIds = [] },
-}: KitchenRetryEntry): string[] => [soldAs, ...movedTo, ...changedOrderIds];
-
-onDishesMoved((from, to) => {
-  for (const ticket of queue.read())
-    if (ordersOfTicket(ticket).includes(from))
-      change(ticket.orderId, (entry) => ({ ...entry, movedTo: [...(entry.movedTo ?? []), to] }));
-});
-
 /**
  * The tickets of the same order or table that wait since before this one. They come out first: a cook who reads that a
  * dish is cancelled, and then its first ticket, makes it all the same. Its guests may have changed tables in between.
  */
-export function waitingBefore(ticket: KitchenRetryEntry, entries = queue.read()): KitchenRetryEntry[] {
-  const orderIds = ordersOfTicket(ticket);
+export function waitingBefore(ticket: KitchenRetryEntry, entries = readKitchenRetryQueue()): KitchenRetryEntry[] {
+  const orderIds = ordersOfTicket(ticket.order);
   const isOfSamePlace = (entry: KitchenRetryEntry) =>
     entry.restaurantId === ticket.restaurantId &&
-    (entry.label === ticket.label || ordersOfTicket(entry).some((id) => orderIds.includes(id)));
+    (entry.label === ticket.label || ordersOfTicket(entry.order).some((id) => orderIds.includes(id)));
   const isEarlier = ({ firstFailedAt, isFirstTry }: KitchenRetryEntry) =>
     firstFailedAt <= ticket.firstFailedAt && !isFirstTry;
 
@@ -217,7 +184,7 @@ export function waitingBefore(ticket: KitchenRetryEntry, entries = queue.read())
 
 /** Whether another till could print it before what this one still has to print of the same order. */
 export const isAfterOthers = (orderId: string): boolean =>
-  queue.read().some((entry) => entry.orderId === orderId && waitingBefore(entry).length > 0);
+  readKitchenRetryQueue().some((entry) => entry.orderId === orderId && waitingBefore(entry).length > 0);
 
 /**
  * Takes out the restaurant's tickets that nobody waits for any more, and says which ones may be tried now, the oldest
@@ -227,7 +194,7 @@ export function takeDueKitchenRetries(
   now: number,
   restaurantId: string | undefined,
 ): { expired: KitchenRetryEntry[]; due: KitchenRetryEntry[] } {
-  const entries = queue.read();
+  const entries = readKitchenRetryQueue();
   const isExpired = (entry: KitchenRetryEntry) =>
     now - entry.firstFailedAt > EXPIRY_MS && isTicketOfRestaurant(entry, restaurantId);
   const expired = entries.filter(isExpired);

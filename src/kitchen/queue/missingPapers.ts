@@ -1,6 +1,7 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import { authStore } from "@/core/session/authStore";
+import { ordersOfTicket } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { isTicketOfRestaurant, type KitchenRetryEntry, readKitchenRetryQueue } from "./kitchenRetryQueue";
 import { readTicketsToCheck, type TicketToCheck } from "./ticketsToCheck";
@@ -9,9 +10,6 @@ import { readTicketsToCheck, type TicketToCheck } from "./ticketsToCheck";
 const SAME_GUESTS_MS = 2 * 3_600_000;
 const SAME_MOMENT_MS = 60_000;
 const placeOf = (order: KitchenOrder) => order.kitchenTableName ?? getDisplayOrderNumber(order);
-
-const isOf = (paper: KitchenOrder, soldAs: string | undefined, order: KitchenOrder) =>
-  [paper.id, soldAs, ...(paper.changedOrderIds ?? [])].includes(order.id);
 
 /** Messages name the table: of its orders, whoever looks for the paper may open any. */
 function isOfSameGuests(paper: KitchenOrder, order: KitchenOrder): boolean {
@@ -46,10 +44,11 @@ export function missingOf(order: KitchenOrder): Missing {
   const restaurantId = authStore.getState().user?.restaurantId;
 
   /** What the kitchen still needs of a paper; nothing of another order's. */
-  const neededOf = (paper: KitchenOrder, soldAs?: string): KitchenOrder[] => {
-    const isOwn = isOf(paper, soldAs, order);
+  const neededOf = (paper: KitchenOrder): KitchenOrder[] => {
+    const orderIds = ordersOfTicket(paper);
+    const isOwn = orderIds.includes(order.id);
     if (!isOwn && !isOfSameGuests(paper, order)) return [];
-    const needed = isOwn && (paper.changedOrderIds?.length ?? 1) === 1 ? stillWanted(paper, order) : paper;
+    const needed = isOwn && orderIds.length === 1 ? stillWanted(paper, order) : paper;
     return needed.items.length > 0 ? [needed] : [];
   };
 
@@ -59,23 +58,18 @@ export function missingOf(order: KitchenOrder): Missing {
 
   return {
     waiting: readKitchenRetryQueue().filter(
-      (entry) =>
-        isTicketOfRestaurant(entry, restaurantId) &&
-        isForThisTill(entry) &&
-        (neededOf(entry.order, entry.soldAs).length > 0 || entry.movedTo?.includes(order.id)),
+      (entry) => isTicketOfRestaurant(entry, restaurantId) && isForThisTill(entry) && neededOf(entry.order).length > 0,
     ),
     toCheck: readTicketsToCheck()
       .filter((entry) => isTicketOfRestaurant(entry, restaurantId))
       .flatMap((entry): TicketToCheck[] => {
-        const { ticket, papers = [], soldAs } = entry;
+        const { ticket, papers = [] } = entry;
         if (ticket)
-          return neededOf(ticket.order, ticket.soldAs).map((part) => ({
+          return neededOf(ticket.order).map((part) => ({
             ...entry,
             ticket: { ...ticket, order: part },
           }));
-        const needed = papers.flatMap((paper) =>
-          neededOf(paper.order, soldAs).map((part) => ({ ...paper, order: part })),
-        );
+        const needed = papers.flatMap((paper) => neededOf(paper.order).map((part) => ({ ...paper, order: part })));
 
         return needed.length > 0 ? [{ ...entry, papers: needed }] : [];
       }),

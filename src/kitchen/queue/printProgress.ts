@@ -2,7 +2,6 @@ import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 import { keepPrint } from "./kitchenPrintClaims";
 import type { KitchenPrinter, LeftCopy } from "./kitchenPrinter";
 import { noteKitchenPrint, readKitchenRetryQueue, retryKitchenPrintNow } from "./kitchenRetryQueue";
-import { ticketsOut } from "./ticketsOut";
 
 /** The queued tickets that this page is printing, each with the end of that. */
 const own = new Map<string, Promise<void>>();
@@ -72,6 +71,5 @@ export async function printNoted(
     );
   } finally {
     noteKitchenPrint(orderId, { ...progress(), sending: undefined, sendingPaper: undefined });
-    if (printed.size > 0 && !order.kitchenModification && !order.kitchenCancellation) ticketsOut.note(order.id);
   }
 }

@@ -1,4 +1,3 @@
-import { onSaleSent } from "@/core/connection/sentSales";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { toast } from "@/core/notify/notifStore";
@@ -18,8 +17,6 @@ export interface TicketToCheck {
   zones?: string;
   /** What that printer was given, each with the copies that may be missing. Older records have none. */
   papers?: readonly KitchenTicketJob[];
-  /** The server's id of an order that was sold while the server was away. */
-  soldAs?: string;
   /** A ticket that could not be printed for so long that nobody waits for the dishes any more. */
   ticket?: KitchenRetryEntry;
 }
@@ -33,10 +30,6 @@ const tickets = storedRecords("caisse_kitchen_tickets_to_check", isTicketToCheck
 export const readTicketsToCheck = tickets.read;
 export const watchTicketsToCheck = tickets.watch;
 export const dropTicketToCheck = tickets.drop;
-
-onSaleSent((localId, { id: soldAs }) => {
-  for (const ticket of tickets.read()) if (ticket.id.startsWith(`${localId}|`)) tickets.put({ ...ticket, soldAs });
-});
 
 export const zonesOf = (papers: readonly KitchenTicketJob[]): string =>
   [...new Set(papers.map(({ routeName }) => routeName))].join(", ");

@@ -1,9 +1,14 @@
+import { createStore } from "zustand/vanilla";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { onSaleSent } from "@/core/connection/sentSales";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { onDishesMoved } from "@/core/orders/movedDishes";
-import type { DishPapers, PaperPlace } from "@/core/orders/order";
+import { offlineOrderNumber } from "@/core/orders/offlineOrder";
+import type { DishPapers, Order, PaperPlace } from "@/core/orders/order";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+
+type KitchenTicketOrders = Pick<KitchenOrder, "id" | "changedOrderIds">;
 
 export interface KitchenPaper {
   /** The products that its reader has to make. */
@@ -12,34 +17,62 @@ export interface KitchenPaper {
   place: PaperPlace | null;
 }
 
-interface PapersOfTicket {
-  id: string;
-  orderIds: readonly string[];
-  papers: readonly KitchenPaper[];
+/** What the cooks have of an order, as far as this till knows. Everything else that follows an order asks here. */
+interface CooksOfOrder {
+  orderId: string;
+  /** Its papers by ticket, the one that was printed last at the end. */
+  papers: Readonly<Record<string, readonly KitchenPaper[]>>;
+  /** A sale of an outage is another order at the server, with another number. */
+  soldAs?: { id: string; number: string };
+  /** The orders that some of its dishes went to, at other tables. */
+  movedTo: readonly string[];
+  /** The lines that were given back here: a plain server does not say which. */
+  takenBack: readonly string[];
 }
 
-const isPapersOfTicket = (value: unknown): value is PapersOfTicket =>
-  isRecord(value) && typeof value.id === "string" && Array.isArray(value.orderIds) && Array.isArray(value.papers);
-const tickets = storedRecords("caisse_kitchen_papers", isPapersOfTicket, ({ id }) => id, { most: 200 });
+const isCooksOfOrder = (value: unknown): value is CooksOfOrder =>
+  isRecord(value) && typeof value.orderId === "string" && isRecord(value.papers) && Array.isArray(value.takenBack);
+const orders = storedRecords("caisse_cooks_of_orders", isCooksOfOrder, ({ orderId }) => orderId, { most: 300 });
+
+const cooksOf = (orderId: string, known = orders.read()): CooksOfOrder =>
+  known.find((order) => order.orderId === orderId) ?? { orderId, papers: {}, movedTo: [], takenBack: [] };
+const note = (orderId: string, changes: Partial<CooksOfOrder>): void =>
+  void orders.put({ ...cooksOf(orderId), ...changes });
+
+onSaleSent((localId, order) => note(localId, { soldAs: { id: order.id, number: getDisplayOrderNumber(order) } }));
+onDishesMoved((from, to) => note(from, { movedTo: [...cooksOf(from).movedTo, to] }));
+
+/** The orders that have an order's dishes by now. */
+export function ordersNow(orderId: string, known = orders.read()): string[] {
+  const { soldAs, movedTo } = cooksOf(orderId, known);
+  return [...(soldAs ? ordersNow(soldAs.id, known) : [orderId]), ...movedTo.flatMap((id) => ordersNow(id, known))];
+}
+
+/** The orders whose dishes a ticket sends or changes. */
+export const ordersOfTicket = ({ id, changedOrderIds = [id] }: KitchenTicketOrders): string[] =>
+  changedOrderIds.flatMap((orderId) => ordersNow(orderId));
+
+/** The number that the server has given to a sale of an outage. The staff finds it by that one. */
+export const numberSince = (orderId: string): string | undefined => cooksOf(orderId).soldAs?.number;
+
+/**
+ * The number on the ticket of such a sale. The cooks never see the server's: they look for what is called for, changed
+ * or cancelled among the tickets that they have.
+ */
+export function firstTicketNumber(orderId: string): string | undefined {
+  const sale = orders.read().find(({ soldAs }) => soldAs?.id === orderId);
+  return sale && getDisplayOrderNumber({ orderNumber: offlineOrderNumber(sale.orderId) });
+}
 
 /** Writes down where papers of a ticket came out, and which ones still wait. */
-export function notePapers(
-  { id, changedOrderIds = [id] }: Pick<KitchenOrder, "id" | "changedOrderIds">,
-  papers: readonly KitchenPaper[],
-): void {
-  const noted = tickets.read().find((ticket) => ticket.id === id);
-  const all = [...(noted?.papers.filter(({ place }) => place) ?? []), ...papers].filter(({ dishes }) => dishes.length);
-  const distinct = new Map(all.map((paper) => [JSON.stringify(paper), paper]));
-  if (all.length > 0) tickets.put({ id, orderIds: noted?.orderIds ?? changedOrderIds, papers: [...distinct.values()] });
+export function notePapers({ id, changedOrderIds = [id] }: KitchenTicketOrders, papers: readonly KitchenPaper[]): void {
+  for (const orderId of changedOrderIds) {
+    const { [id]: noted = [], ...others } = cooksOf(orderId).papers;
+    const all = [...noted.filter(({ place }) => place), ...papers].filter(({ dishes }) => dishes.length > 0);
+    const distinct = new Map(all.map((paper) => [JSON.stringify(paper), paper]));
+    if (all.length > 0) note(orderId, { papers: { ...others, [id]: [...distinct.values()] } });
+  }
 }
-
-function alsoFor(orderId: string, newId: string): void {
-  for (const ticket of tickets.read())
-    if (ticket.orderIds.includes(orderId)) tickets.put({ ...ticket, orderIds: [...ticket.orderIds, newId] });
-}
-
-onSaleSent((localId, { id }) => alsoFor(localId, id));
-onDishesMoved(alsoFor);
 
 function byDish(papers: readonly KitchenPaper[]): DishPapers {
   const places: Record<string, Array<PaperPlace | null>> = {};
@@ -49,6 +82,35 @@ function byDish(papers: readonly KitchenPaper[]): DishPapers {
 
 /** Where the papers of an order's dishes are. Of one that was ordered again, the last is the likeliest to go next. */
 export function papersOf(orderId: string): DishPapers {
-  const ofOrder = tickets.read().filter(({ orderIds }) => orderIds.includes(orderId));
-  return Object.assign({}, ...ofOrder.map(({ papers }) => byDish(papers))) as DishPapers;
+  const known = orders.read();
+  const tickets = known
+    .filter((order) => ordersNow(order.orderId, known).includes(orderId))
+    .flatMap(({ papers }) => Object.values(papers));
+
+  return Object.assign({}, ...tickets.map(byDish)) as DishPapers;
+}
+
+/** Whether this till has printed the order's ticket, if only for some cooks: one more is a reprint, and says so. */
+export const isTicketOut = (orderId: string): boolean =>
+  orders
+    .read()
+    .some(
+      ({ orderId: id, soldAs, papers }) =>
+        [id, soldAs?.id].includes(orderId) && Boolean(papers[id]?.some(({ place }) => place)),
+    );
+
+/** How many lines of each order were given back here. Whoever shows what is to be made follows it. */
+const countTakenBack = (): Readonly<Record<string, number>> =>
+  Object.fromEntries(orders.read().map(({ orderId, takenBack }) => [orderId, takenBack.length]));
+
+export const takenBackStore = createStore(countTakenBack);
+orders.watch(() => takenBackStore.setState(countTakenBack(), true));
+
+export const keepTakenBack = ({ id }: Order, lineIds: readonly string[]): void =>
+  note(id, { takenBack: [...cooksOf(id).takenBack, ...lineIds] });
+
+/** The order with the dishes that somebody still has to make: whoever reads another on a ticket cooks it. */
+export function withoutTakenBack(order: Order): Order {
+  const gone = new Set([...(order.refundedItemIds ?? []), ...cooksOf(order.id).takenBack]);
+  return gone.size > 0 ? { ...order, items: order.items.filter(({ id }) => !gone.has(id)) } : order;
 }

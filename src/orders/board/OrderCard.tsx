@@ -11,7 +11,7 @@ import { amountToPay, balanceOf } from "@/core/orders/owedFor";
 import { getDeviceId } from "@/core/session/device";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
-import { takenBackStore, withoutTakenBack } from "@/kitchen/changes/takenBackDishes";
+import { takenBackStore, withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges";
 import { useNow } from "@/ui/date/useNow";
 import { cn, ds, POSButton } from "@/ui/kit";
@@ -229,7 +229,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
   );
   const number = `#${getDisplayOrderNumber(order)}`;
   // The kitchen was told to leave what a customer got the money back for.
-  useStore(takenBackStore);
+  useStore(takenBackStore, (counts) => counts[order.id]);
   useStore(keptBalancesStore);
   const wanted = withoutTakenBack(order).items;
   const source = orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source));

@@ -4,7 +4,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { createOrder, fetchOrder, setOrderTip } from "@/core/orders/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
-import { keepTakenBack } from "@/kitchen/changes/takenBackDishes";
+import { keepTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import { keepReceivedParts } from "@/payments/collect/receivedParts";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";

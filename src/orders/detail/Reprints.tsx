@@ -14,7 +14,7 @@ import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
 import { POSButton } from "@/ui/kit";
 import { kitchenBacklogStore, reprintKitchenTicket } from "@/kitchen/queue/kitchenBacklog";
 import { hasMissingPaper } from "@/kitchen/queue/missingPapers";
-import { withoutTakenBack } from "@/kitchen/changes/takenBackDishes";
+import { withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { ReceiptEmail } from "./ReceiptEmail";
 
