@@ -299,8 +299,8 @@ describe.each([
     /** The printer has not answered: the ticket waits for it. */
     const untilLate = (waiting = 1) =>
       vi.waitFor(() =>
-        expect(readKitchenRetryQueue().map(({ isFirstTry = false }) => isFirstTry)).toEqual(
-          Array.from({ length: waiting }, () => false),
+        expect(readKitchenRetryQueue().map(({ state }) => state.step)).toEqual(
+          Array.from({ length: waiting }, () => "late"),
         ),
       );
 

@@ -358,7 +358,9 @@ describe("kitchen tickets of waiters", () => {
   it("leaves a ticket that is being printed where the next page finds it", async () => {
     fault = "no answer";
     const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
-    await vi.waitFor(() => expect(readKitchenRetryQueue()).toMatchObject([{ orderId: `waiter-${id}`, token: id }]));
+    await vi.waitFor(() =>
+      expect(readKitchenRetryQueue()).toMatchObject([{ orderId: `waiter-${id}`, state: { token: id } }]),
+    );
     removeKitchenRetry(`waiter-${id}`);
   });
 

@@ -16,4 +16,5 @@ export const kitchenTexts = {
   "la caisse s'est éteinte pendant un envoi en cuisine. Demande à la cuisine, puis renvoie ce qui manque":
     "the till went off while it was sending to the kitchen. Ask the kitchen, then send again what is missing",
   "{{p0}} : modification à annoncer en cuisine": "{{p0}}: tell the kitchen of the change",
+  "un bon plus ancien attend cette imprimante": "an earlier ticket waits for this printer",
 } as const satisfies Record<string, string>;

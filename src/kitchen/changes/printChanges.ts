@@ -22,11 +22,11 @@ export type MadeChange = Pick<OpenChange, "before" | "said" | "isDoubted"> & { a
 
 /** The order with what only the person said of it: no server tells when a dish that waits is wanted. */
 export function withWaits(order: Order, waits: readonly ChangedWait[] = []): Order {
-  const left = [...waits];
+  const untold = [...waits];
 
   const items = order.items.map((item) => {
-    const index = left.findIndex(({ productId, name }) => productId === item.menuItemId || name === item.name);
-    const [wait] = item.isHeld && index >= 0 ? left.splice(index, 1) : [];
+    const index = untold.findIndex(({ productId, name }) => productId === item.menuItemId || name === item.name);
+    const [wait] = item.isHeld && index >= 0 ? untold.splice(index, 1) : [];
     return wait ? { ...item, wanted: wait.wanted } : item;
   });
 

@@ -3,20 +3,25 @@ import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
 import { isWorthRepeating } from "@/core/http/failures";
 import { retry } from "@/core/lib/retry";
-import { wait } from "@/core/lib/wait";
+
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { claimPrint, kitchenPrintClaims } from "@/kitchen/queue/kitchenPrintClaims";
+import {
+  claimPrint,
+  kitchenPrintClaims,
+  markKitchenPrintDone,
+  readDonePending,
+} from "@/kitchen/queue/kitchenPrintClaims";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
-import { markKitchenPrintDone, sayDelayed } from "@/kitchen/queue/kitchenRetries";
-import { noteKitchenPrint, readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
+import { printKeptTicket, sayDelayed } from "@/kitchen/queue/kitchenRetries";
+import { findKitchenRetry, keepTicket, newTicket, notePrinting } from "@/kitchen/queue/kitchenRetryQueue";
 import { readWaiterBillOf, shouldPrintOutsideOrder, tableTicketFromOutsideOrder } from "./outsideOrders";
-import { keepTicket, type KitchenTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
+
 import { mayBeGranted } from "@/kitchen/queue/waiterTicketClaims";
 
 const PRINT_ATTEMPTS = 3;
@@ -63,17 +68,16 @@ async function printerFor(order: KitchenOrder): Promise<KitchenPrinter | undefin
 
 const labelOf = (order: Order) => (order.orderNumber ? getDisplayOrderNumber(order) : order.id);
 
-async function printClaimed(order: Order, ticket: KitchenTicket, printer: KitchenPrinter): Promise<void> {
-  const prepared = await prepareOutsideOrderForKitchen(order);
-  noteKitchenPrint(order.id, { order: prepared });
+async function printClaimed(order: Order, printer: KitchenPrinter): Promise<void> {
+  notePrinting(order.id, {}, { order: await prepareOutsideOrderForKitchen(order) });
 
   try {
-    await printKeptTicket({ ...ticket, order: prepared }, printer, (print) =>
+    await printKeptTicket(order.id, printer, (print) =>
       retry(print, { attempts: PRINT_ATTEMPTS, delayMs: () => PRINT_DELAY_MS }),
     );
   } catch (error) {
     reportError("externalOrderPrinting:print", error);
-    sayDelayed(ticket.label);
+    sayDelayed(labelOf(order));
   }
 }
 
@@ -100,56 +104,36 @@ function tryAgainLater(orderId: string, delayMs = CLAIM_LIFE_MS): void {
 }
 
 /**
- * Claims that a plain server may have granted to this till. It never tells their token again, and may keep them for
- * ever.
+ * The claims whose answer this till has lost, each with how often it was refused since. A plain server may have granted
+ * them: then it never tells their token again, and keeps them for ever.
  */
-const unanswered = new Set<string>();
+const refusals = new Map<string, number>();
 const ASK_AGAIN_MS = 2000;
 /** By then another till that has the ticket has printed it, or given it back. */
 const OTHERS_MS = 15_000;
 
-async function askFor(orderId: string): ReturnType<typeof claimPrint> {
-  try {
-    return await claimPrint(orderId);
-  } catch (error) {
-    const isNew = !knowsAdditions() && mayBeGranted(error) && !unanswered.has(orderId);
-    if (isNew) unanswered.add(orderId);
-    tryAgainLater(orderId, isNew ? ASK_AGAIN_MS : CLAIM_LIFE_MS);
-    throw error;
-  }
-}
-
-/** `isOurs`: a claim that is refused, and not printed, is the one whose answer this till lost. */
-async function claimAndPrint(order: Order, printer: KitchenPrinter, isOurs = false): Promise<void> {
+async function claimAndPrint(order: Order, printer: KitchenPrinter): Promise<void> {
   const { id } = order;
-  const { token, alreadyPrinted } = await askFor(id);
-  if (!token && !alreadyPrinted && !isOurs)
-    return unanswered.has(id) ? void lookWhoseItIs(id, printer) : tryAgainLater(id);
-  unanswered.delete(id);
-  if (alreadyPrinted) return;
-  const ticket: KitchenTicket = {
-    orderId: id,
-    label: labelOf(order),
-    order: tableTicketFromOutsideOrder(order),
-    ...(token ? { token } : {}),
-  };
+  const { token, alreadyPrinted } = await claimPrint(id).catch((error: unknown) => {
+    const isNew = !knowsAdditions() && mayBeGranted(error) && !refusals.has(id);
+    if (isNew) refusals.set(id, 0);
+    tryAgainLater(id, isNew ? ASK_AGAIN_MS : CLAIM_LIFE_MS);
+    throw error;
+  });
+  const refused = refusals.get(id);
 
-  keepTicket(ticket);
+  // Refused twice, and printed by nobody: it is the one whose answer was lost.
+  if (!token && !alreadyPrinted && !refused) {
+    if (refused === 0) refusals.set(id, 1);
+    return tryAgainLater(id, refused === 0 ? OTHERS_MS : CLAIM_LIFE_MS);
+  }
+
+  refusals.delete(id);
+  if (alreadyPrinted) return;
+  keepTicket(newTicket(tableTicketFromOutsideOrder(order), labelOf(order), token));
   // Without its token it cannot be given back: it is this till's alone.
   if (!token) void markKitchenPrintDone(id);
-  await printClaimed(order, ticket, printer);
-}
-
-async function lookWhoseItIs(orderId: string, printer: KitchenPrinter): Promise<void> {
-  await wait(OTHERS_MS);
-
-  try {
-    const order = await fetchOrder(orderId);
-    if (shouldPrintOutsideOrder(order)) await claimAndPrint(order, printer, true);
-  } catch (error) {
-    reportError("externalOrderPrinting:claim", error);
-    tryAgainLater(orderId);
-  }
+  await printClaimed(order, printer);
 }
 
 /** Prints the kitchen ticket of an order from outside, if the server grants it to this till. Never fails. */
@@ -159,7 +143,7 @@ export async function printExternalOrderKitchenTicket(order: Order): Promise<voi
 
   try {
     const printer = await printerFor(order);
-    const isWaiting = readDonePending().includes(id) || readKitchenRetryQueue().some(({ orderId }) => orderId === id);
+    const isWaiting = readDonePending().includes(id) || findKitchenRetry(id) !== undefined;
     if (!printer || isWaiting || !kitchenPrintClaims.claim(id)) return;
     await claimAndPrint(order, printer);
   } catch (error) {

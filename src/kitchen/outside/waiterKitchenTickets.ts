@@ -8,13 +8,12 @@ import type { OrderItem, OrderItemOption, ServiceMode } from "@/core/orders/orde
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { firstTicketNumber, ordersOfTicket } from "@/kitchen/tickets/cooksOfOrder";
+import { firstTicketNumber } from "@/kitchen/tickets/cooksOfOrder";
 import { linesCalledHere } from "@/kitchen/changes/queuedCalls";
 import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
-import { waiterTicketId } from "@/kitchen/queue/kitchenPrintClaims";
-import { markKitchenPrintDone, printWaitingTicket } from "@/kitchen/queue/kitchenRetries";
-import { type KitchenRetryEntry, readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
-import { keepTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
+import { markKitchenPrintDone, readDonePending, waiterTicketId } from "@/kitchen/queue/kitchenPrintClaims";
+import { printKeptTicket, printWaitingTicket } from "@/kitchen/queue/kitchenRetries";
+import { findKitchenRetry, keepTicket, lateTicketsOf, newTicket } from "@/kitchen/queue/kitchenRetryQueue";
 import {
   claimWaiterTicket,
   hasForgottenClaims,
@@ -32,7 +31,7 @@ export interface WaiterKitchenTicket {
   /** The table's name. */
   label: string;
   covers?: number | null;
-  /** `ANNULATION` takes lines back; every other kind sends or changes some. */
+  /** `COMMANDE` orders, `ANNULATION` takes lines back; every other kind changes some. */
   kind: string;
   reason?: string | null;
   /** Of an order without a table. */
@@ -103,9 +102,8 @@ export const buildWaiterKitchenOrder = (eventId: string, at: string, ticket: Wai
   createdAt: at,
   ...(ticket.covers ? { covers: ticket.covers } : {}),
   ...(ticket.kitchenNote ? { kitchenNote: ticket.kitchenNote } : {}),
-  ...(ticket.kind === "ANNULATION"
-    ? { kitchenCancellation: { reason: ticket.reason ?? "" } }
-    : { kitchenModification: true }),
+  ...(ticket.kind === "ANNULATION" ? { kitchenCancellation: { reason: ticket.reason ?? "" } } : {}),
+  ...(ticket.kind !== "ANNULATION" && ticket.kind !== "COMMANDE" ? { kitchenModification: true } : {}),
   ...(ordersOf(ticket).length > 0 ? { changedOrderIds: ordersOf(ticket) } : {}),
   items: ticketItems(eventId, at, ticket.lines),
 });
@@ -120,17 +118,10 @@ export async function automaticPrinter(): Promise<KitchenPrinter | undefined> {
 async function printClaimed(eventId: string, order: KitchenOrder, printer: KitchenPrinter): Promise<void> {
   const { kitchenTableName, displayOrderNumber } = order;
   const label = kitchenTableName ?? `#${displayOrderNumber}`;
-  const ticket = {
-    orderId: order.id,
-    label: kitchenTableName ? tableLabel(kitchenTableName) : (displayOrderNumber ?? ""),
-    order,
-    token: eventId,
-  };
-
-  keepTicket(ticket);
+  keepTicket(newTicket(order, kitchenTableName ? tableLabel(kitchenTableName) : (displayOrderNumber ?? ""), eventId));
 
   try {
-    await printKeptTicket(ticket, printer);
+    await printKeptTicket(order.id, printer);
   } catch (error) {
     reportError("waiterKitchenTickets:print", error);
     const reason = (error instanceof Error && error.message) || String(error);
@@ -188,8 +179,7 @@ const pendingKitchenClaims = new Set<string>();
 /** Takes a ticket, if the server grants it to this till. */
 async function takeTicket(eventId: string): Promise<Taken | undefined> {
   const ticketId = waiterTicketId(eventId);
-  const isOurs =
-    readDonePending().includes(ticketId) || readKitchenRetryQueue().some(({ orderId }) => orderId === ticketId);
+  const isOurs = readDonePending().includes(ticketId) || findKitchenRetry(ticketId) !== undefined;
 
   if (isOurs || pendingKitchenClaims.has(eventId)) return undefined;
   pendingKitchenClaims.add(eventId);
@@ -217,14 +207,8 @@ const GROWTH_MS = 1000;
 const growing = new Map<string, ReturnType<typeof setTimeout>>();
 
 /** What waits here for paper of the order or table that was changed. Its guests may have changed tables since. */
-function waitingOf(place: string, changedId?: string): KitchenRetryEntry[] {
-  const name = place.startsWith("#") ? place.slice(1) : tableLabel(place);
-
-  return readKitchenRetryQueue().filter(
-    (entry) =>
-      !entry.isFirstTry && (entry.label === name || (changedId && ordersOfTicket(entry.order).includes(changedId))),
-  );
-}
+const waitingOf = (place: string, changedId?: string) =>
+  lateTicketsOf(place.startsWith("#") ? place.slice(1) : tableLabel(place), changedId ? [changedId] : []);
 
 /** The server has a ticket for whoever can print it. One that may grow is taken once nothing more comes. */
 export function hearOfKitchenTicket(eventId: string, mayGrow: boolean, place = "", orderId?: string): void {

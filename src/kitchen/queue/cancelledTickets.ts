@@ -1,7 +1,7 @@
 import type { OrderItem } from "@/core/orders/order";
 import { ordersOfTicket, papersOf } from "@/kitchen/tickets/cooksOfOrder";
 import { claimPrint, releasePrint } from "./kitchenPrintClaims";
-import { type KitchenRetryEntry, readKitchenRetryQueue, writeQueue } from "./kitchenRetryQueue";
+import { allows, changeKitchenRetries, inHand, type KitchenRetryEntry } from "./kitchenRetryQueue";
 
 /** Whether no paper of an outside order is out: it would have come out at the till that has the right to print it. */
 async function isUntaken(orderId: string): Promise<boolean> {
@@ -15,8 +15,8 @@ async function isUntaken(orderId: string): Promise<boolean> {
  * be taken from another guest.
  */
 export async function dropCancelledTicket(ticket: KitchenRetryEntry): Promise<void> {
-  const { orderId, owned, order, isDoubted, sending, printedRoutes } = ticket;
-  const isKnown = !isDoubted && !order.isReprint && !sending && (owned || (await isUntaken(orderId)));
+  const { orderId, owned, order, printedRoutes } = ticket;
+  const isKnown = !order.isReprint && !inHand(ticket).copy && (owned || (await isUntaken(orderId)));
   const orderIds = ordersOfTicket(order);
   const out = papersOf(orderId);
 
@@ -29,13 +29,14 @@ export async function dropCancelledTicket(ticket: KitchenRetryEntry): Promise<vo
     return places.some(Boolean) ? [{ ...dish, papers }] : [];
   };
 
-  writeQueue(
-    readKitchenRetryQueue().flatMap((entry) => {
-      if (entry.orderId === orderId) return [];
-      if (!isKnown || !(entry.owned || entry.isFirstTry) || entry.sending) return [entry];
-      const items = entry.order.items.flatMap(calledOff);
-      // The page that is at its first try ends it.
-      return items.length > 0 || entry.isFirstTry ? [{ ...entry, order: { ...entry.order, items } }] : [];
-    }),
-  );
+  changeKitchenRetries((entry) => {
+    if (entry.orderId === orderId) return undefined;
+    const { token, copy } = inHand(entry);
+    const isOurs = entry.owned || token;
+    if (!isKnown || !isOurs || copy || !allows("loseDishes", entry)) return entry;
+    const items = entry.order.items.flatMap(calledOff);
+    // The page that is at its first try ends it.
+    const isOver = items.length === 0 && entry.state.step !== "first try";
+    return isOver ? undefined : { ...entry, order: { ...entry.order, items } };
+  });
 }

@@ -1,18 +1,19 @@
 import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
 import { authStore } from "@/core/session/authStore";
-import { kitchenPrintClaims } from "./kitchenPrintClaims";
-import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { firstTicketNumber, isTicketOut, ordersOfTicket } from "@/kitchen/tickets/cooksOfOrder";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
+import { kitchenPrintClaims, markKitchenPrintDone } from "./kitchenPrintClaims";
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
-import { markKitchenPrintDone, printWaitingTicket, processKitchenRetryQueue } from "./kitchenRetries";
+import { printWaitingTicket, processKitchenRetryQueue } from "./kitchenRetries";
 import {
-  addKitchenRetry,
-  bumpKitchenRetry,
+  allows,
   isTicketOfRestaurant,
+  keepTicket,
   type KitchenRetryEntry,
-  noteKitchenPrint,
+  noteFailure,
+  notePrinting,
   readKitchenRetryQueue,
   removeKitchenRetry,
   retryKitchenPrintNow,
@@ -32,7 +33,7 @@ const NONE: readonly never[] = [];
 const orNone = <T>(list: readonly T[]): readonly T[] => (list.length > 0 ? list : NONE);
 
 const readBacklog = (): KitchenBacklog => ({
-  late: orNone(readKitchenRetryQueue().filter(({ isFirstTry }) => !isFirstTry)),
+  late: orNone(readKitchenRetryQueue().filter((entry) => allows("beMissed", entry))),
   toCheck: orNone(readTicketsToCheck()),
 });
 
@@ -43,41 +44,42 @@ watchKitchenRetryQueue(refresh);
 watchTicketsToCheck(refresh);
 
 /** One that was given up waits again, with what is missing of it. */
-function tryAgain({ isDoubted, order, ...ticket }: KitchenRetryEntry): void {
-  const {
-    firstFailedAt: _firstFailedAt,
-    attempts: _attempts,
-    nextAttemptAt: _nextAttemptAt,
-    sending: _sending,
-    sendingPaper: _paper,
-    ...anew
-  } = ticket;
+function tryAgain(ticket: KitchenRetryEntry): KitchenRetryEntry {
+  const { state, order } = ticket;
+  const again: KitchenRetryEntry = {
+    ...ticket,
+    order: state.step === "doubted" ? { ...order, isReprint: true } : order,
+    state: { step: "late" },
+    firstFailedAt: Date.now(),
+    attempts: 0,
+    nextAttemptAt: 0,
+  };
 
-  addKitchenRetry({ ...anew, order: isDoubted ? { ...order, isReprint: true } : order });
+  keepTicket(again);
   dropTicketToCheck(ticket.orderId);
+  return again;
 }
+
+const givenUpAmong = (toCheck: readonly TicketToCheck[]) =>
+  toCheck.flatMap((entry) => ("ticket" in entry ? entry.ticket : []));
 
 /** Prints the missing copies at once instead of at the next planned try, for when somebody has repaired the printer. */
 export async function printKitchenBacklog(): Promise<void> {
   const restaurantId = authStore.getState().user?.restaurantId;
-  const isOurs = (ticket: { restaurantId?: string | undefined }) => isTicketOfRestaurant(ticket, restaurantId);
-  const backlog = kitchenBacklogStore.getState();
-  const late = backlog.late.filter(isOurs);
-  const toCheck = backlog.toCheck.filter(isOurs);
-
-  for (const { ticket } of toCheck) if (ticket) tryAgain(ticket);
-  for (const { orderId } of [...late, ...toCheck.flatMap(({ ticket }) => ticket ?? [])]) retryKitchenPrintNow(orderId);
+  const isOurs = (ticket: Pick<KitchenRetryEntry, "restaurantId">) => isTicketOfRestaurant(ticket, restaurantId);
+  const { late, toCheck } = kitchenBacklogStore.getState();
+  for (const { orderId } of late.filter(isOurs)) retryKitchenPrintNow(orderId);
+  givenUpAmong(toCheck.filter(isOurs)).forEach(tryAgain);
   await processKitchenRetryQueue();
 }
 
 /** Tries each of them. Fails with the first problem. */
 async function printMissing({ waiting, toCheck }: Missing, printer: KitchenPrinter): Promise<void> {
   const problems: unknown[] = [];
-  const givenUp = toCheck.flatMap(({ ticket }) => ticket ?? []);
-  givenUp.forEach(tryAgain);
+  const tickets = [...givenUpAmong(toCheck).map(tryAgain), ...waiting];
   const tries = [
-    ...toCheck.filter(({ papers }) => papers).map((ticket) => () => printer.reprintKitchenPapers?.(ticket)),
-    ...[...givenUp, ...waiting].map((entry) => () => printWaitingTicket(entry)),
+    ...toCheck.flatMap((entry) => ("papers" in entry ? () => printer.reprintKitchenPapers?.(entry) : [])),
+    ...tickets.map((entry) => () => printWaitingTicket(entry)),
   ];
 
   for (const print of tries) {
@@ -125,8 +127,8 @@ export async function reprintKitchenTicket(order: KitchenOrder): Promise<void> {
   } catch (error) {
     // What waits would bring out the copies of the other printers once more.
     if (waiting && printed.size > 0) {
-      noteKitchenPrint(waiting.orderId, { zones: printer.zonesOfToday?.() });
-      bumpKitchenRetry(waiting.orderId, printed, true);
+      notePrinting(waiting.orderId, {}, { printedRoutes: [...printed], zones: printer.zonesOfToday?.() });
+      noteFailure(waiting.orderId, true);
       void markKitchenPrintDone(waiting.orderId);
     }
 

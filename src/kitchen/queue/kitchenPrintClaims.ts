@@ -5,6 +5,8 @@ import { doOnce } from "@/core/http/doOnce";
 import { failedAnswer } from "@/core/http/failures";
 import { uuid } from "@/core/lib/ids";
 import { asRecord, asText } from "@/core/lib/json";
+import { retry } from "@/core/lib/retry";
+import { storedRecords } from "@/core/lib/storedRecords";
 import { claimWaiterTicket, endWaiterTicket, keepWaiterTicket, releaseKitchenClaim } from "./waiterTicketClaims";
 
 const MAX_CLAIMS = 500;
@@ -85,8 +87,18 @@ export async function releasePrint(orderId: string, token: string): Promise<void
   }
 }
 
+/** Orders whose ticket is out, which the server has not heard yet. */
+const donePending = storedRecords(
+  "caisse_kitchen_done_pending",
+  (id): id is string => typeof id === "string",
+  (id) => id,
+  { most: 200 },
+);
+
+export const { read: readDonePending, watch: watchDonePending } = donePending;
+
 /** Whether the server knows now that the ticket is out. */
-export async function sendDone(orderId: string): Promise<boolean> {
+async function sendDone(orderId: string): Promise<boolean> {
   const eventId = waiterEventOf(orderId);
 
   try {
@@ -98,4 +110,28 @@ export async function sendDone(orderId: string): Promise<boolean> {
     reportError("externalOrderPrinting:done", error);
     return false;
   }
+}
+
+/**
+ * Tells the server that the ticket is out. That stands on the device before anything else is done: if the till is
+ * switched off now, the server would let another till print the order again.
+ */
+export async function markKitchenPrintDone(orderId: string): Promise<void> {
+  if (!donePending.put(orderId))
+    reportError("externalOrderPrinting:donePending", new Error("The device's storage refused the list"));
+
+  const tell = async () => {
+    if (!(await sendDone(orderId))) throw new Error("The server was not told");
+  };
+
+  await retry(tell, { attempts: 3, delayMs: () => 1000 }).then(
+    () => donePending.drop(orderId),
+    // The next pass tells it.
+    () => undefined,
+  );
+}
+
+/** Tells the server what it could not hear before. */
+export async function tellDonePending(): Promise<void> {
+  for (const orderId of donePending.read()) if (await sendDone(orderId)) donePending.drop(orderId);
 }

@@ -2,13 +2,22 @@ import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { retryPrint } from "@/printing/service/printResult";
 import { hasKitchenPrinter } from "@/settings/printers/printerRoles";
-import type { KitchenTicketJob } from "@/kitchen/tickets/kitchenPlanner";
 import type { HandedCopy } from "./kitchenRetryQueue";
-import type { TicketToCheck } from "./ticketsToCheck";
+import type { PapersToCheck } from "./ticketsToCheck";
 
-/** A copy that was handed to a printer by a page that has not seen the end of it. */
-export interface LeftCopy extends HandedCopy {
-  copy: string;
+/** What the queue knows of a ticket that is not printed for the first time, and what it hears of this try. */
+export interface PrintRun {
+  /** Called with each copy before its printer gets it. */
+  onSend?: (copy: HandedCopy) => void;
+  /** The copy that an earlier page has handed to a printer. */
+  handed?: HandedCopy | undefined;
+  /**
+   * As they were when the copies of the set came out. By those of today a dish would count as printed with the ticket
+   * of the zone that has it now, or would be made twice.
+   */
+  zones?: KitchenZones | undefined;
+  /** Printers that still have to print an earlier ticket of the order: nothing overtakes that one. */
+  busy?: readonly string[];
 }
 
 /** What kitchen tickets need of the print service. */
@@ -19,23 +28,18 @@ export interface KitchenPrinter {
   isChosen?: () => boolean;
   /** One job for each printer or zone that takes some of the order's lines. */
   planKitchenTickets: (order: KitchenOrder) => readonly unknown[];
-  /** What a copy's key stands for. */
-  paperOf?: (order: KitchenOrder, copy: string, zones?: KitchenZones) => KitchenTicketJob | undefined;
+  /** The printers that an order's missing copies are for. */
+  printersMissing?: (order: KitchenOrder, printed: readonly string[], zones?: KitchenZones) => string[];
   zonesOfToday?: () => KitchenZones;
   /** Prints what may not have come out once more, as it was. */
-  reprintKitchenPapers?: (ticket: TicketToCheck) => Promise<void>;
+  reprintKitchenPapers?: (ticket: PapersToCheck) => Promise<void>;
   createPrintedCopySet: () => Set<string>;
-  /**
-   * Prints what the set does not hold yet, and adds each printed copy to it. Says which copy it hands to a printer
-   * next. `left` is one that an earlier page has handed over, `zones` those by which the set was filled.
-   */
+  /** Prints what the set does not hold yet, and adds each printed copy to it. */
   printKitchenTickets: (
     order: KitchenOrder,
     printerPath: string | undefined,
     printed: Set<string>,
-    onSend?: (copy: string, paper?: HandedCopy) => void,
-    left?: LeftCopy,
-    zones?: KitchenZones,
+    run?: PrintRun,
   ) => Promise<unknown>;
   retryPrint: <T>(action: () => Promise<T>, retries?: number) => Promise<T>;
 }
@@ -56,15 +60,5 @@ export async function getKitchenPrinter(): Promise<KitchenPrinter | undefined> {
     import("@/kitchen/tickets/kitchenPlanner"),
   ]);
 
-  return {
-    supportsDirectPrinting,
-    isChosen: hasKitchenPrinter,
-    planKitchenTickets: planner.planKitchenTickets,
-    paperOf: planner.paperOf,
-    zonesOfToday: planner.zonesOfToday,
-    reprintKitchenPapers: jobs.reprintKitchenPapers,
-    createPrintedCopySet: planner.createPrintedCopySet,
-    printKitchenTickets: jobs.printKitchenTickets,
-    retryPrint,
-  };
+  return { supportsDirectPrinting, isChosen: hasKitchenPrinter, retryPrint, ...planner, ...jobs };
 }

@@ -1,57 +1,44 @@
 import { reportError } from "@/core/errors/reportError";
-import { retry } from "@/core/lib/retry";
-import { wait } from "@/core/lib/wait";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { toast } from "@/core/notify/notifStore";
 import { fetchOrder } from "@/core/orders/orderService";
-import { getDesktopShell } from "@/core/platform/desktopShell";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
+import { withoutOtherWindows } from "@/kitchen/table/withoutOtherWindows";
 import { ordersNow } from "@/kitchen/tickets/cooksOfOrder";
+import { isChangeTicket } from "@/printing/model/kitchenOrder";
 import { tableStore } from "@/tables/store/tableStore";
-import { claimPrint, kitchenPrintClaims, releasePrint, sendDone } from "./kitchenPrintClaims";
+import {
+  claimPrint,
+  keepPrint,
+  kitchenPrintClaims,
+  markKitchenPrintDone,
+  readDonePending,
+  releasePrint,
+  tellDonePending,
+  watchDonePending,
+} from "./kitchenPrintClaims";
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
 import {
-  addDonePending,
-  bumpKitchenRetry,
-  forgetKitchenToken,
-  isAfterOthers,
+  findKitchenRetry,
+  type HandedCopy,
+  inHand,
+  isAnybodys,
   type KitchenRetryEntry,
-  noteKitchenPrint,
-  readDonePending,
+  noteFailure,
+  notePrinting,
   readKitchenRetryQueue,
-  removeDonePending,
   removeKitchenRetry,
+  retryKitchenPrintNow,
   retryKitchenPrintsOf,
   takeDueKitchenRetries,
   waitingBefore,
   watchKitchenRetryQueue,
 } from "./kitchenRetryQueue";
-import { printingHere, printNoted, whilePrinting, zonesOfTicket } from "./printProgress";
-import { askToCheckTicket, giveUpTicket } from "./ticketsToCheck";
+import { giveUpTicket } from "./ticketsToCheck";
 
-const DONE_ATTEMPTS = 3;
-const DONE_DELAY_MS = 1000;
-const TICK_MS = 10_000;
-const LOOK_MS = 200;
-
-/** Tells the server that the ticket is out; when it does not hear, it is told later. */
-export async function markKitchenPrintDone(orderId: string): Promise<void> {
-  // Written to the device first: if the till is switched off now, the server would let another till print the order
-  // again.
-  addDonePending(orderId);
-
-  const tell = async () => {
-    if (!(await sendDone(orderId))) throw new Error("The server was not told");
-  };
-
-  try {
-    await retry(tell, { attempts: DONE_ATTEMPTS, delayMs: () => DONE_DELAY_MS });
-    removeDonePending(orderId);
-  } catch {
-    startRetryTick();
-  }
-}
+/** Of two windows of the till, each would print the copies that are missing: one at a time tries tickets again. */
+const RETRIES = "kitchen_retries";
 
 const delayedText = (label: string) =>
   tr("Imprimante injoignable pour la commande {{p0}} : le bon sortira automatiquement dès qu'elle répondra.", {
@@ -60,82 +47,172 @@ const delayedText = (label: string) =>
 
 export const sayDelayed = (label: string) => toast(delayedText(label), "error");
 
-/** Prints what is left of a ticket; the answer says whether all of it is out. */
-async function printRest(entry: KitchenRetryEntry, printer: KitchenPrinter, printed: Set<string>): Promise<boolean> {
-  const { orderId, label, sending, sendingPaper } = entry;
-  for (const key of entry.printedRoutes) printed.add(key);
-  // Still waiting for paper, or out: a printer program that knows its tickets again can say so.
-  const left =
-    sending && sendingPaper && getDesktopShell()?.printer?.remembersPrints
-      ? { copy: sending, ...sendingPaper }
-      : undefined;
+/** The tickets that this page is printing, each with the end of that. */
+const printing = new Map<string, Promise<unknown>>();
 
-  if (sending && !left) {
-    printed.add(sending);
-    const paper = printer.paperOf?.(entry.order, sending, zonesOfTicket(orderId));
-    askToCheckTicket(sending.split("|")[0] ?? "", label, orderId, paper && [paper]);
-  }
+// Another window, or the page that comes next, goes on from what is noted.
+globalThis.addEventListener?.("pagehide", () => [...printing.keys()].forEach(retryKitchenPrintNow));
+
+/** The server's permission, which a page of this till has at the moment. */
+function tokenOf(orderId: string): string | undefined {
+  const entry = findKitchenRetry(orderId);
+  return entry && inHand(entry).token;
+}
+
+const STILL_AT_IT_MS = 25_000;
+
+/**
+ * Behind the tickets that wait for paper, a ticket may take minutes. Without a word, others would print it meanwhile.
+ */
+function sayStillAtIt(orderId: string): void {
+  notePrinting(orderId);
+  const token = tokenOf(orderId);
+  if (token) void keepPrint(orderId, token);
+}
+
+/** Until the work has ended, no other page and no other till touches the ticket. */
+async function whilePrinting<T>(orderId: string, work: () => Promise<T>): Promise<T> {
+  notePrinting(orderId);
+  const pulse = setInterval(() => sayStillAtIt(orderId), STILL_AT_IT_MS);
+  const end = Promise.resolve().then(work);
+  printing.set(
+    orderId,
+    end.catch(() => undefined),
+  );
 
   try {
-    await printNoted(orderId, entry.order, printer, printed, left);
-    return true;
-  } catch (error) {
-    reportError("externalOrderPrinting:retryPrint", error);
-
-    if (entry.isFirstTry) {
-      noteKitchenPrint(orderId, { isFirstTry: false });
-      sayDelayed(label);
-    }
-
-    return false;
+    return await end;
+  } finally {
+    clearInterval(pulse);
+    printing.delete(orderId);
   }
 }
 
-function finishRetry({ orderId, label, isFirstTry }: KitchenRetryEntry) {
+/** The zones by which what is out of a ticket, or may be, was told apart. */
+const zonesOf = (entry: KitchenRetryEntry) =>
+  entry.printedRoutes.length > 0 || inHand(entry).copy ? entry.zones : undefined;
+
+/** Prints the copies that are missing, and notes each in the queue before and after. Fails while some still are. */
+async function printCopies(orderId: string, printer: KitchenPrinter): Promise<void> {
+  const entry = findKitchenRetry(orderId);
+  // Somebody has taken note of it, or all of it was cancelled.
+  if (!entry || entry.order.items.length === 0) return;
+  const { order, printedRoutes } = entry;
+  const printed = new Set(printedRoutes);
+  const former = zonesOf(entry);
+  const zones = former ?? printer.zonesOfToday?.();
+  const earlier = isChangeTicket(order) ? waitingBefore(entry).filter(({ owned }) => owned) : [];
+  const busy = earlier.flatMap(
+    (other) => printer.printersMissing?.(other.order, other.printedRoutes, zonesOf(other)) ?? [],
+  );
+
+  const note = (copy?: HandedCopy) => notePrinting(orderId, { copy }, { printedRoutes: [...printed], zones });
+
+  try {
+    await printer.printKitchenTickets(order, undefined, printed, {
+      onSend: note,
+      handed: inHand(entry).copy,
+      zones: former,
+      busy,
+    });
+  } finally {
+    note();
+  }
+}
+
+/** How often a print is tried before the queue goes on with it. */
+export type FirstTries = (print: () => Promise<void>) => Promise<unknown>;
+
+/**
+ * Prints what is missing of a ticket that stands in the queue. It leaves the queue once all of it is out; else it stays
+ * there as late, and this fails with the last error.
+ */
+async function printTicket(
+  orderId: string,
+  printer: KitchenPrinter,
+  tries: FirstTries = (print) => print(),
+): Promise<void> {
+  try {
+    await tries(() => printCopies(orderId, printer));
+  } catch (error) {
+    const token = tokenOf(orderId);
+    const isSomeOut = Boolean(findKitchenRetry(orderId)?.printedRoutes.length);
+    // Another till would print all of it, or before what this one still has to print of the same order.
+    const isOurs = !token || isSomeOut || waitingBefore({ orderId }).length > 0;
+    noteFailure(orderId, isOurs);
+
+    if (token && isOurs) await markKitchenPrintDone(orderId);
+    else if (token) {
+      kitchenPrintClaims.forget(orderId);
+      await releasePrint(orderId, token);
+    }
+
+    throw error;
+  }
+
+  if (!tokenOf(orderId)) return removeKitchenRetry(orderId);
+  kitchenPrintClaims.claim(orderId);
+  const told = markKitchenPrintDone(orderId);
   removeKitchenRetry(orderId);
-  if (!isFirstTry)
-    toast(tr("Bon cuisine de la commande {{p0}} imprimé (imprimante de nouveau joignable).", { p0: label }), "success");
+  await told;
 }
 
-/** The missing copies of a ticket that no other till prints. */
-export async function retryOwnedKitchenTicket(entry: KitchenRetryEntry): Promise<void> {
+/** The first try of a ticket that has just been put into the queue. */
+export const printKeptTicket = (
+  orderId: string,
+  printer: KitchenPrinter,
+  tries: FirstTries = printer.retryPrint,
+): Promise<void> =>
+  whilePrinting(orderId, async () => {
+    const entry = findKitchenRetry(orderId);
+    if (entry && isChangeTicket(entry.order)) await printWhatWaitsBefore(orderId);
+    await printTicket(orderId, printer, tries);
+  });
+
+/** The missing copies of a ticket that this till has the right to print. */
+export async function retryOwnedKitchenTicket({ orderId, label, state }: KitchenRetryEntry): Promise<void> {
   const printer = await getKitchenPrinter();
-  const printed = new Set<string>();
-  if (printer && (await printRest(entry, printer, printed))) finishRetry(entry);
-  else bumpKitchenRetry(entry.orderId, printed);
+  if (!printer) return noteFailure(orderId, true);
+  const isKnownToBeLate = state.step !== "first try";
+
+  try {
+    await printTicket(orderId, printer);
+    if (isKnownToBeLate)
+      toast(
+        tr("Bon cuisine de la commande {{p0}} imprimé (imprimante de nouveau joignable).", { p0: label }),
+        "success",
+      );
+  } catch (error) {
+    reportError("externalOrderPrinting:retryPrint", error);
+    if (!isKnownToBeLate) sayDelayed(label);
+  }
 }
 
-/** Once only: a plain server may take it from the till that has the ticket by then. */
-async function giveBack(orderId: string, token: string): Promise<void> {
-  await releasePrint(orderId, token);
-  forgetKitchenToken(orderId);
-}
-
-async function retryUnclaimed(entry: KitchenRetryEntry): Promise<void> {
+/** Asks the server for a ticket that any till may print. */
+async function claimAgain(entry: KitchenRetryEntry): Promise<boolean> {
   const { orderId } = entry;
-  const printer = await getKitchenPrinter();
-  if (!printer) return bumpKitchenRetry(orderId);
-  // The page that had the permission was closed before it could give it back.
-  if (entry.token) await giveBack(orderId, entry.token);
+  const { token } = inHand(entry);
+
+  if (!(await getKitchenPrinter())) {
+    noteFailure(orderId, false);
+    return false;
+  }
+
+  // The page that had the permission was closed before it could give it back. Once only: a plain server may take it
+  // from the till that has the ticket by then.
+  if (token) {
+    await releasePrint(orderId, token);
+    notePrinting(orderId, { token: undefined });
+  }
+
   const claim = await claimPrint(orderId).catch((error: unknown) =>
     reportError("externalOrderPrinting:retryClaim", error),
   );
 
-  if (!claim?.token) return claim?.alreadyPrinted ? removeKitchenRetry(orderId) : bumpKitchenRetry(orderId);
-  noteKitchenPrint(orderId, { token: claim.token });
-  const printed = new Set<string>();
-
-  if (await printRest(entry, printer, printed)) {
-    kitchenPrintClaims.claim(orderId);
-    // Before the entry goes: a till switched off in between would print the ticket anew.
-    addDonePending(orderId);
-    finishRetry(entry);
-    return markKitchenPrintDone(orderId);
-  }
-
-  const isOurs = printed.size > 0 || isAfterOthers(orderId);
-  bumpKitchenRetry(orderId, printed, isOurs);
-  return isOurs ? markKitchenPrintDone(orderId) : giveBack(orderId, claim.token);
+  if (claim?.token) notePrinting(orderId, { token: claim.token });
+  else if (claim?.alreadyPrinted) removeKitchenRetry(orderId);
+  else noteFailure(orderId, false);
+  return claim?.token !== undefined;
 }
 
 /** Its last dish may be at another table already: until that is answered, nobody knows in which order. */
@@ -155,61 +232,61 @@ async function areGone(orderIds: readonly string[]): Promise<boolean> {
 }
 
 /** Nobody cooks what was cancelled meanwhile. A ticket that says so itself has to come out. */
-async function isCancelled({ order: { id, kitchenCancellation } }: KitchenRetryEntry): Promise<boolean> {
-  const orderIds = ordersNow(id);
-  if (kitchenCancellation || !(await areGone(orderIds))) return false;
+async function isCancelled({ order }: KitchenRetryEntry): Promise<boolean> {
+  const orderIds = ordersNow(order.id);
+  if (isChangeTicket(order) || !(await areGone(orderIds))) return false;
   // While the server was asked, a dish may have come to another table.
-  return ordersNow(id).length === orderIds.length;
+  return ordersNow(order.id).length === orderIds.length;
 }
 
 async function retryTicket(entry: KitchenRetryEntry): Promise<void> {
-  const isStarted = entry.printedRoutes.length > 0 || entry.sending !== undefined;
+  const { orderId, owned } = entry;
   if (await isCancelled(entry)) return (await import("./cancelledTickets")).dropCancelledTicket(entry);
-  if (!entry.owned && !isStarted) return retryUnclaimed(entry);
 
-  if (entry.isDoubted) {
-    removeKitchenRetry(entry.orderId);
-    return giveUpTicket(entry);
+  if (isAnybodys(entry)) {
+    if (!(await claimAgain(entry))) return;
+  } else if (!owned) {
+    // Its page was closed between two copies: another till would print all of them.
+    notePrinting(orderId, { token: undefined });
+    await markKitchenPrintDone(orderId);
   }
 
-  // Its page was closed between two copies: another till would print all of them.
-  if (!entry.owned) await markKitchenPrintDone(entry.orderId);
   await retryOwnedKitchenTicket(entry);
 }
 
 /** Somebody may have taken note of the ticket, or it may have come out, while those before it were tried. */
 async function retryIfWaiting({ orderId }: KitchenRetryEntry): Promise<void> {
-  const entry = readKitchenRetryQueue().find((other) => other.orderId === orderId);
-  if (entry && !printingHere(orderId)) await whilePrinting(orderId, () => retryTicket(entry));
+  const entry = findKitchenRetry(orderId);
+  if (!entry || printing.has(orderId)) return;
+
+  if (entry.state.step === "doubted") {
+    removeKitchenRetry(orderId);
+    giveUpTicket(entry);
+  } else await whilePrinting(orderId, () => retryTicket(entry));
 }
 
-/** Before a change is printed: what it changes has to be out by then. */
-export async function printWhatWaitsBefore(orderId: string): Promise<void> {
-  const earlier = readKitchenRetryQueue()
-    .filter((entry) => entry.orderId === orderId)
-    .flatMap((entry) => waitingBefore(entry));
+/** Before a change is printed: what it changes should be out by then. Another window may be at that. */
+async function printWhatWaitsBefore(orderId: string): Promise<void> {
+  const earlier = waitingBefore({ orderId });
+  if (earlier.length === 0) return;
 
-  const printAll = async () => {
-    for (const entry of earlier) await (printingHere(entry.orderId) ?? retryIfWaiting(entry));
-  };
-
-  // Another window may be at them: a cook who reads the change first would make what was cancelled.
-  while (earlier.length > 0 && !(await withWindowLock("kitchen_retries", printAll)).done) await wait(LOOK_MS);
+  await withoutOtherWindows(RETRIES, async () => {
+    for (const entry of earlier) await (printing.get(entry.orderId) ?? retryIfWaiting(entry));
+  });
 }
 
 /** Prints one of this till's tickets now, because somebody asks for it. Fails while its printer does not answer. */
 export async function printWaitingTicket(entry: KitchenRetryEntry): Promise<void> {
-  await withWindowLock("kitchen_retries", () => retryIfWaiting(entry));
-  if (readKitchenRetryQueue().some(({ orderId }) => orderId === entry.orderId))
-    throw new Error(delayedText(entry.label));
+  await withWindowLock(RETRIES, () => retryIfWaiting(entry));
+  if (findKitchenRetry(entry.orderId)) throw new Error(delayedText(entry.label));
 }
 
 let isProcessing = false;
 
 async function processOnce(now: number): Promise<void> {
-  for (const orderId of readDonePending()) if (await sendDone(orderId)) removeDonePending(orderId);
+  await tellDonePending();
   const { expired, due } = takeDueKitchenRetries(now, authStore.getState().user?.restaurantId);
-  for (const entry of expired) giveUpTicket(entry);
+  expired.forEach(giveUpTicket);
   for (const entry of due) await retryIfWaiting(entry);
 }
 
@@ -219,13 +296,12 @@ export async function processKitchenRetryQueue(now = Date.now()): Promise<void> 
   isProcessing = true;
 
   try {
-    // Two windows of the till would each print the copies that are missing.
-    await withWindowLock("kitchen_retries", () => processOnce(now));
+    await withWindowLock(RETRIES, () => processOnce(now));
   } finally {
     isProcessing = false;
   }
 
-  if (!hasWork()) stopRetryTick();
+  tickWhileNeeded();
 }
 
 const processQueue = () =>
@@ -240,26 +316,19 @@ export function hearOfChangedOrder(orderId: string): void {
     if (retryKitchenPrintsOf(orderId)) processQueue();
   };
 
-  if (readKitchenRetryQueue().length > 0) void withWindowLock("kitchen_retries", retryNow);
+  if (readKitchenRetryQueue().length > 0) void withWindowLock(RETRIES, retryNow);
 }
 
-const hasWork = () => readKitchenRetryQueue().length > 0 || readDonePending().length > 0;
-
+const TICK_MS = 10_000;
 let tick: ReturnType<typeof setInterval> | undefined;
 
-function startRetryTick() {
-  tick ??= setInterval(processQueue, TICK_MS);
-}
-
-function stopRetryTick() {
-  clearInterval(tick);
-  tick = undefined;
-}
-
 /** The queue holds tickets from before a restart, those of this page and those that another window left behind. */
-const startWhenNeeded = () => {
-  if (hasWork()) startRetryTick();
-};
+function tickWhileNeeded(): void {
+  const isNeeded = readKitchenRetryQueue().length > 0 || readDonePending().length > 0;
+  if (!isNeeded) clearInterval(tick);
+  tick = isNeeded ? (tick ?? setInterval(processQueue, TICK_MS)) : undefined;
+}
 
-startWhenNeeded();
-watchKitchenRetryQueue(startWhenNeeded);
+tickWhileNeeded();
+watchKitchenRetryQueue(tickWhileNeeded);
+watchDonePending(tickWhileNeeded);

@@ -1,19 +1,50 @@
 import { reportError } from "@/core/errors/reportError";
-import { asList, asText, isRecord } from "@/core/lib/json";
-import { keptKey, storage } from "@/core/lib/storage";
+import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { timeLeft } from "@/core/lib/wait";
+import { authStore } from "@/core/session/authStore";
 import { isSameRestaurant } from "@/core/session/restaurantSession";
 import { numberSince, ordersOfTicket } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 
-/** A copy on its way to a printer. */
+/** A copy that a printer was given, and that it has not answered for: it may be out. */
 export interface HandedCopy {
+  /** The copy's key. */
+  copy: string;
   printerPath: string;
   /** Its number at the shell, which prints none twice. */
   number: string;
   handedOverAt: number;
 }
+
+/** What a page has in hand while it prints a ticket. When it is closed, the next one goes on from there. */
+interface InHand {
+  /** The server's permission, for a ticket that any till may print. */
+  token?: string | undefined;
+  copy?: HandedCopy | undefined;
+}
+
+/** How far a ticket is. It leaves the queue once it is out, or once a person has to see to it (`ticketsToCheck`). */
+export type TicketState =
+  /** A page prints it for the first time. Nobody has been told that it is late. */
+  | ({ step: "first try" } & InHand)
+  /** It did not come out whole, and waits for its next try. */
+  | { step: "late" }
+  | ({ step: "next try" } & InHand)
+  /** The device had lost it, and its copy may be a moment old: it may be out. The next pass leaves it to a person. */
+  | { step: "doubted" };
+
+/** What each step allows. */
+const TICKET_ACTS = {
+  /** The staff sees that it is missing, and what changes its order comes out after it. */
+  beMissed: ["late", "next try", "doubted"],
+  /** Its order was changed: it is tried at once. */
+  hurry: ["late"],
+  /** Dishes that are cancelled meanwhile leave it. */
+  loseDishes: ["first try", "late"],
+  /** Whoever asks for the order's ticket gets what is missing of this one. */
+  beAskedFor: ["first try", "late", "next try"],
+} satisfies Record<string, ReadonlyArray<TicketState["step"]>>;
 
 /** A ticket that is being printed, or did not come out whole. It outlives a restart of the till. */
 export interface KitchenRetryEntry {
@@ -24,95 +55,108 @@ export interface KitchenRetryEntry {
   /** The order as it is to be printed. */
   order: KitchenOrder;
   /** The restaurant whose staff is told of it. */
-  restaurantId?: string | undefined;
+  restaurantId: string | undefined;
+  state: TicketState;
+  /** Only this till prints it. Any other ticket is printed by the till that the server chooses. */
+  owned: boolean;
   /** The keys of the copies that are out. */
   printedRoutes: string[];
   /** The zones by which those copies were told apart: somebody may change them while the others wait. */
   zones?: KitchenZones | undefined;
-  /** Only this till prints it. Any other ticket is printed by the till that the server chooses. */
-  owned?: boolean;
-  /** The first try is still running. When it does not end, the page that started it was closed. */
-  isFirstTry?: boolean;
-  /** The server's permission to print, while a page of this till has claimed it. */
-  token?: string;
-  /** The copy that was sent to the printer without an answer so far: it may have been printed. */
-  sending?: string | undefined;
-  /** By which the printer's program knows that copy again. */
-  sendingPaper?: HandedCopy | undefined;
-  /** The device had lost it, and its copy may be a moment old: copies that it does not know of may be out. */
-  isDoubted?: boolean;
   firstFailedAt: number;
+  /** How often it was tried again. */
   attempts: number;
+  /** No page begins with it before. */
   nextAttemptAt: number;
 }
 
-const DONE_KEY = keptKey("caisse_kitchen_done_pending");
-const MAX_DONE = 200;
+export const allows = (act: keyof typeof TICKET_ACTS, { state }: KitchenRetryEntry): boolean =>
+  (TICKET_ACTS[act] as ReadonlyArray<TicketState["step"]>).includes(state.step);
+
+export const inHand = ({ state }: KitchenRetryEntry): InHand =>
+  state.step === "first try" || state.step === "next try" ? state : {};
+
+/** Whether another till may print it: nothing of it is out here, nor may be. */
+export const isAnybodys = (entry: KitchenRetryEntry): boolean =>
+  !entry.owned && entry.printedRoutes.length === 0 && !inHand(entry).copy;
+
 const LONGEST_DELAY_MS = 120_000;
 const RETRY_DELAYS_MS: readonly number[] = [20_000, 30_000, 60_000, LONGEST_DELAY_MS];
 const EXPIRY_MS = 45 * 60_000;
-
-const nextAttempt = (attempts: number, now: number) =>
-  now + (RETRY_DELAYS_MS[Math.min(attempts, RETRY_DELAYS_MS.length - 1)] ?? 0);
-
-const reportFull = (context: string) =>
-  reportError(`externalOrderPrinting:${context}`, new Error("The device's storage refused the list"));
+/** Longer than a printer takes to answer for one copy. */
+const SILENCE_MS = 60_000;
 
 const isEntry = (value: unknown): value is KitchenRetryEntry =>
   isRecord(value) &&
   typeof value.orderId === "string" &&
+  isRecord(value.state) &&
   isRecord(value.order) &&
   Array.isArray(value.order.items) &&
   Array.isArray(value.printedRoutes);
 const queue = storedRecords("caisse_kitchen_retry_queue", isEntry, ({ orderId }) => orderId, {
-  doubted: (entry) => ({ ...entry, isDoubted: true, isFirstTry: false }),
+  // Of a ticket that any till may print, the server knows whether it is out.
+  doubted: (entry): KitchenRetryEntry => (isAnybodys(entry) ? entry : { ...entry, state: { step: "doubted" } }),
 });
 
-/** On paper an outage's sale keeps the number that the customer was given. */
+/** In the order in which they come out. On paper an outage's sale keeps the number that the customer was given. */
 export const readKitchenRetryQueue = (): KitchenRetryEntry[] =>
   queue.read().map((entry) => ({ ...entry, label: numberSince(entry.orderId) ?? entry.label }));
+
 export const watchKitchenRetryQueue = queue.watch;
+export const removeKitchenRetry = queue.drop;
 
-export function writeQueue(entries: readonly KitchenRetryEntry[]): void {
-  if (!queue.write(entries)) reportFull("retryQueue");
-}
+export const findKitchenRetry = (orderId: string): KitchenRetryEntry | undefined =>
+  readKitchenRetryQueue().find((entry) => entry.orderId === orderId);
 
-export const removeKitchenRetry = (orderId: string): void =>
-  writeQueue(queue.read().filter((entry) => entry.orderId !== orderId));
+const reportFull = () =>
+  reportError("externalOrderPrinting:retryQueue", new Error("The device's storage refused the list"));
 
-export type NewKitchenRetry = Omit<
-  KitchenRetryEntry,
-  "firstFailedAt" | "attempts" | "nextAttemptAt" | "sending" | "sendingPaper"
->;
-
-/** Puts a ticket at the end of the queue. One that waited already goes on with its own age. */
-export function addKitchenRetry(entry: NewKitchenRetry, now = Date.now()): void {
-  const entries = queue.read();
-  const { firstFailedAt = now, attempts = 0, zones } = entries.find(({ orderId }) => orderId === entry.orderId) ?? {};
-  writeQueue([
-    ...entries.filter(({ orderId }) => orderId !== entry.orderId),
-    { zones, ...entry, firstFailedAt, attempts, nextAttemptAt: nextAttempt(attempts, now) },
-  ]);
+/** Each ticket becomes what this gives for it; one for which it gives nothing leaves the queue. */
+export function changeKitchenRetries(update: (entry: KitchenRetryEntry) => KitchenRetryEntry | undefined): void {
+  if (!queue.write(queue.read().flatMap((entry) => update(entry) ?? []))) reportFull();
 }
 
 const change = (orderId: string, update: (entry: KitchenRetryEntry) => KitchenRetryEntry) =>
-  writeQueue(queue.read().map((entry) => (entry.orderId === orderId ? update(entry) : entry)));
+  changeKitchenRetries((entry) => (entry.orderId === orderId ? update(entry) : entry));
 
-/** Longer than a printer takes to answer for one copy. */
-const SILENCE_MS = 60_000;
+/** A ticket before its first try. Without the server's permission it is this till's own. */
+export const newTicket = (order: KitchenOrder, label: string, token?: string): KitchenRetryEntry => ({
+  orderId: order.id,
+  label,
+  order,
+  restaurantId: authStore.getState().user?.restaurantId,
+  state: { step: "first try", token },
+  owned: !token,
+  printedRoutes: [],
+  firstFailedAt: Date.now(),
+  attempts: 0,
+  nextAttemptAt: Date.now() + SILENCE_MS,
+});
 
-/**
- * Notes how far the printing is. After a minute without a note the page that printed was closed: another one goes on.
- */
-export const noteKitchenPrint = (
+/** Writes a ticket down before anything is tried: a page that closes from here on leaves it to the next one. */
+export function keepTicket(ticket: KitchenRetryEntry): void {
+  if (!queue.put(ticket)) reportFull();
+}
+
+/** A page is at it, with this in hand. After a minute without a note that page was closed: another one goes on. */
+export const notePrinting = (
   orderId: string,
-  progress: Partial<
-    Pick<KitchenRetryEntry, "order" | "printedRoutes" | "zones" | "token" | "sending" | "sendingPaper" | "isFirstTry">
-  >,
-  now = Date.now(),
-): void => change(orderId, (entry) => ({ ...entry, ...progress, nextAttemptAt: now + SILENCE_MS }));
+  held: InHand = {},
+  progress: Partial<Pick<KitchenRetryEntry, "order" | "printedRoutes" | "zones">> = {},
+): void =>
+  change(orderId, (entry) => {
+    const step = entry.state.step === "first try" ? "first try" : "next try";
+    const state = { ...inHand(entry), ...held, step } as const;
+    return { ...entry, ...progress, state, nextAttemptAt: Date.now() + SILENCE_MS };
+  });
 
-export const forgetKitchenToken = (orderId: string): void => change(orderId, ({ token: _token, ...entry }) => entry);
+/** A try did not bring all of it out. `owned`: from now on no other till may print it. */
+export const noteFailure = (orderId: string, owned: boolean, now = Date.now()): void =>
+  change(orderId, (entry) => {
+    const attempts = entry.state.step === "first try" ? 0 : entry.attempts + 1;
+    const delay = RETRY_DELAYS_MS[Math.min(attempts, RETRY_DELAYS_MS.length - 1)] ?? 0;
+    return { ...entry, state: { step: "late" }, owned, attempts, nextAttemptAt: now + delay };
+  });
 
 /**
  * Lets the next pass try the ticket at once, because the page that was printing it closes or somebody has repaired the
@@ -127,35 +171,14 @@ export const retryKitchenPrintNow = (orderId: string): void =>
  */
 export function retryKitchenPrintsOf(changedId: string): boolean {
   // Some servers may change an outside order when a till asks to print it: that must not lead to the next try.
-  const isChange = ({ owned, attempts }: KitchenRetryEntry) => owned === true || attempts > 0;
-  const isWaiting = ({ isFirstTry, sending }: KitchenRetryEntry) => !isFirstTry && !sending;
+  const isChange = ({ owned, attempts }: KitchenRetryEntry) => owned || attempts > 0;
   const waiting = queue
     .read()
-    .filter((entry) => isWaiting(entry) && isChange(entry) && ordersOfTicket(entry.order).includes(changedId));
+    .filter((entry) => allows("hurry", entry) && isChange(entry) && ordersOfTicket(entry.order).includes(changedId));
 
   // Where the printer still does not answer, they are tried on at the same pace as the change.
   for (const { orderId } of waiting) change(orderId, (entry) => ({ ...entry, attempts: -1, nextAttemptAt: 0 }));
   return waiting.length > 0;
-}
-
-/** Notes another failed try, with the copies that came out of it. */
-export function bumpKitchenRetry(
-  orderId: string,
-  printed: Iterable<string> = [],
-  owned?: boolean,
-  now = Date.now(),
-): void {
-  change(orderId, (entry) => {
-    const attempts = entry.attempts + 1;
-
-    return {
-      ...entry,
-      printedRoutes: [...new Set([...entry.printedRoutes, ...printed])],
-      attempts,
-      nextAttemptAt: nextAttempt(attempts, now),
-      ...(owned ? { owned } : {}),
-    };
-  });
 }
 
 /**
@@ -163,66 +186,51 @@ export function bumpKitchenRetry(
  * still those of the last.
  */
 export const isTicketOfRestaurant = (
-  { restaurantId }: { restaurantId?: string | undefined },
+  { restaurantId }: Pick<KitchenRetryEntry, "restaurantId">,
   current: string | null | undefined,
 ): boolean => !restaurantId || isSameRestaurant(restaurantId, current ?? null);
+
+/** The late tickets of an order, or of the table that its messages name. */
+const lateOf = (entries: readonly KitchenRetryEntry[], label: string, orderIds: readonly string[]) =>
+  entries.filter(
+    (entry) =>
+      allows("beMissed", entry) &&
+      (entry.label === label || ordersOfTicket(entry.order).some((id) => orderIds.includes(id))),
+  );
+
+export const lateTicketsOf = (label: string, orderIds: readonly string[]): KitchenRetryEntry[] =>
+  lateOf(readKitchenRetryQueue(), label, orderIds);
 
 /**
  * The tickets of the same order or table that wait since before this one. They come out first: a cook who reads that a
  * dish is cancelled, and then its first ticket, makes it all the same. Its guests may have changed tables in between.
  */
-export function waitingBefore(ticket: KitchenRetryEntry, entries = readKitchenRetryQueue()): KitchenRetryEntry[] {
-  const orderIds = ordersOfTicket(ticket.order);
-  const isOfSamePlace = (entry: KitchenRetryEntry) =>
-    entry.restaurantId === ticket.restaurantId &&
-    (entry.label === ticket.label || ordersOfTicket(entry.order).some((id) => orderIds.includes(id)));
-  const isEarlier = ({ firstFailedAt, isFirstTry }: KitchenRetryEntry) =>
-    firstFailedAt <= ticket.firstFailedAt && !isFirstTry;
-
-  return entries.filter((entry) => entry.orderId !== ticket.orderId && isOfSamePlace(entry) && isEarlier(entry));
+export function waitingBefore({ orderId }: Pick<KitchenRetryEntry, "orderId">): KitchenRetryEntry[] {
+  const entries = readKitchenRetryQueue();
+  const index = entries.findIndex((entry) => entry.orderId === orderId);
+  const ticket = entries[index];
+  if (!ticket) return [];
+  const { label, order, restaurantId } = ticket;
+  const earlier = entries.slice(0, index).filter((entry) => entry.restaurantId === restaurantId);
+  return lateOf(earlier, label, ordersOfTicket(order));
 }
 
-/** Whether another till could print it before what this one still has to print of the same order. */
-export const isAfterOthers = (orderId: string): boolean =>
-  readKitchenRetryQueue().some((entry) => entry.orderId === orderId && waitingBefore(entry).length > 0);
-
 /**
- * Takes out the restaurant's tickets that nobody waits for any more, and says which ones may be tried now, the oldest
- * first.
+ * Takes out the restaurant's tickets that nobody waits for any more, and says which ones may be tried now, and those
+ * that come before them.
  */
 export function takeDueKitchenRetries(
   now: number,
   restaurantId: string | undefined,
 ): { expired: KitchenRetryEntry[]; due: KitchenRetryEntry[] } {
-  const entries = readKitchenRetryQueue();
-  const isExpired = (entry: KitchenRetryEntry) =>
-    now - entry.firstFailedAt > EXPIRY_MS && isTicketOfRestaurant(entry, restaurantId);
+  const entries = readKitchenRetryQueue().filter((entry) => isTicketOfRestaurant(entry, restaurantId));
+  const isExpired = ({ firstFailedAt }: KitchenRetryEntry) => now - firstFailedAt > EXPIRY_MS;
   const expired = entries.filter(isExpired);
-  const left = entries.filter((entry) => !isExpired(entry));
-  if (expired.length > 0) writeQueue(left);
-  const due = new Set(
-    left
-      .filter(({ nextAttemptAt }) => timeLeft(nextAttemptAt, LONGEST_DELAY_MS, now) === 0)
-      .flatMap((entry) => [entry, ...waitingBefore(entry, left)]),
-  );
+  for (const { orderId } of expired) removeKitchenRetry(orderId);
+  const waiting = entries.filter((entry) => !isExpired(entry));
+  const due = waiting
+    .filter(({ nextAttemptAt }) => timeLeft(nextAttemptAt, LONGEST_DELAY_MS, now) === 0)
+    .flatMap((entry) => [...waitingBefore(entry), entry].map(({ orderId }) => orderId));
 
-  return {
-    expired,
-    due: [...due]
-      .filter((entry) => isTicketOfRestaurant(entry, restaurantId))
-      .sort((a, b) => a.firstFailedAt - b.firstFailedAt),
-  };
+  return { expired, due: waiting.filter(({ orderId }) => due.includes(orderId)) };
 }
-
-/** Orders whose ticket is out, which the server has not heard yet. */
-export const readDonePending = (): string[] => asList(storage.getJson(DONE_KEY)).flatMap((id) => asText(id) ?? []);
-
-function writeDonePending(ids: readonly string[]) {
-  if (ids.length === 0) storage.remove(DONE_KEY);
-  else if (!storage.setJson(DONE_KEY, [...new Set(ids)].slice(-MAX_DONE))) reportFull("donePending");
-}
-
-export const addDonePending = (orderId: string): void => writeDonePending([...readDonePending(), orderId]);
-
-export const removeDonePending = (orderId: string): void =>
-  writeDonePending(readDonePending().filter((id) => id !== orderId));

@@ -3,7 +3,7 @@ import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDif
 import { authStore } from "@/core/session/authStore";
 import { ordersOfTicket } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { isTicketOfRestaurant, type KitchenRetryEntry, readKitchenRetryQueue } from "./kitchenRetryQueue";
+import { allows, isTicketOfRestaurant, type KitchenRetryEntry, readKitchenRetryQueue } from "./kitchenRetryQueue";
 import { readTicketsToCheck, type TicketToCheck } from "./ticketsToCheck";
 
 /** Guests order several times, and nobody cooks what was ordered longer ago. */
@@ -42,36 +42,31 @@ export interface Missing {
 /** The papers of an order that did not come out, or may not have. */
 export function missingOf(order: KitchenOrder): Missing {
   const restaurantId = authStore.getState().user?.restaurantId;
+  const isHere = (entry: Pick<KitchenRetryEntry, "restaurantId">) => isTicketOfRestaurant(entry, restaurantId);
 
   /** What the kitchen still needs of a paper; nothing of another order's. */
-  const neededOf = (paper: KitchenOrder): KitchenOrder[] => {
-    const orderIds = ordersOfTicket(paper);
+  const neededOf = <Paper extends { order: KitchenOrder }>(paper: Paper): Paper[] => {
+    const orderIds = ordersOfTicket(paper.order);
     const isOwn = orderIds.includes(order.id);
-    if (!isOwn && !isOfSameGuests(paper, order)) return [];
-    const needed = isOwn && orderIds.length === 1 ? stillWanted(paper, order) : paper;
-    return needed.items.length > 0 ? [needed] : [];
+    if (!isOwn && !isOfSameGuests(paper.order, order)) return [];
+    const needed = isOwn && orderIds.length === 1 ? stillWanted(paper.order, order) : paper.order;
+    return needed.items.length > 0 ? [{ ...paper, order: needed }] : [];
   };
 
   // Another till may have the first ticket of an order from outside: it is printed anew, for whoever asks.
-  const isForThisTill = ({ owned, isDoubted, order: paper }: KitchenRetryEntry) =>
-    !isDoubted && Boolean(owned || paper.kitchenModification || paper.kitchenCancellation);
+  const isForThisTill = (entry: KitchenRetryEntry) =>
+    allows("beAskedFor", entry) && (entry.owned || entry.orderId !== order.id);
 
   return {
     waiting: readKitchenRetryQueue().filter(
-      (entry) => isTicketOfRestaurant(entry, restaurantId) && isForThisTill(entry) && neededOf(entry.order).length > 0,
+      (entry) => isHere(entry) && isForThisTill(entry) && neededOf(entry).length > 0,
     ),
     toCheck: readTicketsToCheck()
-      .filter((entry) => isTicketOfRestaurant(entry, restaurantId))
+      .filter(isHere)
       .flatMap((entry): TicketToCheck[] => {
-        const { ticket, papers = [] } = entry;
-        if (ticket)
-          return neededOf(ticket.order).map((part) => ({
-            ...entry,
-            ticket: { ...ticket, order: part },
-          }));
-        const needed = papers.flatMap((paper) => neededOf(paper.order).map((part) => ({ ...paper, order: part })));
-
-        return needed.length > 0 ? [{ ...entry, papers: needed }] : [];
+        if ("ticket" in entry) return neededOf(entry.ticket).map((ticket) => ({ ...entry, ticket }));
+        const papers = entry.papers.flatMap(neededOf);
+        return papers.length > 0 ? [{ ...entry, papers }] : [];
       }),
   };
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { Order } from "@/core/orders/order";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 
@@ -11,11 +12,11 @@ async function openPage() {
   vi.resetModules();
   const [
     { notifStore },
-    { keepTicket, printKeptTicket, printOwnTicket },
-    { processKitchenRetryQueue },
+    { printOwnTicket },
+    { printKeptTicket, processKitchenRetryQueue },
     { getKitchenPrinter },
     backlog,
-    { readKitchenRetryQueue },
+    { keepTicket, newTicket, readKitchenRetryQueue },
     settings,
   ] = await Promise.all([
     import("@/core/notify/notifStore"),
@@ -32,10 +33,11 @@ async function openPage() {
   return {
     printOwnTicket,
     /** The server had this one for whoever can print it. */
-    printGranted: async (ticket: Parameters<typeof keepTicket>[0]) => {
+    printGranted: async (ticket: { orderId: string; label: string; order: KitchenOrder; token?: string }) => {
+      const { orderId, label, order: asked, token } = ticket;
       const printer = await getKitchenPrinter();
-      keepTicket(ticket);
-      if (printer) await printKeptTicket(ticket, printer);
+      keepTicket(newTicket({ ...asked, id: orderId }, label, token));
+      if (printer) await printKeptTicket(orderId, printer);
     },
     processKitchenRetryQueue,
     ...backlog,
@@ -47,7 +49,11 @@ async function openPage() {
         .map(({ orderId }) => orderId),
     sign: () => {
       const { late, toCheck } = backlog.kitchenBacklogStore.getState();
-      return [late.length, toCheck.map(({ label, zones }) => [label, zones])];
+
+      return [
+        late.length,
+        toCheck.map((entry) => [entry.label, "papers" in entry ? entry.papers[0]?.routeName : undefined]),
+      ];
     },
     messages: () => notifStore.getState().notifs.map(({ message }) => message),
   };
@@ -105,7 +111,7 @@ it("goes on with a ticket of the counter until the printer is back, and with its
   await expect(page.printOwnTicket(order("41"))).rejects.toThrow("Imprimante non connectee");
   const change = { ...order("41"), kitchenModification: true, items: [{ ...dish, name: "AJOUT: Tarte" }] };
   await expect(page.printGranted({ orderId: "waiter-1", label: "41", order: change })).rejects.toThrow(
-    "Imprimante non connectee",
+    "un bon plus ancien attend cette imprimante",
   );
   expect([page.queue(), page.sign()]).toEqual([
     [
@@ -424,6 +430,24 @@ it("knows the waiting ticket of an offline sale again when the server has the sa
   ]);
 });
 
+it("brings out a change after the first ticket, though the printer comes back once it has refused that one", async () => {
+  const page = await openPage();
+  shell.setState(KITCHEN, "off");
+  await page.printOwnTicket(order("63")).catch(() => undefined);
+  const items = [{ ...dish, name: "RETIRE: Tarte" }];
+  const change = { ...order("63"), kitchenModification: true, items };
+  const { printer } = shell.shell;
+  if (!printer) throw new Error("No printer");
+  shell.shell.printer = {
+    ...printer,
+    print: (payload) => printer.print(payload).finally(() => shell.setState(KITCHEN, "ok")),
+  };
+  await page.printGranted({ orderId: "waiter-5", label: "63", order: change }).catch(() => undefined);
+  expect(shell.tickets(KITCHEN)).toEqual([]);
+  await page.processKitchenRetryQueue(Date.now() + 60_000);
+  expect(shell.tickets(KITCHEN).map((ticket) => ticket.includes("ANNULATION"))).toEqual([false, true]);
+});
+
 it("tries a waiting ticket at once when its order is changed, whichever till prints the change", async () => {
   const page = await openPage();
   const { hearOfKitchenTicket } = await import("@/kitchen/outside/waiterKitchenTickets");
@@ -483,14 +507,19 @@ it("brings out a change after the first ticket, though another window of the til
 
 it("does not go on trying because the server says that an outside order was claimed for printing", async () => {
   await openPage();
-  const { addKitchenRetry, bumpKitchenRetry, retryKitchenPrintsOf } = await import("./kitchenRetryQueue");
-  addKitchenRetry({ orderId: "order-59", label: "59", order: order("59"), printedRoutes: [] });
+  const { keepTicket, newTicket, noteFailure, notePrinting, retryKitchenPrintsOf } =
+    await import("./kitchenRetryQueue");
+  const fail = () => noteFailure("order-59", false);
   const isTriedAtOnce = () => retryKitchenPrintsOf("order-59");
+  keepTicket(newTicket(order("59"), "59", "token"));
+  fail();
   expect(isTriedAtOnce()).toBe(false);
-  bumpKitchenRetry("order-59");
-  // The claim of that try is heard of while it runs, and given back after it.
+  // The claim of the next try is heard of while it runs, and given back after it.
+  notePrinting("order-59");
+  expect(isTriedAtOnce()).toBe(false);
+  fail();
   expect([isTriedAtOnce(), isTriedAtOnce()]).toEqual([true, false]);
-  bumpKitchenRetry("order-59");
+  fail();
   expect(isTriedAtOnce()).toBe(false);
 });
 

@@ -6,26 +6,30 @@ import { tr } from "@/i18n";
 import type { KitchenTicketJob } from "@/kitchen/tickets/kitchenPlanner";
 import type { KitchenRetryEntry } from "./kitchenRetryQueue";
 
-/** A ticket that the till does nothing more about by itself: somebody has to look at the kitchen's printer. */
-export interface TicketToCheck {
+interface ToCheck {
   id: string;
   /** What messages call the order. */
   label: string;
   at: number;
-  restaurantId?: string | undefined;
-  /** The zones whose printer did not confirm their copy. */
-  zones?: string;
-  /** What that printer was given, each with the copies that may be missing. Older records have none. */
-  papers?: readonly KitchenTicketJob[];
-  /** A ticket that could not be printed for so long that nobody waits for the dishes any more. */
-  ticket?: KitchenRetryEntry;
+  restaurantId: string | undefined;
 }
 
-const MAX_KEPT = 50;
+/** Papers that a printer was given and did not confirm, each with the copies that may be missing. */
+export interface PapersToCheck extends ToCheck {
+  papers: readonly KitchenTicketJob[];
+}
+
+/** A whole ticket: too old for anybody to wait for it, or perhaps out already. */
+export interface TicketGivenUp extends ToCheck {
+  ticket: KitchenRetryEntry;
+}
+
+/** What the till does nothing more about by itself: somebody has to look at the kitchen's printer. */
+export type TicketToCheck = PapersToCheck | TicketGivenUp;
 
 const isTicketToCheck = (value: unknown): value is TicketToCheck =>
-  isRecord(value) && typeof value.id === "string" && typeof value.label === "string" && typeof value.at === "number";
-const tickets = storedRecords("caisse_kitchen_tickets_to_check", isTicketToCheck, ({ id }) => id, { most: MAX_KEPT });
+  isRecord(value) && typeof value.id === "string" && (Array.isArray(value.papers) || isRecord(value.ticket));
+const tickets = storedRecords("caisse_kitchen_tickets_to_check", isTicketToCheck, ({ id }) => id, { most: 50 });
 
 export const readTicketsToCheck = tickets.read;
 export const watchTicketsToCheck = tickets.watch;
@@ -35,53 +39,36 @@ export const zonesOf = (papers: readonly KitchenTicketJob[]): string =>
   [...new Set(papers.map(({ routeName }) => routeName))].join(", ");
 
 /** After another try, these papers of a ticket may still be missing. */
-export function keepMissingPapers(ticket: TicketToCheck, papers: readonly KitchenTicketJob[]): void {
-  if (papers.length > 0) tickets.put({ ...ticket, zones: zonesOf(papers), papers });
+export function keepMissingPapers(ticket: PapersToCheck, papers: readonly KitchenTicketJob[]): void {
+  if (papers.length > 0) tickets.put({ ...ticket, papers });
   else tickets.drop(ticket.id);
 }
 
-export const sayToCheck = (zones: string, label: string): void =>
+export const sayToCheck = (label: string, papers: readonly KitchenTicketJob[]): void =>
   toast(
     tr(
       "Imprimante sans confirmation pour : {{p0}}. Vérifie que le bon de la commande {{p1}} est sorti ; s'il manque, réimprime-le depuis la commande.",
-      { p0: zones, p1: label },
+      { p0: zonesOf(papers), p1: label },
     ),
     "error",
   );
 
-/**
- * The printer received the copies of these zones and did not confirm them. Asks the staff to check whether they came
- * out.
- */
-export function askToCheckTicket(
-  zones: string,
-  label: string,
-  orderId: string,
-  papers: readonly KitchenTicketJob[] = [],
-): void {
-  const id = `${orderId}|${zones}`;
+/** A printer received these papers and did not confirm them: asks the staff to check whether they came out. */
+export function askToCheckTicket(label: string, orderId: string, papers: readonly KitchenTicketJob[]): void {
+  const id = `${orderId}|${zonesOf(papers)}`;
+  const known = tickets.read().find((ticket) => ticket.id === id);
   // Of two copies for one zone, the other may be missing since an earlier try.
-  const missing = [...(tickets.read().find((ticket) => ticket.id === id)?.papers ?? []), ...papers];
-
-  tickets.put({
-    id,
-    label,
-    zones,
-    ...(missing.length > 0 ? { papers: missing } : {}),
-    at: Date.now(),
-    restaurantId: authStore.getState().user?.restaurantId,
-  });
-  sayToCheck(zones, label);
+  const missing = [...(known && "papers" in known ? known.papers : []), ...papers];
+  tickets.put({ id, label, papers: missing, at: Date.now(), restaurantId: authStore.getState().user?.restaurantId });
+  sayToCheck(label, papers);
 }
 
-/**
- * Stops trying to print a ticket that has become too old, or that may be out already, and asks the staff to see to it.
- */
+/** From now on a person decides whether the ticket is printed. */
 export function giveUpTicket(ticket: KitchenRetryEntry): void {
-  const { orderId, label, restaurantId, isDoubted } = ticket;
+  const { orderId, label, restaurantId, state } = ticket;
   tickets.put({ id: orderId, label, ticket, at: Date.now(), restaurantId });
   toast(
-    isDoubted
+    state.step === "doubted"
       ? tr("Bon cuisine de la commande {{p0}} peut-être déjà sorti : vérifie en cuisine, et imprime-le s'il manque.", {
           p0: label,
         })

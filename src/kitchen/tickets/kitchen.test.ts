@@ -4,6 +4,7 @@ import type { Combo, MenuCategory } from "@/core/menu/menu";
 import { writeMenuCache } from "@/core/menu/menuCaches";
 import { notifStore } from "@/core/notify/notifStore";
 import type { DesktopShell } from "@/core/platform/desktopShell";
+import { i18n } from "@/i18n";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
@@ -664,6 +665,20 @@ describe("on the printers", () => {
     expect(whole).toMatch(/burger.*Dans 20 min · sans sel.*tarte.*Plus tard/);
     expect(short).toMatch(/burger.*Dans 20 min.*tarte.*Plus tard/);
     expect(short).not.toContain("sel");
+  });
+
+  it("is in the kitchen's language, whatever the screens are in, and calls no first order a change", async ({
+    onTestFinished,
+  }) => {
+    await i18n.changeLanguage("en");
+    onTestFinished(() => i18n.changeLanguage("fr"));
+    await printKitchenTickets({ ...orderOf(line("burger")), serviceMode: "TAKEAWAY" });
+    const lines = [{ productId: "burger", categoryId: null, name: "burger", quantity: 1 }];
+    const ticket = { label: "T4", kind: "COMMANDE", lines };
+    await printKitchenTickets(buildWaiterKitchenOrder("1", order.createdAt, ticket));
+    const [sold, ordered] = shell.tickets(KITCHEN);
+    expect(sold).toContain("SERVICE : A emporter");
+    expect(ordered).toMatch(/^\s*TABLE T4/);
   });
 
   it("names the table on the labels of what has no number", async () => {

@@ -2,7 +2,8 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { uuid } from "@/core/lib/ids";
 import { notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
+import { getDesktopShell } from "@/core/platform/desktopShell";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getPrinterSettings, labelPerItemForPrinter } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { type KitchenPaper, notePapers } from "./cooksOfOrder";
@@ -15,15 +16,9 @@ import {
   withPrinterOfToday,
 } from "./kitchenPlanner";
 import { sendPrintPayload } from "@/printing/service/printBridge";
-import type { LeftCopy } from "@/kitchen/queue/kitchenPrinter";
+import type { PrintRun } from "@/kitchen/queue/kitchenPrinter";
 import type { HandedCopy } from "@/kitchen/queue/kitchenRetryQueue";
-import {
-  askToCheckTicket,
-  keepMissingPapers,
-  sayToCheck,
-  type TicketToCheck,
-  zonesOf,
-} from "@/kitchen/queue/ticketsToCheck";
+import { askToCheckTicket, keepMissingPapers, type PapersToCheck, sayToCheck } from "@/kitchen/queue/ticketsToCheck";
 import { tableLabel } from "@/tables/tableName";
 import { requirePrinterPath } from "@/printing/service/printerPath";
 import { isPrintMaybeSent, printErrorText, requireSuccess } from "@/printing/service/printResult";
@@ -52,7 +47,7 @@ export async function printKitchenTicket(
 /** "printed" on its own printer or on the fallback; "unconfirmed" when it may have come out. */
 type CopyOutcome = "printed" | "fallback" | "unconfirmed";
 
-type Note = (paper: HandedCopy) => void;
+type Note = (paper: Omit<HandedCopy, "copy">) => void;
 
 /** The printers that have not said yet what became of the last ticket. */
 const silentPrinters = new Set<string>();
@@ -61,7 +56,7 @@ async function printCopyOn(
   order: KitchenOrder,
   printerPath: string,
   note: Note,
-  known?: LeftCopy,
+  known?: HandedCopy,
 ): Promise<"printed" | "unconfirmed"> {
   const { number, handedOverAt } = known ?? { number: uuid(), handedOverAt: Date.now() };
   note({ printerPath, number, handedOverAt });
@@ -93,11 +88,16 @@ async function printCopy(job: KitchenTicketJob, note: Note): Promise<CopyOutcome
   }
 }
 
-/** Asks what became of a copy that an earlier page handed over. One that its printer refused is printed anew. */
-async function endCopy(job: KitchenTicketJob, left: LeftCopy, note: Note): Promise<CopyOutcome> {
+/**
+ * Asks what became of a copy that an earlier page handed over. One that its printer refused is printed anew. Not every
+ * printer's program knows its tickets again.
+ */
+async function endCopy(job: KitchenTicketJob, handed: HandedCopy, note: Note): Promise<CopyOutcome> {
+  if (!getDesktopShell()?.printer?.remembersPrints) return "unconfirmed";
+
   try {
-    const outcome = await printCopyOn(orderAt(job, left.printerPath), left.printerPath, note, left);
-    return outcome === "printed" && left.printerPath !== job.printerPath ? "fallback" : outcome;
+    const outcome = await printCopyOn(orderAt(job, handed.printerPath), handed.printerPath, note, handed);
+    return outcome === "printed" && handed.printerPath !== job.printerPath ? "fallback" : outcome;
   } catch {
     return printCopy(job, note);
   }
@@ -120,7 +120,7 @@ const inTurn = (jobs: readonly KitchenTicketJob[]): Array<[index: number, job: K
   );
 
 /** A printer that stands in is not the zone's. */
-const paperAt = ({ zoneId, routeName, printerPath, dishes = [] }: KitchenTicketJob, at: string): KitchenPaper => ({
+const paperAt = ({ zoneId, routeName, printerPath, dishes }: KitchenTicketJob, at: string): KitchenPaper => ({
   dishes,
   place: { ...(at !== printerPath ? { standsInFor: routeName } : zoneId ? { zoneId } : {}), printerPath: at },
 });
@@ -129,8 +129,7 @@ const paperAt = ({ zoneId, routeName, printerPath, dishes = [] }: KitchenTicketJ
 async function printJobs(
   jobs: readonly KitchenTicketJob[],
   printed: Set<string>,
-  onSend?: (copy: string, paper: HandedCopy) => void,
-  left?: LeftCopy,
+  { onSend, handed, busy = [] }: PrintRun = {},
   keys = printedCopyKeys(jobs),
 ): Promise<Run & { problem?: Error }> {
   const unconfirmed = new Map<KitchenTicketJob, number>();
@@ -145,11 +144,12 @@ async function printJobs(
 
       const note: Note = (paper) => {
         at = paper.printerPath;
-        onSend?.(key, paper);
+        onSend?.({ copy: key, ...paper });
       };
 
       try {
-        const outcome = await (left?.copy === key ? endCopy(job, left, note) : printCopy(job, note));
+        if (busy.includes(at)) throw new Error(tr("un bon plus ancien attend cette imprimante"));
+        const outcome = await (handed?.copy === key ? endCopy(job, handed, note) : printCopy(job, note));
         printed.add(key);
         out.push(paperAt(job, at));
         if (outcome === "unconfirmed") unconfirmed.set(job, (unconfirmed.get(job) ?? 0) + 1);
@@ -198,41 +198,35 @@ const labelOf = (order: KitchenOrder) =>
 /**
  * Prints every ticket of an order that the set does not hold yet, and adds each copy that is out to it. A copy that
  * may be out counts as printed, and somebody is asked to look. Fails once everything was tried, when copies are
- * missing. `zones`: as they were when the copies of the set came out. By those of today a dish would count as printed
- * with the ticket of the zone that has it now, or would be made twice.
+ * missing.
  */
 export async function printKitchenTickets(
   order: KitchenOrder,
   path?: string | null,
   printed: Set<string> = createPrintedCopySet(),
-  onSend?: (copy: string, paper: HandedCopy) => void,
-  left?: LeftCopy,
-  zones?: KitchenZones,
+  run: PrintRun = {},
 ): Promise<void> {
   if (path) return printKitchenTicket(order, path);
-  const jobs = planKitchenTickets(order, zones);
+  const jobs = planKitchenTickets(order, run.zones);
   if (jobs.length === 0) throw new Error(tr("Aucune imprimante cuisine configuree pour cette commande"));
   const keys = printedCopyKeys(jobs);
-  const papers = zones ? jobs.map(withPrinterOfToday) : jobs;
-  const { out, unconfirmed, problem } = await printJobs(papers, printed, onSend, left, keys);
+  const papers = run.zones ? jobs.map(withPrinterOfToday) : jobs;
+  const { out, unconfirmed, problem } = await printJobs(papers, printed, run, keys);
   const waiting = papers.filter((_, index) => keys[index]?.some((key) => !printed.has(key)));
-  notePapers(order, [...out, ...waiting.map(({ dishes = [] }) => ({ dishes, place: null }))]);
-  // Its zone has been changed since: nobody knows what became of it.
-  const lost = left && !keys.flat().includes(left.copy) ? left.copy.split("|")[0] : undefined;
-  if (lost) askToCheckTicket(lost, labelOf(order), order.id);
-  if (unconfirmed.length > 0) askToCheckTicket(zonesOf(unconfirmed), labelOf(order), order.id, unconfirmed);
+  notePapers(order, [...out, ...waiting.map(({ dishes }) => ({ dishes, place: null }))]);
+  if (unconfirmed.length > 0) askToCheckTicket(labelOf(order), order.id, unconfirmed);
   if (problem) throw problem;
 }
 
 /** Prints the papers that may not have come out once more, as they were. Those that still may not are asked about. */
-export async function reprintKitchenPapers(ticket: TicketToCheck): Promise<void> {
-  const jobs = (ticket.papers ?? [])
+export async function reprintKitchenPapers(ticket: PapersToCheck): Promise<void> {
+  const jobs = ticket.papers
     .map(withPrinterOfToday)
     .map((paper) => ({ ...paper, order: { ...paper.order, isReprint: true } }));
   const { out, unconfirmed, failed, problem } = await printJobs(jobs, createPrintedCopySet());
   if (jobs[0]) notePapers(jobs[0].order, out);
   keepMissingPapers(ticket, [...unconfirmed, ...failed]);
-  if (unconfirmed.length > 0) sayToCheck(zonesOf(unconfirmed), ticket.label);
+  if (unconfirmed.length > 0) sayToCheck(ticket.label, unconfirmed);
   if (problem) throw problem;
 }
 

@@ -15,8 +15,8 @@ export interface KitchenTicketJob {
   printerPath: string;
   /** The order with this job's lines only. */
   order: KitchenOrder;
-  /** What its reader has to make, dishes and choices. Older records have none. */
-  dishes?: readonly string[];
+  /** What its reader has to make, dishes and choices. */
+  dishes: readonly string[];
   /** 1 to 5 */
   copies: number;
   /** The main kitchen printer, for when the zone's own does not answer. */
@@ -260,9 +260,9 @@ export function routeKitchenTickets(
   }));
 
   const hostedJobs = [...hosted.values()].map((zone): KitchenTicketJob => {
-    const { order: part } = shareOf(zone);
+    const { order: part, dishes } = shareOf(zone);
     const { name, printerPath } = zone;
-    return { routeName: name, printerPath, order: { ...part, standsInFor: name }, copies: 1 };
+    return { routeName: name, printerPath, order: { ...part, standsInFor: name }, dishes, copies: 1 };
   });
 
   const rest: KitchenTicketJob = {
@@ -325,9 +325,12 @@ export function withPrinterOfToday({
   };
 }
 
-/** What a copy's key stands for, in the plan of an order. */
-export function paperOf(order: KitchenOrder, copy: string, zones?: KitchenZones): KitchenTicketJob | undefined {
+/** The printers that an order's missing copies are for. */
+export function printersMissing(order: KitchenOrder, printed: readonly string[], zones?: KitchenZones): string[] {
   const jobs = planKitchenTickets(order, zones);
-  const job = jobs[printedCopyKeys(jobs).findIndex((keys) => keys.includes(copy))];
-  return job && { ...job, copies: 1 };
+  const keys = printedCopyKeys(jobs);
+
+  return jobs
+    .filter((_, index) => keys[index]?.some((key) => !printed.includes(key)))
+    .map((job) => (zones ? withPrinterOfToday(job) : job).printerPath);
 }

@@ -261,7 +261,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
         </header>
         <p className="flex items-center gap-1.5 text-sm text-muted">
           <ServiceIcon {...order} />
-          {serviceModeBadge(order.serviceMode, order.paymentMethod).label}
+          {tr(serviceModeBadge(order.serviceMode, order.paymentMethod).label)}
           {order.customerName && (
             <span className="truncate font-semibold uppercase text-main">{order.customerName}</span>
           )}

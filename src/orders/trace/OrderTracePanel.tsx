@@ -54,7 +54,7 @@ function Entry({ entry }: { entry: TraceEntry }) {
             {options.length > 0 && ` (${options.join(", ")})`}
           </p>
         ))}
-        {reason && <p className="italic">{reason}</p>}
+        {reason && <p className="italic">{tr(reason)}</p>}
         <p className="flex flex-wrap items-center gap-x-2 text-xs text-muted tabular-nums">
           {entry.by || tr("Système")} · {timeOf(entry.at)}
           {viaWaiterApp && (

@@ -21,3 +21,7 @@ export type KitchenOrder = Pick<Order, "id" | "orderNumber" | "status" | "totalA
     /** The zone whose paper this is, on a printer that stands in for its own. */
     standsInFor?: string;
   };
+
+/** Whether the ticket says what has changed of dishes that an earlier one asked for. */
+export const isChangeTicket = ({ kitchenCancellation, kitchenModification }: KitchenOrder): boolean =>
+  Boolean(kitchenCancellation || kitchenModification);

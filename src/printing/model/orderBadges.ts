@@ -1,6 +1,7 @@
-import { tr } from "@/i18n";
-
-/** Names where an order comes from, or how it is served: on kitchen tickets and order screens. */
+/**
+ * Names where an order comes from, or how it is served, in French: screens translate it, and papers are in the language
+ * of their readers.
+ */
 export interface OrderBadge {
   label: string;
   shortLabel: string;
@@ -17,12 +18,12 @@ const badge = (label: string, shortLabel: string, className: string): OrderBadge
 const code = (value: string | null | undefined) => value?.trim().toUpperCase() ?? "";
 
 /** The delivery platforms that have a name of their own on tickets. */
-const MARKETPLACE_BADGES: Readonly<Record<string, () => OrderBadge>> = {
-  UBER_EATS: () => badge(tr("Uber Eats"), "Uber Eats", GREEN),
-  DELIVEROO: () => badge(tr("Deliveroo"), "Deliveroo", BLUE),
-  JUST_EAT: () => badge(tr("Just Eat"), "Just Eat", AMBER),
-  DELIVERECT: () => badge(tr("Livraison (Deliverect)"), "Deliverect", BLUE),
-  OTTER: () => badge(tr("Livraison (Otter)"), "Otter", BLUE),
+const MARKETPLACE_BADGES: Readonly<Record<string, OrderBadge>> = {
+  UBER_EATS: badge("Uber Eats", "Uber Eats", GREEN),
+  DELIVEROO: badge("Deliveroo", "Deliveroo", BLUE),
+  JUST_EAT: badge("Just Eat", "Just Eat", AMBER),
+  DELIVERECT: badge("Livraison (Deliverect)", "Deliverect", BLUE),
+  OTTER: badge("Livraison (Otter)", "Otter", BLUE),
 };
 
 export function orderSourceBadge(
@@ -32,23 +33,23 @@ export function orderSourceBadge(
 ): OrderBadge {
   const from = code(source);
   if (from.includes("KIOSK")) return badge(kioskName?.trim() || "Borne", "Borne", BLUE);
-  if (from.includes("TABLE")) return badge(tr("QR table"), "QR", AMBER);
-  if (from.includes("CLICK") || from.includes("COLLECT")) return badge(tr("Click & Collect"), "C&C", GREEN);
+  if (from.includes("TABLE")) return badge("QR table", "QR", AMBER);
+  if (from.includes("CLICK") || from.includes("COLLECT")) return badge("Click & Collect", "C&C", GREEN);
 
   if (from.includes("DELIVERY")) {
     const name = code(platform);
 
     return Object.hasOwn(MARKETPLACE_BADGES, name)
-      ? (MARKETPLACE_BADGES[name] as () => OrderBadge)()
-      : badge(tr("Livraison externe"), "Liv.", BLUE);
+      ? (MARKETPLACE_BADGES[name] as OrderBadge)
+      : badge("Livraison externe", "Liv.", BLUE);
   }
 
-  return badge(tr("Caisse"), tr("Caisse"), NEUTRAL);
+  return badge("Caisse", "Caisse", NEUTRAL);
 }
 
 export function serviceModeBadge(serviceMode?: string | null, paymentMethod?: string | null): OrderBadge {
   const modes = [code(serviceMode), code(paymentMethod)];
-  if (modes.includes("DELIVERY")) return badge(tr("Livraison"), "Livraison", BLUE);
-  if (modes.includes("TAKEAWAY")) return badge(tr("A emporter"), tr("Emporter"), AMBER);
-  return badge(tr("Sur place"), tr("Sur place"), GREEN);
+  if (modes.includes("DELIVERY")) return badge("Livraison", "Livraison", BLUE);
+  if (modes.includes("TAKEAWAY")) return badge("A emporter", "Emporter", AMBER);
+  return badge("Sur place", "Sur place", GREEN);
 }

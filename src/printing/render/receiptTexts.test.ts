@@ -47,6 +47,8 @@ it("puts what templates write into English", () => {
   const pairs: Array<[string, string]> = [
     ["TICKET Z #12", "Z REPORT #12"],
     ["SERVICE : A emporter", "SERVICE: Takeaway"],
+    ["   > Motif: Produit indisponible", "   > Reason: Product not available"],
+    ["Motif: Froides", "Reason: Froides"],
     ["SERVICE: Drive", "SERVICE: Drive"],
     ["*** POUR : Bar ***", "*** FOR: Bar ***"],
     ["Paye par: Espèces", "Paid by: Cash"],

@@ -124,6 +124,11 @@ const PAYMENTS_EN: Readonly<Record<string, string>> = {
 };
 
 const REASONS_EN: Readonly<Record<string, string>> = {
+  "Erreur de saisie": "Typing mistake",
+  "Client a changé d’avis": "The guest changed their mind",
+  "Produit indisponible": "Product not available",
+  "Retour cuisine / qualité": "Sent back / quality",
+  "Table annulée": "Table cancelled",
   "Achat marchandises": "Goods purchase",
   Fournitures: "Supplies",
   "Retrait coffre": "Safe withdrawal",
@@ -191,7 +196,7 @@ export const RECEIPT_REWRITE_RULES: readonly RewriteRule[] = [
   [/\bHT\/u\b/, "excl. VAT/unit"],
   [/^(\s*)Allergenes:/, "$1Allergens:"],
   [/^\*\*\* POUR : /, "*** FOR: "],
-  [/^Motif: /, "Reason: "],
+
   [/^(\s*)NOTE ARTICLE: /, "$1ITEM NOTE: "],
   [/^(\s*ITEM NOTE: )Plus tard\b/, "$1Later"],
   [/^(\s+> )Plus tard \(envoi manuel\)/, "$1Later (sent by hand)"],
@@ -199,7 +204,10 @@ export const RECEIPT_REWRITE_RULES: readonly RewriteRule[] = [
   [/^Sans prix · (\d+) lignes?$/, (_all, count = "") => `No prices · ${count} line${plural(count)}`],
   [/^(-?\d+x\s+)RETIRE: /, "$1REMOVED: "],
   [/^(-?\d+x\s+)AJOUT: /, "$1ADDED: "],
-  [/^(\s+> )Motif: /, "$1Reason: "],
+  [
+    /^(\s+> )?Motif: (.*)$/s,
+    (_all, mark = "", reason = "") => `${mark}Reason: ${lookUp(REASONS_EN, reason) ?? reason}`,
+  ],
   [/^(\s+> )Bon: /, "$1Ticket: "],
   [/^(\s+> (?:[-+] )?)SANS /, "$1NO "],
   [/^(\s+)Sans (?!prix)/, "$1No "],

@@ -32,7 +32,7 @@ function takeoverText({ type, toName: p0 }: TableEvent): string {
 /** One line for the list of what happened to a table. */
 export function describeTableEvent(event: TableEvent): string {
   const { toName, fromName, byName } = event;
-  const reason = event.reason ? ` (${event.reason})` : "";
+  const reason = event.reason ? ` (${tr(event.reason)})` : "";
   const quantity = (event.quantity ?? 0) > 1 ? ` ×${event.quantity}` : "";
   const by = byName ? tr(" — par {{p0}}", { p0: byName }) : "";
   const fromTo = { p0: fromName ?? "?", p1: toName };

@@ -2,12 +2,12 @@ import type { LineDiscount } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import type { ReceiptStatus } from "@/tables/store/tableData";
 
-/** Why a line is cancelled, in the words that are kept with it. */
-export const TABLE_CANCEL_REASONS: ReadonlyArray<() => string> = [
-  () => tr("Erreur de saisie"),
-  () => tr("Client a changé d’avis"),
-  () => tr("Produit indisponible"),
-  () => tr("Retour cuisine / qualité"),
+/** Why a line is cancelled. They are kept in French: the cooks' papers and each screen have a language of their own. */
+export const TABLE_CANCEL_REASONS: readonly string[] = [
+  "Erreur de saisie",
+  "Client a changé d’avis",
+  "Produit indisponible",
+  "Retour cuisine / qualité",
 ];
 
 export function lineDiscountShortLabel({ type, value }: LineDiscount): string {

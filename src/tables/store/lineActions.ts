@@ -1,7 +1,6 @@
 import { uuid } from "@/core/lib/ids";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
-import { tr } from "@/i18n";
 import {
   EXTERNAL_ITEM_PREFIX,
   type NewTableItem,
@@ -149,7 +148,7 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
             ? splitSentLines(withoutAdopted(session.items, orderId), sent, {
                 newId: uuid,
                 orderId,
-                dropReason: tr("Erreur de saisie"),
+                dropReason: "Erreur de saisie",
               })
             : session.items.map((line) => ({ ...line, sent: true, isHeld: false })),
           ...(orderId ? { backendOrderIds: [...new Set([...(session.backendOrderIds ?? []), orderId])] } : {}),

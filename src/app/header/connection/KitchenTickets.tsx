@@ -6,7 +6,7 @@ import { reportError } from "@/core/errors/reportError";
 import { authStore } from "@/core/session/authStore";
 import { formatTime, tr } from "@/i18n";
 import { dismissLateTicket, kitchenBacklogStore, printKitchenBacklog } from "@/kitchen/queue/kitchenBacklog";
-import { dropTicketToCheck } from "@/kitchen/queue/ticketsToCheck";
+import { dropTicketToCheck, type TicketToCheck, zonesOf } from "@/kitchen/queue/ticketsToCheck";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { chipTones, headerButton, noNotes } from "../headerStyles";
@@ -19,14 +19,14 @@ interface Row {
   onNoted: () => void;
 }
 
-function textToCheck(zones: string | undefined, isDoubted = false): string {
-  if (zones)
+function textToCheck(entry: TicketToCheck): string {
+  if ("papers" in entry)
     return tr(
       "Imprimante sans confirmation ({{p0}}) : vérifie que le bon est sorti, sinon réimprime-le depuis la commande.",
-      { p0: zones },
+      { p0: zonesOf(entry.papers) },
     );
 
-  return isDoubted
+  return entry.ticket.state.step === "doubted"
     ? tr("Peut-être déjà sorti : vérifie en cuisine avant de l'imprimer.")
     : tr("Jamais sorti : la caisse ne réessaie plus.");
 }
@@ -37,7 +37,7 @@ function useRows(): { rows: Row[]; canPrint: boolean } {
     kitchenBacklogStore,
     useShallow((state) => state),
   );
-  const isOurs = (ticket: { restaurantId?: string | undefined }) =>
+  const isOurs = (ticket: { restaurantId: string | undefined }) =>
     !ticket.restaurantId || ticket.restaurantId === restaurantId;
   const lateRows = late.filter(isOurs).map((ticket): Row => ({
     id: ticket.orderId,
@@ -46,17 +46,17 @@ function useRows(): { rows: Row[]; canPrint: boolean } {
     text: tr("Pas encore sorti : la caisse réessaie toute seule."),
     onNoted: () => dismissLateTicket(ticket),
   }));
-  const toCheckRows = toCheck.filter(isOurs).map(({ id, label, at, zones, ticket }): Row => ({
-    id,
-    label,
-    at,
-    text: textToCheck(zones, ticket?.isDoubted),
-    onNoted: () => dropTicketToCheck(id),
+  const toCheckRows = toCheck.filter(isOurs).map((entry): Row => ({
+    id: entry.id,
+    label: entry.label,
+    at: entry.at,
+    text: textToCheck(entry),
+    onNoted: () => dropTicketToCheck(entry.id),
   }));
 
   return {
     rows: [...lateRows, ...toCheckRows],
-    canPrint: lateRows.length > 0 || toCheck.some((ticket) => isOurs(ticket) && ticket.ticket),
+    canPrint: lateRows.length > 0 || toCheck.some((entry) => isOurs(entry) && "ticket" in entry),
   };
 }
 

@@ -185,7 +185,7 @@ type Cancellation = "cancelled" | "gone" | "refused";
 /** Cancels an order of a table, in the kitchen too. */
 async function cancelOrder(orderId: string, table: string): Promise<Cancellation> {
   try {
-    await rejectCounterPayment(orderId, { reason: tr("Table annulée"), table });
+    await rejectCounterPayment(orderId, { reason: "Table annulée", table });
     return "cancelled";
   } catch {
     try {

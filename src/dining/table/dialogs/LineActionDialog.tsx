@@ -38,7 +38,7 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
   // Units may be paid or cancelled elsewhere while the dialog is open.
   const quantity = Math.min(chosenQuantity, max);
   /** None for a reason of one's own. */
-  const [chosen, setChosen] = useState<string | null>(() => TABLE_CANCEL_REASONS[0]?.() ?? null);
+  const [chosen, setChosen] = useState<string | null>(() => TABLE_CANCEL_REASONS[0] ?? null);
   const [text, setText] = useState("");
   const [tableId, setTableId] = useState<string | null>(null);
   const [view, setView] = useTablePickerView();
@@ -90,7 +90,7 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
               {tr("Motif")}
             </span>
             <div role="group" aria-labelledby={id} className="mt-1.5 flex flex-col gap-2">
-              {[...TABLE_CANCEL_REASONS.map((reasonText) => reasonText()), null].map((option) => (
+              {[...TABLE_CANCEL_REASONS, null].map((option) => (
                 <button
                   key={option ?? ""}
                   type="button"
@@ -103,7 +103,7 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
                       : "border-border bg-surface can-hover:bg-surface-2",
                   )}
                 >
-                  {option ?? tr("Autre")}
+                  {tr(option ?? "Autre")}
                 </button>
               ))}
             </div>

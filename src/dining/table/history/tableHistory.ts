@@ -75,7 +75,7 @@ export function historyEntryFromEvent(event: TableEvent): HistoryEntry {
     at: event.at,
     kind,
     title,
-    detail: kind === "takeover" ? before : event.reason || null,
+    detail: kind === "takeover" ? before : tr(event.reason ?? "") || null,
     by: event.byName || null,
     struck: false,
   };
@@ -94,7 +94,7 @@ export const historyEntryFromCancelledItem = ({
   at,
   kind: "cancel",
   title: `${quantity}× ${name} · ${(price * quantity).toFixed(2)}`,
-  detail: reason || null,
+  detail: tr(reason) || null,
   by,
   struck: true,
 });

@@ -4,7 +4,7 @@ import { round2 } from "@/core/lib/money";
 import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { RestaurantInfo } from "@/core/session/user";
-import { currencySymbol } from "@/i18n";
+import { currencySymbol, tr } from "@/i18n";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import { itemBasePrice } from "../../model/itemBasePrice";
 import {
@@ -167,8 +167,8 @@ function payment({ paymentMethod, cashReceived, cashChange }: Order): string {
 }
 
 export const orderOriginLabels = (order: Partial<Order>) => ({
-  source: orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source)).label,
-  service: serviceModeBadge(order.serviceMode, order.paymentMethod).label,
+  source: tr(orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source)).label),
+  service: tr(serviceModeBadge(order.serviceMode, order.paymentMethod).label),
 });
 
 export function receiptHtmlBody(

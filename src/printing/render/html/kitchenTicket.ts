@@ -1,7 +1,7 @@
 import { plural } from "@/core/lib/text";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { OrderItem } from "@/core/orders/order";
-import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { isChangeTicket, type KitchenOrder } from "@/printing/model/kitchenOrder";
 import type { KitchenReceiptCustomization } from "@/settings/receipts/layouts";
 import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION } from "@/settings/receipts/layoutDefaults";
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
@@ -32,13 +32,13 @@ export function kitchenTicketHtml(order: KitchenOrder, customization: KitchenLay
   const size = (large: number, small: number) => `s${largeText ? large : small}`;
   const createdAt = new Date(order.createdAt);
   const { source, service } = orderOriginLabels(order);
-  const isChange = Boolean(order.kitchenCancellation || order.kitchenModification);
+
   const headline = kitchenHeadline(
     order.kitchenTableName,
     getDisplayOrderNumber(order),
     layout.showTableNumber !== false,
     layout.showOrderNumber !== false,
-    isChange,
+    isChangeTicket(order),
   );
   const note = order.kitchenNote?.trim();
 
