@@ -41,6 +41,8 @@ export interface OrderTotals {
   formulaResult: FormulaResult;
   formulaDiscountAmount: number;
   groupDiscountAmount: number;
+  /** Line → what the customer group takes off it. */
+  groupDiscounts: ReadonlyMap<string, number>;
   discountAmount: number;
   /** What remains to pay before loyalty. */
   loyaltyBaseAmount: number;
@@ -131,6 +133,7 @@ export function computeOrderTotals(order: OrderTotalsInput, context: PricingCont
     formulaResult,
     formulaDiscountAmount: formulaResult.total,
     groupDiscountAmount: round2(sumOf("group")),
+    groupDiscounts: new Map(lines.map(({ cartId }, index) => [cartId, amounts[index]?.group ?? 0])),
     discountAmount,
     loyaltyBaseAmount,
     loyaltyCartContext: {

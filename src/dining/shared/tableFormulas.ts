@@ -2,6 +2,7 @@ import { useMemo } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { currentTime } from "@/core/time/clock";
+import { sharedDeals } from "@/pricing/billParts";
 import { computeOrderFormulas, type CategoryIndex } from "@/pricing/formulas";
 import { EMPTY_FORMULA_RESULT, type Formula, type FormulaResult } from "@/pricing/formulaEngine";
 import { formulasStore } from "@/pricing/formulasStore";
@@ -40,6 +41,11 @@ export function useTableFormulas(session: FormulaSession): FormulaResult {
   );
 }
 
+/** What the table comes to with these deals. */
+export function totalsWith(session: TableSession, { total, applications }: FormulaResult): SessionTotals {
+  return computeSessionTotals(session, total, sharedDeals(applications, formulasStore.getState().formulas));
+}
+
 /** The table's amounts as this till works them out, deals included. */
 export function currentTableTotals(session: TableSession): SessionTotals {
   const deals = {
@@ -48,5 +54,5 @@ export function currentTableTotals(session: TableSession): SessionTotals {
     categoryIndex: catalogIndexes.getState().categoryIndex,
   };
 
-  return computeSessionTotals(session, formulasOn(session, deals).total);
+  return totalsWith(session, formulasOn(session, deals));
 }

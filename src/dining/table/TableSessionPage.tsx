@@ -15,7 +15,6 @@ import { PanelToggle } from "@/register/cart/PanelToggle";
 import { ProductInfoModal } from "@/register/catalog/ProductInfoModal";
 import { OptionsModal } from "@/register/options/OptionsModal";
 import { unpaidQuantity } from "@/tables/rules/lines";
-import { computeSessionTotals } from "@/tables/rules/totals";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { findExternalBillForTable, isServedElsewhere } from "@/tables/sync/externalBills";
@@ -30,7 +29,7 @@ import { finishBooking } from "../settlement/service/bookTable";
 import { oneAtATime } from "../settlement/service/oneAtATime";
 import { figuresOf } from "../settlement/service/payTable";
 import { chargedOrdersOf, tableBillStore } from "../settlement/service/tableBillStore";
-import { useTableFormulas } from "../shared/tableFormulas";
+import { totalsWith, useTableFormulas } from "../shared/tableFormulas";
 import { printTableBill } from "./bill/printTableBill";
 import { tableProgress } from "./cart/mainButton";
 import { TableCart } from "./cart/TableCart";
@@ -136,7 +135,7 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
   useFloatingPlace({ end: "var(--cart-column-width)" });
   // Worked out once for the whole screen: for sixty lines and forty deals it is most of what a tap costs.
   const formulas = useTableFormulas(session);
-  const totals = computeSessionTotals(session, formulas.total);
+  const totals = totalsWith(session, formulas);
   // Shown beside the bill, this must not be another sum than the bill says.
   const bills = useStore(tableBillStore, (state) => state.bills);
   const figures = figuresOf(session, chargedOrdersOf(bills, session), totals);

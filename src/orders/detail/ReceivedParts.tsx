@@ -3,6 +3,7 @@ import type { Order } from "@/core/orders/order";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
 import { type SplitNotes, sumOf } from "@/payments/split/splitPayment";
+import { worthOf } from "@/pricing/vat";
 import { splitPaymentDialog } from "@/register/lazyParts";
 import { LazyDialog } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
@@ -58,12 +59,12 @@ export const SplitRest = ({
     title={tr("Paiement séparé")}
     onClose={onClose}
     props={{
-      cartItems: order.items.map(({ id, name, quantity, totalPrice, options }) => ({
-        cartId: id,
-        name,
-        quantity,
-        price: totalPrice / quantity,
-        ...(options ? { selectedOptions: options } : {}),
+      cartItems: order.items.map((line) => ({
+        cartId: line.id,
+        name: line.name,
+        quantity: line.quantity,
+        price: worthOf(line) / line.quantity,
+        ...(line.options ? { selectedOptions: line.options } : {}),
       })),
       cartTotal: due,
       integratedCardReady: onRetryCard !== undefined && integratedCardReady,

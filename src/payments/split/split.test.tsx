@@ -1,5 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import fc from "fast-check";
 import { afterEach, describe, expect, it, vi } from "vitest";
+import { round2 } from "@/core/lib/money";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { notifStore } from "@/core/notify/notifStore";
 import { CashCalculatorModal } from "../cash/CashCalculatorModal";
@@ -88,11 +90,58 @@ describe("a bill shared by items", () => {
         total: 20,
         remaining: 20,
         selection: { [cartId]: 1 },
-        leftOf: ({ quantity }) => quantity,
       });
 
     expect([share("Offert"), share("Plat")]).toEqual([0, 10]);
   });
+});
+
+it("asks the guests of a shared bill for its total to the cent, and nobody for another price once somebody has paid", () => {
+  const dish = fc.record({ cents: fc.integer({ min: 100, max: 4000 }), quantity: fc.integer({ min: 1, max: 3 }) });
+
+  fc.assert(
+    fc.property(
+      fc.array(fc.tuple(dish, dish), { minLength: 1, maxLength: 4 }),
+      fc.integer({ min: 0, max: 100 }),
+      (guests, percent) => {
+        const items = guests.flatMap((dishes, guest) =>
+          dishes.map(({ cents, quantity }, index) => item(`${guest}-${index}`, cents / 100, quantity)),
+        );
+        // Every second guest has a formula.
+        const deals = guests.flatMap((_, guest) =>
+          guest % 2 === 0
+            ? {
+                isRound: false,
+                saving: 1,
+                allocations: [0, 1].map((index) => ({ key: `${guest}-${index}`, quantity: 1, discount: 0.5 })),
+              }
+            : [],
+        );
+        const worth = items.reduce((sum, { price, quantity }) => sum + price * quantity, 0) - deals.length;
+        const total = round2((worth * (100 - percent)) / 100);
+        const had = (guest: number) =>
+          Object.fromEntries(
+            items.filter(({ cartId }) => cartId.startsWith(`${guest}-`)).map((own) => [own.cartId, own.quantity]),
+          );
+
+        let remaining = total;
+
+        for (const guest of guests.keys()) {
+          const bill = { items, deals, total, selection: had(guest) };
+          const before = personSubtotal({ ...bill, remaining: total });
+          const paid = [...guests.keys()].slice(0, guest).map(had);
+          const asked = personSubtotal({ ...bill, remaining, paid });
+          // The last one pays what rounding has left.
+          expect(Math.abs(asked - before)).toBeLessThanOrEqual(
+            guest === guests.length - 1 ? 0.0051 * guests.length : 0,
+          );
+          remaining = round2(remaining - asked);
+        }
+
+        expect(remaining).toBe(0);
+      },
+    ),
+  );
 });
 
 describe("a split payment that is closed", () => {

@@ -2,6 +2,7 @@ import { readDecimal, round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
+import { type SharedDeal, worthOfParts } from "@/pricing/billParts";
 import type { SplitMethod } from "./splitMethods";
 
 /** A line of the bill that people share. A cart line is one. */
@@ -14,6 +15,8 @@ export interface SplitItem {
   image?: string | null;
   selectedOptions?: ReadonlyArray<{ name: string; removed?: boolean | null }>;
   lineDiscount?: LineDiscount | null;
+  /** What a customer group or a reward takes off all its units. */
+  reduction?: number;
 }
 
 /** How many units of each line the person being served takes over, by `cartId`. */
@@ -43,11 +46,10 @@ export const sumOf = (payments: ReadonlyArray<{ amount: number }>): number =>
 /** What was typed as an amount; nothing readable is 0. */
 export const readAmount = (text: string): number => readDecimal(text) || 0;
 
-/** An offered line costs nobody anything: the discounts of the lines count before the bill's total is shared out. */
-const costOf = (item: SplitItem, units: number): number => applyDiscount(item.price, item.lineDiscount) * units;
+/** An offered line costs nobody anything. */
+const costOf = (item: SplitItem): number => applyDiscount(item.price, item.lineDiscount) * item.quantity;
 
-export const rawSumOf = (items: readonly SplitItem[]): number =>
-  items.reduce((sum, item) => sum + costOf(item, item.quantity), 0);
+export const rawSumOf = (items: readonly SplitItem[]): number => items.reduce((sum, item) => sum + costOf(item), 0);
 
 export const paidUnits = (payments: readonly RecordedPayment[], cartId: string): number =>
   payments.reduce((units, { selection }) => units + (selection?.[cartId] ?? 0), 0);
@@ -57,26 +59,30 @@ export const selectedUnits = (selection: SplitSelection): number =>
 
 interface SharedBill {
   items: readonly SplitItem[];
+  /** What formulas take off some of them. */
+  deals?: readonly SharedDeal[] | undefined;
   total: number;
   remaining: number;
+  /** What others have paid for, in their order. */
+  paid?: readonly SplitSelection[];
   selection: SplitSelection;
-  leftOf: (item: SplitItem) => number;
 }
 
 /**
- * What the selected units cost this person: their share of the bill with all its discounts. Who takes all that is left
- * pays exactly what is left.
+ * What the selected units cost this person. What is taken off some dishes counts for these alone, what is taken off the
+ * whole bill for all. Who leaves nothing that costs money pays exactly what is left.
  */
-export function personSubtotal({ items, total, remaining, selection, leftOf }: SharedBill): number {
+export function personSubtotal({ items, deals = [], total, remaining, paid = [], selection }: SharedBill): number {
   if (selectedUnits(selection) === 0) return 0;
-  if (items.every((item) => (selection[item.cartId] ?? 0) === leftOf(item))) return remaining;
-  const rawSum = rawSumOf(items);
-  const ratio = rawSum > 0 ? total / rawSum : 1;
-
-  return Math.min(
-    remaining,
-    round2(items.reduce((sum, item) => sum + costOf(item, selection[item.cartId] ?? 0), 0) * ratio),
-  );
+  const lines = items.map((item) => ({ ...item, id: item.cartId, amount: costOf(item) }));
+  const all = Object.fromEntries(items.map(({ cartId, quantity }) => [cartId, quantity]));
+  // What is left when everybody has taken theirs is the last part.
+  const worths = worthOfParts(lines, deals, [...paid, selection, all]);
+  const [own = 0, rest = 0] = worths.slice(-2);
+  if (!isMoney(rest)) return remaining;
+  // The order in which guests pay must not decide which way half a cent falls.
+  const worth = round2(worths.reduce((sum, part) => sum + part, 0));
+  return Math.min(remaining, round2((own * total) / worth));
 }
 
 /** One of several equal parts. Rounded down: the last person pays the cents that are over. */

@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { round2 } from "@/core/lib/money";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { tr, formatMoney } from "@/i18n";
+import type { SharedDeal } from "@/pricing/billParts";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { SPLIT_PAYMENT_METHOD_LABELS, type SplitMethod } from "./splitMethods";
 import {
@@ -24,6 +25,8 @@ import {
 
 export interface SplitPaymentInput {
   cartItems: readonly SplitItem[];
+  /** What formulas take off them: it belongs to whoever had these dishes. */
+  deals?: readonly SharedDeal[];
   /** What is due for these items, after all discounts. */
   cartTotal: number;
   integratedCardReady?: boolean;
@@ -52,6 +55,7 @@ export type SplitTab = "items" | "amount";
 export function useSplitPayment(input: SplitPaymentInput) {
   const {
     cartItems,
+    deals,
     cartTotal,
     onPayNow,
     onNote,
@@ -99,7 +103,14 @@ export function useSplitPayment(input: SplitPaymentInput) {
 
   const subtotalOf = () => {
     if (!isPayNow || !selectionAmount)
-      return personSubtotal({ items: cartItems, total: cartTotal, remaining, selection, leftOf });
+      return personSubtotal({
+        items: cartItems,
+        deals,
+        total: cartTotal,
+        remaining,
+        paid: payments.flatMap((payment) => (payment.selection ? [payment.selection] : [])),
+        selection,
+      });
     return hasSelection ? selectionAmount(selection) : 0;
   };
 

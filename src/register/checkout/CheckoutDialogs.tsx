@@ -31,6 +31,7 @@ import {
 import { openPayment } from "./paymentGuard";
 import { payLater } from "./payLater";
 import { resumeSales } from "./resumeSales";
+import { sharedBill } from "./sharedBill";
 
 const REASON_LENGTH = 120;
 
@@ -99,7 +100,7 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
           title={tr("Paiement séparé")}
           onClose={cancel}
           props={{
-            cartItems: items,
+            ...sharedBill(items),
             cartTotal: restToPay,
             isProcessing,
             ...terminal,

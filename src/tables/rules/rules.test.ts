@@ -1,10 +1,10 @@
 import { expect, it } from "vitest";
 import { setCurrency } from "@/i18n";
 import { spreadAmountDiscount } from "@/pricing/spreadDiscount";
-import type { TableEvent, TableLine, TableSession } from "@/tables/store/tableData";
+import type { PaymentSelectionEntry, TableEvent, TableLine, TableSession } from "@/tables/store/tableData";
 import { normalizeSessionCustomer } from "./customer";
 import { currentHolderName, describeTableEvent, mergeHandoffs } from "./events";
-import { findReusableLineDiscount, mergeLineLists, withLineDiscount, withOneMore } from "./lines";
+import { findReusableLineDiscount, mergeLineLists, withLineDiscount, withOneMore, withPaid } from "./lines";
 import {
   buildTablePaymentRecord,
   listTablePaymentRecords,
@@ -224,6 +224,31 @@ it("lets the last payer pay exactly what is left, and the tip", () => {
   // Somebody paid ten euros before: two dishes are all that is left.
   const rest = { ...table, amountPaid: 6.67 };
   expect(amountForSelection(rest, computeSessionTotals(rest), chosen(2))).toEqual({ amount: 15.33, settles: true });
+});
+
+it("has each guest pay the price of their formula, whoever paid before", () => {
+  const [menu, juice, steak] = [line({ price: 9 }), line({ price: 4, quantity: 2 }), line({ price: 26.5 })];
+  const deals = [
+    {
+      isRound: false,
+      saving: 2.1,
+      allocations: [
+        { key: menu.id, quantity: 1, discount: 1.45 },
+        { key: juice.id, quantity: 1, discount: 0.65 },
+      ],
+    },
+  ];
+  const child = [menu, juice].map(({ id }) => ({ itemId: id, quantity: 1 }));
+  const parent = [steak, juice].map(({ id }) => ({ itemId: id, quantity: 1 }));
+  const table = session({ items: [menu, juice, steak] });
+  const asked = (now: TableSession, selection: PaymentSelectionEntry[]) =>
+    amountForSelection(now, computeSessionTotals(now, 2.1, deals), selection).amount;
+  const after = (selection: PaymentSelectionEntry[]) => ({ ...table, items: withPaid(table.items, selection) });
+
+  expect([asked(table, child), asked(table, parent)]).toEqual([10.9, 30.5]);
+  expect([asked(after(parent), child), asked(after(child), parent)]).toEqual([10.9, 30.5]);
+  const discounted = { ...table, discount: percent(10) };
+  expect([asked(discounted, child), asked(discounted, parent)]).toEqual([9.81, 27.45]);
 });
 
 it("spreads an amount over the orders to the cent", () => {

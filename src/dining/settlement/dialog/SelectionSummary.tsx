@@ -7,7 +7,7 @@ import { hasPricedOptions, OptionLines } from "./OptionLines";
 export interface SelectionSummaryProps {
   selected: ReadonlyArray<{ line: TableLine; quantity: number }>;
   redeem: LoyaltyRedeemChoice | null;
-  /** Off while the table's discount makes the lines cost something else. */
+  /** Off where a discount or a deal makes the dishes cost something else. */
   showPrices: boolean;
   /** The table's tip, as far as this guest is asked for it: whoever pays last is, also for what another one gave. */
   tip: number;

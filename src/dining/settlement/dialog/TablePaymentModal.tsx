@@ -186,11 +186,12 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   // A part of this guest's money is in hand: whoever leaves now would forget it. "Annuler cette part" gives it back.
   const isHalfPaid = legs.length > 0 && !isNothingDue && !isHandedOver;
   const leftAfter = round2(leftToPay - guest.personAmount);
+  const listed = guest.selected.reduce((sum, { line, quantity }) => sum + line.price * quantity, 0);
   const summary = (
     <SelectionSummary
       selected={guest.selected}
       redeem={guest.redeem}
-      showPrices={figures.totals.ratio === 1}
+      showPrices={round2(listed) === guest.pointsAmount}
       tip={round2(guest.personAmount - guest.pointsAmount)}
     />
   );

@@ -33,7 +33,9 @@ const ROUNDING = 0.05;
 function estimate(session: TableSession, totals: SessionTotals, tip: number): number {
   const byLines = round2(totals.remainingToPay + tip);
   const redeemed = (session.loyaltyShares ?? []).reduce((sum, { redeemValue }) => sum + redeemValue, 0);
-  const byMoney = round2(totals.full * totals.ratio + tip - sumOfLegs(session.pendingPayments ?? []) - redeemed);
+  const { full, formulaDiscount, discountAmount, creditApplied } = totals;
+  const due = full - formulaDiscount - discountAmount - creditApplied;
+  const byMoney = round2(due + tip - sumOfLegs(session.pendingPayments ?? []) - redeemed);
   return byMoney < byLines - ROUNDING ? Math.max(0, byMoney) : byLines;
 }
 
@@ -62,8 +64,8 @@ export function billFigures(
   } else left = estimate(session, totals, sessionTip);
 
   const remainingToPay = round2(left - sessionTip);
-  const isSame = Math.abs(remainingToPay - totals.remainingToPay) <= ROUNDING || totals.remainingFull <= 0;
+  const isSame = Math.abs(remainingToPay - totals.remainingToPay) <= ROUNDING || totals.remainingWorth <= 0;
   // The server knows prices that the till does not: whoever pays for a dish pays their share of what is really due.
-  const ratio = isSame ? totals.ratio : Math.max(0, (remainingToPay + totals.amountPaid) / totals.remainingFull);
+  const ratio = isSame ? totals.ratio : Math.max(0, (remainingToPay + totals.amountPaid) / totals.remainingWorth);
   return { left, tip, credit, totals: { ...totals, ratio, remainingToPay, creditApplied: credit }, isExact };
 }
