@@ -114,6 +114,23 @@ function loseAnswer(write: RegExp, isOutage = false): void {
   };
 }
 
+it("names one sum for what a table owes, on whatever screen", async () => {
+  const page = await tableWith(dish("crepes", "Crêpes", 7.5), dish("expresso", "Expresso", 2.2));
+  const [{ formulasStore }, { buildTablesToCollect }, { buildTableStatusRows }] = await Promise.all([
+    import("@/pricing/formulasStore"),
+    import("./bills/tablesToCollect"),
+    import("./plan/tableStatusRows"),
+  ]);
+
+  await formulasStore.getState().load();
+  expect(await page.left()).toBe(8.6);
+  expect(await page.payAmount(4.3, "CASH")).toBe("part");
+  const { tables, sessions, history } = page.store();
+  const none = { reservationByTableId: new Map(), billOf: () => null };
+  const rows = buildTableStatusRows(tables, { sessions, history, ...none }, new Date());
+  expect([buildTablesToCollect(tables, sessions)[0]?.remaining, rows[0]?.remaining]).toEqual([4.3, 4.3]);
+});
+
 interface LineWrite {
   name: string;
   write: RegExp;

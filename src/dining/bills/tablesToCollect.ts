@@ -2,8 +2,8 @@ import { compareTexts } from "@/core/lib/compareTexts";
 import { storage } from "@/core/lib/storage";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { Sessions } from "@/tables/rules/sessions";
-import { computeSessionTotals } from "@/tables/rules/totals";
 import type { FloorTable } from "@/tables/store/floorData";
+import { dueAt } from "../settlement/service/payTable";
 
 /** A table of this till on which something is left to pay. */
 export interface TableToCollect {
@@ -23,7 +23,7 @@ export function buildTablesToCollect(tables: readonly FloorTable[], sessions: Se
       const session = sessions[id];
       // With a `booking` the guests have paid: there is nothing left to collect, only the server does not know it yet.
       if (!session || session.booking) return [];
-      const remaining = computeSessionTotals(session).remainingToPay;
+      const remaining = dueAt(session);
       const itemCount = session.items.reduce((sum, line) => sum + Math.max(0, unpaidQuantity(line)), 0);
       if (remaining <= 0 && itemCount === 0) return [];
 

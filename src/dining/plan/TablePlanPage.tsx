@@ -98,6 +98,13 @@ export function TablePlanPage() {
     return roomRows.filter(({ id }) => shown.has(id));
   }, [zone, tablesInRoom, roomRows]);
 
+  const toCollect = useMemo(
+    () =>
+      buildTablesToCollect(tables, sessions).length +
+      unadoptedBills(bills.filter(isBillToCollect), tables, sessions).length,
+    [tables, sessions, bills],
+  );
+
   const handleNewRoomConfirm = (name: string, layout: { kind: RoomLayout; count: number } | null) => {
     const { addRoom: add, applyRoomLayout } = tableStore.getState();
     const id = add(name);
@@ -124,10 +131,7 @@ export function TablePlanPage() {
         view={view}
         onView={setView}
         onFind={isEditing ? (table) => setFound({ table }) : find}
-        toCollect={
-          buildTablesToCollect(tables, sessions).length +
-          unadoptedBills(bills.filter(isBillToCollect), tables, sessions).length
-        }
+        toCollect={toCollect}
         onCollect={() => void navigate("/tables/bills")}
         onHistory={() => setHistoryShown(true)}
         isEditing={isEditing}

@@ -1,11 +1,11 @@
 import { byTableName } from "@/tables/byTableName";
-import { round2 } from "@/core/lib/money";
 import type { PlanBill } from "@/floor/canvas/TableCard";
 import { formatElapsed, isTableOverdue, OVERDUE_MS } from "@/floor/planTexts";
 import { tr } from "@/i18n";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { ClosedTableSession, TableSession } from "@/tables/store/tableData";
 import type { Reservation } from "../reservations/reservation";
+import { dueAt } from "../settlement/service/payTable";
 
 export type TableStatus = "bill_requested" | "occupied" | "reserved" | "free";
 
@@ -20,7 +20,6 @@ export interface TableStatusRow {
   couverts?: number;
   /** Units still unpaid. */
   itemCount: number;
-  /** Amount still unpaid. */
   remaining: number;
   openedAt?: string;
   statusSince?: string;
@@ -52,10 +51,7 @@ function sessionPart(session: TableSession, now: Date): Omit<TableStatusRow, "id
     overdue,
     couverts: session.couverts,
     itemCount: session.items.reduce((sum, line) => sum + line.quantity - line.paidQuantity, 0),
-    // With a `booking` the guests have paid, and only the server has not heard of it yet.
-    remaining: session.booking
-      ? 0
-      : round2(session.items.reduce((sum, line) => sum + line.price * (line.quantity - line.paidQuantity), 0)),
+    remaining: dueAt(session),
     openedAt: session.openedAt,
     statusSince: statusSince(session, overdue),
   };

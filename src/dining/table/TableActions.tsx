@@ -14,7 +14,7 @@ import { reconcileTableBills } from "@/tables/sync/tableStatusSync";
 import type { Confirm } from "@/ui/dialogs";
 import { finishBooking } from "../settlement/service/bookTable";
 import { oneAtATime } from "../settlement/service/oneAtATime";
-import { figuresOf } from "../settlement/service/payTable";
+import { dueAt } from "../settlement/service/payTable";
 import { cancelTable, deferTableAsUnpaid, summarizePendingLegs } from "./actions/closeTable";
 import { canMergeTables, mergeTables, transferTable, withSettledLines } from "./actions/moveTable";
 import { tableNameOf } from "@/tables/tableName";
@@ -127,7 +127,7 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
       {dialog === "close" && (
         <CloseTableDialog
           tableName={tableName}
-          amountDue={Math.max(0, figuresOf(session).totals.remainingToPay)}
+          amountDue={dueAt(session)}
           canDefer={unconfirmedOrderIds(session).length > 0}
           hasPartialPayments={legs.other > 0}
           cashDeposit={legs.cash}

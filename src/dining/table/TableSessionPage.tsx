@@ -138,7 +138,8 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
   const totals = totalsWith(session, formulas);
   // Shown beside the bill, this must not be another sum than the bill says.
   const bills = useStore(tableBillStore, (state) => state.bills);
-  const figures = figuresOf(session, chargedOrdersOf(bills, session), totals);
+  const { remainingToPay } = figuresOf(session, chargedOrdersOf(bills, session), totals).totals;
+  const remaining = Math.max(0, remainingToPay);
   const showInfo = useCallback((product: Product) => setShownProduct(tableProduct(product)), []);
 
   const kitchenSend = {
@@ -236,7 +237,7 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
                 session={session}
                 formulas={formulas}
                 totals={totals}
-                remaining={Math.max(0, figures.totals.remainingToPay)}
+                remaining={remaining}
                 tableName={tableName}
                 actionBar={actionBar}
                 isSending={isSending}
@@ -259,7 +260,7 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
       <PanelToggle
         isCartShown={isCartShown}
         onToggle={() => setCartShown(!isCartShown)}
-        cartLabel={`${tableName} · ${formatMoney(Math.max(0, figures.left), { compact: true })}`}
+        cartLabel={`${tableName} · ${formatMoney(remaining, { compact: true })}`}
       />
 
       {picked && (

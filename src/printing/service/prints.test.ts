@@ -255,6 +255,27 @@ describe("in a plain browser", () => {
     });
   });
 
+  it("says on a table's bill what the guests get off, the VAT, and what the owner has written for it", async () => {
+    const layout = { ...DEFAULT_RECEIPT_CUSTOMIZATION, billTitle: "LA NOTE", billFooterMessage: "À <bientôt>\nAna" };
+    deviceSettingsStore.getState().setReceiptCustomization(layout);
+    const items = [
+      { name: "Crêpes", quantity: 1, price: 7.5, taxRate: 10 },
+      { name: "Café", quantity: 1, price: 2.2, taxRate: 10 },
+    ];
+
+    await printBill({ ...BILL, items, total: 8.6, alreadyPaid: 0 });
+    const text = pages()[0]
+      ?.replace(/<[^>]+>/g, " ")
+      .replace(/\s+/g, " ");
+
+    expect(text).toMatch(
+      /LA NOTE — .* 7\.50€ .* 2\.20€ .*Remise -1\.10€ .*TVA 0\.78€ .*TOTAL 8\.60€ À &lt;bientôt&gt; Ana/,
+    );
+    deviceSettingsStore.getState().setReceiptCustomization({ ...layout, billShowVat: false });
+    await printBill({ ...BILL, items, total: 8.6 });
+    expect(pages().at(-1)).not.toContain("TVA");
+  });
+
   it("hides the restaurant on a bill whose layout does", async () => {
     deviceSettingsStore.getState().setReceiptCustomization({ ...DEFAULT_RECEIPT_CUSTOMIZATION, billShowHeader: false });
     await printBill(BILL);

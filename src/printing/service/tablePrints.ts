@@ -60,9 +60,10 @@ export async function printBill(bill: Bill, path?: string): Promise<void> {
   const { receiptCustomization, printerCaisse } = getPrinterSettings();
   const { restaurantInfo } = authStore.getState();
   const items = bill.items.map(printedLine);
+  const vat = billVatSummary(bill.items, bill.total);
 
   if (!supportsDirectPrinting()) {
-    void webPrint(billHtml(bill, items, restaurantInfo, receiptCustomization), receiptCustomization);
+    void webPrint(billHtml(bill, items, vat, restaurantInfo, receiptCustomization), receiptCustomization);
     return;
   }
 
@@ -72,7 +73,7 @@ export async function printBill(bill: Bill, path?: string): Promise<void> {
     orderNumber: `Table ${tableName}`,
     items,
     total,
-    ...billVatSummary(bill.items, total),
+    ...vat,
     ...(alreadyPaid ? { alreadyPaid } : {}),
     ...(covers ? { covers } : {}),
     ...(orderNumbers?.length ? { orderNumbers: [...orderNumbers] } : {}),

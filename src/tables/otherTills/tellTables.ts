@@ -109,6 +109,11 @@ whileOpen(
   () => tellTables({ isAsked: true }),
 );
 
+let dueAt = (session: TableSession): number => (session.booking ? 0 : computeSessionTotals(session).remainingToPay);
+
+/** The deals that a table makes are worked out further up. */
+export const tellDueAs = (due: typeof dueAt): void => void (dueAt = due);
+
 const reasonsToKeep: Array<(tableId: string) => boolean> = [];
 
 /** For work that must end at its table before another till has it. */
@@ -257,7 +262,7 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
       tableId: session.tableId,
       tableName: tableNameOf(session.tableId) ?? "",
       revision,
-      left: session.booking ? 0 : computeSessionTotals(session).remainingToPay,
+      left: dueAt(session),
       session,
     })),
     closed,

@@ -8,7 +8,7 @@ import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { flushTableChanges } from "@/kitchen/table/flushTable";
-import { isPassedOn, isStillServedHere, tellTables } from "@/tables/otherTills/tellTables";
+import { isPassedOn, isStillServedHere, tellDueAs, tellTables } from "@/tables/otherTills/tellTables";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
 import { amountForPoints, amountForSelection, unconfirmedOrderIds } from "@/tables/rules/totals";
@@ -90,6 +90,10 @@ export function figuresOf(
 ): BillFigures {
   return billFigures(session, totals, orders ?? null);
 }
+
+/** What is left to pay at a table for what its guests had: every screen that says so asks here. */
+export const dueAt = (session: TableSession): number => Math.max(0, figuresOf(session).totals.remainingToPay);
+tellDueAs(dueAt);
 
 function refuseChanged(now: number, shown: number): PaymentOutcome {
   toast(

@@ -1,8 +1,20 @@
+import { plural } from "@/core/lib/text";
 import type { RestaurantInfo } from "@/core/session/user";
+import type { VatTotals } from "@/pricing/vat";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { Bill, PrintItem } from "../../model/printPayload";
-import { htmlOptionRows, htmlOptions } from "./customerReceipt";
-import { escapeHtml, htmlAmount, htmlLine, htmlRow, htmlTable, receiptHtmlHeader, SEPARATOR } from "./htmlDocument";
+import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
+import { htmlOptionRows, htmlOptions, htmlVatRows } from "./customerReceipt";
+import {
+  escapeHtml,
+  htmlAmount,
+  htmlLine,
+  htmlRow,
+  htmlTable,
+  htmlTextLines,
+  receiptHtmlHeader,
+  SEPARATOR,
+} from "./htmlDocument";
 
 function billLineHtml(
   { name, quantity, price, basePrice = price, options = [], note, lineDiscount }: PrintItem,
@@ -26,26 +38,35 @@ function billLineHtml(
 }
 
 export function billHtml(
-  { tableName, total, alreadyPaid = 0, orderNumbers = [] }: Bill,
+  { tableName, total, alreadyPaid = 0, orderNumbers = [], covers, date }: Bill,
   lines: readonly PrintItem[],
+  vat: VatTotals & { discountAmount?: number },
   restaurant: RestaurantInfo | null,
   layout: ReceiptCustomization,
 ): string {
   const orders = orderNumbers.length > 1 ? "Commandes" : "Commande";
+  const printedAt = new Date(date);
+  const { discountAmount = 0 } = vat;
 
   return [
     layout.billShowHeader ? receiptHtmlHeader(restaurant, layout) : "",
-    htmlLine("bold", `ADDITION — ${escapeHtml(tableName)}`),
+    htmlLine("bold", `${escapeHtml(layout.billTitle.trim() || "ADDITION")} — ${escapeHtml(tableName)}`),
+    htmlLine("", `${formatReceiptDate(printedAt)} ${formatReceiptTime(printedAt, layout.timeFormat)}`),
     orderNumbers.length > 0 ? htmlLine("", `${orders} : ${escapeHtml(orderNumbers.join(", "))}`) : "",
+    layout.showCovers && covers ? htmlLine("", `${covers} couvert${plural(covers)}`) : "",
     SEPARATOR,
     ...lines.map((line) => billLineHtml(line, layout)),
     SEPARATOR,
-    htmlTable(htmlRow("TOTAL", htmlAmount(total), "total")),
+    htmlTable(
+      discountAmount > 0 ? htmlRow("Remise", `-${htmlAmount(discountAmount)}`) : "",
+      ...(layout.billShowVat ? htmlVatRows(vat) : []),
+      htmlRow("TOTAL", htmlAmount(total), "total"),
+    ),
     alreadyPaid > 0
       ? htmlTable(
           `${htmlRow("Déjà payé", `-${htmlAmount(alreadyPaid)}`)}${htmlRow("RESTE À PAYER", htmlAmount(Math.max(0, total - alreadyPaid)), "total")}`,
         )
       : "",
-    htmlLine("light", "Merci !"),
+    htmlLine("light", htmlTextLines(layout.billFooterMessage) || "Merci !"),
   ].join("");
 }

@@ -5,6 +5,7 @@ import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { RestaurantInfo } from "@/core/session/user";
 import { currencySymbol, tr } from "@/i18n";
+import type { VatTotals } from "@/pricing/vat";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import { itemBasePrice } from "../../model/itemBasePrice";
 import {
@@ -138,8 +139,7 @@ function adjustmentRows(order: Order): string[] {
   ];
 }
 
-function vatRows(order: Order, showBreakdown: boolean): string[] {
-  const { subtotal, tax, tvaBreakdown } = orderVat(order);
+export function htmlVatRows({ subtotal, tax, tvaBreakdown }: VatTotals, showBreakdown = true): string[] {
   const rates = showBreakdown ? Object.entries(tvaBreakdown) : [];
 
   return [
@@ -191,7 +191,7 @@ export function receiptHtmlBody(
     SEPARATOR,
     ...order.items.map((item) => receiptHtmlItem(item, layout)),
     SEPARATOR,
-    htmlTable(...adjustmentRows(order), ...vatRows(order, layout.showVatBreakdown)),
+    htmlTable(...adjustmentRows(order), ...htmlVatRows(orderVat(order), layout.showVatBreakdown)),
     SEPARATOR,
     htmlTable(
       htmlRow("TOTAL TTC", htmlAmount(withTipApart(order).totalAmount), "total"),
