@@ -9,6 +9,7 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { openDrawerForCash } from "@/payments/collect/drawer";
 import { createDeposit, refundDeposit } from "@/payments/credits/deposits";
 import { maxDepositFor, parseDepositAmount } from "./unpaidFigures";
 
@@ -39,6 +40,14 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
     setText("");
   }
 
+  const openDrawer = (reason: string, value: number) =>
+    openDrawerForCash({
+      method: "CASH",
+      orderId,
+      reason: `${reason} (${value.toFixed(2)})`,
+      context: "deposit:openCashDrawer",
+    });
+
   const run = async (work: () => Promise<string>, fallback: string) => {
     setBusy(true);
     const { addNotif } = notifStore.getState();
@@ -63,6 +72,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
     if (trainingGuard()) return;
     void run(async () => {
       await createDeposit(orderId, value, [], deposit);
+      openDrawer("Acompte encaisse", value);
       return tr("Acompte de {{p0}} encaissé", { p0: formatMoney(value) });
     }, tr("Acompte impossible"));
   };
@@ -71,6 +81,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
     if (trainingGuard()) return;
     void run(async () => {
       await refundDeposit(orderId, deposit);
+      openDrawer("Acompte rendu", deposit);
       return tr("Acompte de {{p0}} rendu", { p0: formatMoney(deposit) });
     }, tr("Impossible de rendre l'acompte"));
   };

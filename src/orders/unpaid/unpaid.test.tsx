@@ -1,5 +1,5 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { createOrder, fetchOrder } from "@/core/orders/orderService";
@@ -10,6 +10,7 @@ import { signIn } from "@/core/testing/signIn";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney } from "@/i18n";
+import * as drawer from "@/payments/collect/drawer";
 import { createDeposit, getDeposits } from "@/payments/credits/deposits";
 import { ordersOf, saleOf } from "@/core/testing/tillWindow";
 import { ApiError } from "../../../server/kernel/errors";
@@ -136,12 +137,18 @@ it("counts what was paid at the order's open table", async () => {
   expect(within(await panel()).getByText("Reste dû").nextSibling?.textContent).toBe(formatMoney(1.5));
 });
 
-it("offers a deposit back only to who may refund", async () => {
-  await createDeposit((await owe("Noé")).id, 2);
+it("offers a deposit back only to who may refund, and opens the drawer for its cash each way", async () => {
+  const openDrawer = vi.spyOn(drawer, "openDrawerForCash").mockImplementation(() => undefined);
+  const { id } = await owe("Noé");
   render(<UnpaidOrdersTab />);
   fireEvent.click(await screen.findByText("Noé"));
-  await screen.findByRole("button", { name: /^Rendre l'acompte/ });
+  fireEvent.change(await screen.findByRole("textbox", { name: "Montant de l'acompte" }), { target: { value: "2" } });
+  await press("Encaisser");
+  await press(/^Rendre l'acompte/);
+  await waitFor(() => expect(openDrawer).toHaveBeenCalledTimes(2));
+  openDrawer.mockRestore();
   cleanup();
+  await createDeposit(id, 2);
   const memberId = backEnd.addMember("bistro", "leo@bistro.test", "CASHIER");
   backEnd.context.sessions.accounts.patch("bistro", memberId, {
     overrides: { granted: ["process_payment", "view_history"], revoked: ["refund"] },
