@@ -5,9 +5,10 @@ const LANGUAGE_ORDER = ["fr", "en", "ar", "es"] as const;
 type Texts = readonly [fr: string, en: string, ar: string, es: string];
 
 /**
- * The texts that exist in all four languages, addressed by group and key. The till shows four of them: those of the
- * theme in the settings (`settings.light`, `dark` and `system`), and `customers.averageBasket`. Everything else that a
- * person reads goes through `tr`. Only screens that show these texts import this file, so the others do not carry it.
+ * The texts that exist in all four languages, addressed by group and key. The till shows five of them: those of the
+ * theme in the settings (`settings.light`, `dark` and `system`), `customers.averageBasket` and `reservations.inPerson`.
+ * Everything else that a person reads goes through `tr`. Only screens that show these texts import this file, so the
+ * others do not carry it.
  */
 const TEXTS = {
   nav: {
@@ -156,6 +157,10 @@ const TEXTS = {
   customers: {
     // Short for what one order comes to: the register's cart has the same name in French only.
     averageBasket: ["Panier", "Avg. order", "متوسط السلة", "Cesta media"],
+  },
+  reservations: {
+    // Who came by to reserve. An order that is eaten here has the same name in French only.
+    inPerson: ["Sur place", "In person", "حضوريًا", "En persona"],
   },
   common: {
     cancel: ["Annuler", "Cancel", "إلغاء", "Cancelar"],

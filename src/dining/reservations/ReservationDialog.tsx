@@ -8,10 +8,18 @@ import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { guardedNavigate, stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import type { NewReservation, Reservation, ReservationSource } from "./reservation";
-import { MAX_PARTY, type ReservationForm, reservationFormDefaults, reservationInput } from "./reservationForm";
+import {
+  firstDay,
+  MAX_PARTY,
+  type ReservationForm,
+  reservationFormDefaults,
+  reservationInput,
+} from "./reservationForm";
 import { RESERVATION_SOURCES } from "./reservationTexts";
 
 export interface ReservationDialogProps {
+  /** For a new reservation. */
+  day: string;
   /** Without one, the dialog makes a new reservation. */
   edited?: Reservation;
   onClose: () => void;
@@ -58,9 +66,9 @@ function TableOptions({ chosen }: { chosen: string }) {
   );
 }
 
-export function ReservationDialog({ edited, onClose, onSave }: ReservationDialogProps) {
+export function ReservationDialog({ day, edited, onClose, onSave }: ReservationDialogProps) {
   const id = useId();
-  const [before] = useState(() => reservationFormDefaults(edited));
+  const [before] = useState(() => reservationFormDefaults(day, edited));
   const [form, setForm] = useState(before);
   const fields = useRef<HTMLFormElement>(null);
   const [isSaving, setSaving] = useState(false);
@@ -148,6 +156,7 @@ export function ReservationDialog({ edited, onClose, onSave }: ReservationDialog
           <DateField
             label={tr("Date")}
             todayLabel={tr("Aujourd'hui")}
+            min={firstDay(edited)}
             value={form.date}
             onChange={(date) => date && set({ date })}
           />

@@ -58,7 +58,10 @@ export function ReservationsPage() {
     }
 
     setDialog(null);
-    void reload();
+    // What was taken is there to be seen: the next caller may ask for the same evening.
+    if (!edited && filter !== "CONFIRMED") setFilter("ALL");
+    if (input.date === day) void reload();
+    else setDay(input.date);
   };
 
   const cards = () => {
@@ -129,7 +132,7 @@ export function ReservationsPage() {
         </SegmentedControl>
         {cards()}
       </div>
-      {dialog && <ReservationDialog edited={dialog.edited} onClose={() => setDialog(null)} onSave={save} />}
+      {dialog && <ReservationDialog day={day} edited={dialog.edited} onClose={() => setDialog(null)} onSave={save} />}
     </div>
   );
 }

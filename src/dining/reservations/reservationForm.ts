@@ -17,11 +17,16 @@ export interface ReservationForm {
 
 export const MAX_PARTY = 50;
 
-export const reservationFormDefaults = (edited?: Reservation): ReservationForm => ({
+/** The first day that can be chosen. One that was kept for a day of before stays there until it is moved. */
+export const firstDay = (edited?: Reservation): string =>
+  edited && edited.date < todayKey() ? edited.date : todayKey();
+
+/** `day`: the one that is shown. Whoever looks at a former one takes a reservation for today. */
+export const reservationFormDefaults = (day: string, edited?: Reservation): ReservationForm => ({
   customerName: edited?.customerName ?? "",
   phone: edited?.phone ?? "",
   email: edited?.email ?? "",
-  date: edited?.date ?? todayKey(),
+  date: edited?.date ?? (day < todayKey() ? todayKey() : day),
   time: edited?.time ?? "19:00",
   partySize: String(edited?.partySize ?? 2),
   source: edited?.source ?? "PHONE",

@@ -1,4 +1,5 @@
 import { tr } from "@/i18n";
+import { keyedText } from "@/i18n/keyed";
 import { ds } from "@/ui/kit";
 import type { Reservation, ReservationSource, ReservationStatus } from "./reservation";
 
@@ -21,7 +22,7 @@ export const RESERVATION_STATUS_BADGES: Readonly<Record<ReservationStatus, { lab
 
 export const RESERVATION_SOURCES: ReadonlyArray<{ key: ReservationSource; label: () => string }> = [
   { key: "PHONE", label: () => tr("Telephone") },
-  { key: "MANUAL", label: () => tr("Sur place") },
+  { key: "MANUAL", label: () => keyedText("reservations.inPerson") },
   { key: "ONLINE", label: () => tr("En ligne") },
 ];
 

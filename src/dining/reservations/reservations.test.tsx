@@ -11,6 +11,7 @@ import { UnsavedChangesDialog } from "@/ui/unsaved";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import type { NewReservation } from "./reservation";
+import { reservationFormDefaults } from "./reservationForm";
 import { createReservation, listReservations, updateReservation } from "./reservationsClient";
 import { ReservationsPage } from "./ReservationsPage";
 
@@ -124,6 +125,45 @@ it("shows the chosen day's list, whichever answer comes last", async () => {
   answer = () => undefined;
   fireEvent.click(await screen.findByRole("button", { name: "Reessayer" }));
   await screen.findByText("Aujourd'hui");
+});
+
+it("takes a reservation for the day that is shown, shows it where it was put, and takes none for a day that is past", async () => {
+  render(<ReservationsPage />);
+
+  const choose = async (day: number) => {
+    const [button] = await screen.findAllByRole("button", { name: new RegExp(`\\b${day}\\b`) });
+    fireEvent.click(button as HTMLElement);
+  };
+
+  fireEvent.click(screen.getByRole("button", { name: "Date" }));
+  fireEvent.click(await screen.findByRole("button", { name: "Mois suivant" }));
+  await choose(15);
+
+  const add = (name: string) => {
+    fireEvent.click(screen.getByRole("button", { name: "Nouvelle reservation" }));
+    const dialog = within(screen.getByRole("dialog"));
+    fireEvent.change(dialog.getByLabelText("Nom du client *"), { target: { value: name } });
+    return dialog;
+  };
+
+  fireEvent.click(add("Martin").getByRole("button", { name: "Creer" }));
+  await screen.findByText("Martin");
+  const [, month = ""] = /(.*)-/.exec(String(stored()[0]?.date)) ?? [];
+  expect([month > todayKey().slice(0, 7), await namesOn(`${month}-15`)]).toEqual([true, ["Martin 19:00"]]);
+
+  fireEvent.click(screen.getByRole("button", { name: "Annule" }));
+  const dialog = add("Petit");
+  fireEvent.click(dialog.getByRole("button", { name: "Date" }));
+  await choose(16);
+  fireEvent.click(dialog.getByRole("button", { name: "Creer" }));
+  await screen.findByText("Petit");
+  expect(screen.queryByText("Martin")).toBeNull();
+
+  expect(reservationFormDefaults("2020-01-02").date).toBe(todayKey());
+  fireEvent.click(add("Noé").getByRole("button", { name: "Date" }));
+  for (const _month of [1, 2]) fireEvent.click(screen.getByRole("button", { name: "Mois précédent" }));
+  const [former] = await screen.findAllByRole("button", { name: /\b15\b/ });
+  expect(former).toHaveProperty("disabled", true);
 });
 
 it("follows what colleagues take on other tills, and keeps the list when it cannot be read again", async () => {
