@@ -1,6 +1,6 @@
-import { DISCOUNTED_SCHEMA } from "./cash/discountedOrders";
+import { DISCOUNTED_ORDERS } from "./cash/discountedOrders";
 import { GIVEN_AWAY_SCHEMA } from "./cash/givenAway";
-import { SOLD_ORDERS_SCHEMA } from "./cash/soldOrders";
+import { SOLD_ORDERS } from "./cash/soldOrders";
 import { ORDERS_OF_CUSTOMERS_SCHEMA } from "./customers/ordersOf";
 import { CUSTOMER_SEARCH_SCHEMA } from "./customers/search";
 import { JOURNAL_SCHEMA } from "./fiscal/journal";
@@ -26,6 +26,7 @@ export const SCHEMAS = [
   TRACES_SCHEMA,
   STATISTICS_SCHEMA,
   VISITS_SCHEMA,
-  SOLD_ORDERS_SCHEMA,
-  DISCOUNTED_SCHEMA,
 ];
+
+/** Made anew where another version of the program copied otherwise. */
+export const ORDER_COPIES = [SOLD_ORDERS, DISCOUNTED_ORDERS];

@@ -19,7 +19,7 @@ import { Realtime } from "./kernel/realtime";
 import { Sessions } from "./kernel/sessions";
 import { Store } from "./kernel/store";
 import { ROUTES } from "./routes";
-import { SCHEMAS } from "./schemas";
+import { ORDER_COPIES, SCHEMAS } from "./schemas";
 
 export interface ServerOptions {
   dataDir: string;
@@ -168,6 +168,7 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
 
   seedDemo(context, options.demo);
   endFirstStart(options.dataDir);
+  for (const copies of ORDER_COPIES) copies.renew(store);
 
   // Also what is read of a request to an address that does not exist. An endpoint that takes more says so itself.
   const app = fastify({ bodyLimit: OPEN_BYTES, forceCloseConnections: true });

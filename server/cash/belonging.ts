@@ -58,8 +58,6 @@ export function joinSession(store: Store, restaurantId: string, leg: PaymentReco
   });
 }
 
-const MARK = "payments-have-sessions";
-
 /**
  * Tills that somebody closed from elsewhere, with what they sent since. A broken tablet may never be opened again: what
  * waits for that would be in no closing.
@@ -75,38 +73,4 @@ export function givenUpTills(store: Store, restaurantId: string): string[] {
   return [...waiting].filter(
     (deviceId) => sessions.list(restaurantId, { state: deviceId, order: "newest", limit: 1 })[0]?.closedFrom,
   );
-}
-
-/**
- * Data of earlier versions told a session's payments by their time alone. What no closing holds yet gets its session.
- */
-export function joinEarlierPayments(store: Store): void {
-  const { sessions, openSessions, sessionPayments } = cashKinds(store);
-
-  for (const restaurantId of store.restaurants("cash-session")) {
-    if (store.setting(restaurantId, MARK, false)) continue;
-    store.transaction(() => {
-      const latest = new Map(
-        sessions
-          .list(restaurantId)
-          .map((session) => [session.deviceId, session as CashSessionRecord & { countsFrom?: string }]),
-      );
-
-      for (const [deviceId, { id, openedAt, closedAt, countsFrom = openedAt }] of latest) {
-        if (!closedAt) openSessions.put(restaurantId, { id: deviceId, sessionId: id });
-
-        for (const leg of kinds(store).payments.list(restaurantId, { from: closedAt ?? countsFrom })) {
-          if (leg.deviceId !== deviceId || sessionPayments.find(restaurantId, leg.id)) continue;
-          sessionPayments.put(restaurantId, {
-            id: leg.id,
-            sessionId: closedAt ? waitingFor(deviceId) : id,
-            at: leg.at,
-            ...(leg.at < openedAt ? { late: true } : {}),
-          });
-        }
-      }
-
-      store.saveSetting(restaurantId, MARK, true);
-    });
-  }
 }

@@ -8,7 +8,7 @@ import type { OfflineRemark } from "../orders/offline";
 import { deferredOrders } from "../orders/money/unpaid";
 import type { VoidedDish } from "../orders/voids";
 import { businessSettings } from "../settings/business";
-import { type DiscountedLine, type DiscountedOrder, discountedOrders } from "./discountedOrders";
+import { type DiscountedLine, type DiscountedOrder, DISCOUNTED_ORDERS } from "./discountedOrders";
 import { isOffered } from "./figures";
 import { offlineReviews, refundsSince, voidTraces } from "./givenAway";
 
@@ -129,7 +129,9 @@ export function cashControls(desk: Desk, days: number): CashControls {
     ...offlineEntries(desk, from),
     ...voidEntries(desk, from),
     ...refundEntries(desk, from),
-    ...discountedOrders(desk.store, desk.restaurantId, from).flatMap((order) => orderEntries(desk, order)),
+    ...[...DISCOUNTED_ORDERS.between(desk.store, desk.restaurantId, from).values()].flatMap((order) =>
+      orderEntries(desk, order),
+    ),
   ].sort((a, b) => compareTexts(b.createdAt, a.createdAt));
 
   const totalOf = (kind: CashControlKind) => {

@@ -50,9 +50,9 @@ const sharing = (lines: readonly TaxedLine[], money: number): VatLine[] => {
 
 /** What the VAT in some money goes by. A delivery fee has that of all that was delivered. */
 function taxedAs(sold: SoldOrder<TaxedOrder>): VatLine[] {
-  const { order, paid, spreadsFee } = sold;
+  const { order, paid } = sold;
   const { lines, deliveryFee } = soldPart(sold);
-  if (spreadsFee && deliveryFee !== 0 && lines.length < order.items.length)
+  if (deliveryFee !== 0 && lines.length < order.items.length)
     return [...sharing(lines, Math.abs(paid - deliveryFee)), ...sharing(order.items, Math.abs(deliveryFee))];
   return (worthOfLines(lines) > 0 ? lines : order.items).map((line) => ({ ...line, totalPrice: line.subtotal }));
 }

@@ -136,13 +136,6 @@ it("leaves no VAT of a delivery that was given back in two parts", async () => {
   const { id, books } = await refundedOrder(DELIVERY);
   await call("POST", `/api/admin/orders/${id}/refund`, {});
   expect(await books()).toEqual({ vat: { 10: 0, 20: 0 }, sold: {}, deliveryFees: 0 });
-
-  // Earlier versions gave back the whole fee at the rate of the last dishes, and closed their days so.
-  const { payments, orders } = kinds(server.context.store);
-  const legs = payments.list(restaurantId, { state: id }).map(({ spreadsFee: _new, salesLeft: _newer, ...leg }) => leg);
-  expect(vatFigures(receiptsOf(legs, () => orders.get(restaurantId, id)).flatMap(({ sold }) => sold)).totalTVA).toBe(
-    0.14,
-  );
 });
 
 it("has nothing left of an order that was given back after a gesture for all of it", async () => {
@@ -245,20 +238,6 @@ it("takes a dish off the day on which it is given back, in the list of dishes as
     expect((await call("GET", `/api/admin/stats/${list}?from=${day}&to=${day}`)).data).toMatchObject([
       { quantity: -1, revenue: -15.5 },
     ]);
-});
-
-it("reads money that an earlier version booked as its closings have it", async () => {
-  const { id, addSalmon, removeSalad } = await refundedOrder();
-  await addSalmon();
-  await removeSalad();
-  const { payments, orders } = kinds(server.context.store);
-  const legs = payments
-    .list(restaurantId, { state: id })
-    .map(({ refundedItemIds: _new, keptBefore: _newer, ...leg }) => leg);
-
-  expect(vatFigures(receiptsOf(legs, () => orders.get(restaurantId, id)).flatMap(({ sold }) => sold)).totalTVA).toBe(
-    3.32,
-  );
 });
 
 it("books the VAT of each changed order as its new receipt has it, and none once it was given back", async () => {

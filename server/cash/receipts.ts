@@ -46,7 +46,6 @@ export interface SoldOrder<O extends TaxedOrder = OrderRecord> {
   /** The lines that had been given back before. */
   refundedItemIds?: readonly string[] | undefined;
   /** See `PaymentRecord`. */
-  spreadsFee?: true | undefined;
   keptBefore?: number | undefined;
   salesLeft?: PaymentRecord["salesLeft"] | undefined;
   /** How often its dishes were sold, where that does not follow from the money: -1 takes them back. */
@@ -62,24 +61,13 @@ export function orderAsOf<O extends TaxedOrder>(order: O, version = 0): O {
 /** What a change of a paid order took out of the turnover, and what it put in its place. */
 export function exchangedWith<O extends TaxedOrder>(
   order: O,
-  { version = 0, exchanged, refundedItemIds, spreadsFee }: PaymentRecord,
+  { version = 0, exchanged, refundedItemIds }: PaymentRecord,
 ): { before: SoldOrder<O>; after: SoldOrder<O> } | undefined {
   if (exchanged === undefined) return undefined;
-  const before = orderAsOf(order, version - 1);
-  const after = orderAsOf(order, version);
-  if (refundedItemIds)
-    return {
-      before: { order: before, paid: -exchanged, refundedItemIds, spreadsFee, times: -1 },
-      after: { order: after, paid: exchanged, refundedItemIds, spreadsFee, times: 1 },
-    };
-  // As earlier versions booked it.
-  const refunded = order.soldBefore?.[version - 1]?.refundedItemIds ?? [];
-  const rest = ({ items }: O) =>
-    refunded.length > 0 ? { itemIds: items.flatMap(({ id }) => (refunded.includes(id) ? [] : id)) } : {};
 
   return {
-    before: { order: before, paid: -exchanged, ...rest(before), times: -1 },
-    after: { order: after, paid: exchanged, ...rest(after), times: 1 },
+    before: { order: orderAsOf(order, version - 1), paid: -exchanged, refundedItemIds, times: -1 },
+    after: { order: orderAsOf(order, version), paid: exchanged, refundedItemIds, times: 1 },
   };
 }
 
@@ -105,7 +93,7 @@ export function receiptsOf<O extends TaxedOrder>(
 
   for (const leg of legs) {
     if (isAdvance(leg)) continue;
-    const key = [leg.orderId, leg.kind, leg.at, leg.refundedItemIds?.length, ...(leg.itemIds ?? [])].join();
+    const key = [leg.orderId, leg.kind, leg.at, leg.refundedItemIds.length, ...(leg.itemIds ?? [])].join();
     const group = groups.get(key);
     if (group) group.push(leg);
     else groups.set(key, [leg]);
@@ -115,7 +103,7 @@ export function receiptsOf<O extends TaxedOrder>(
     const [first] = own;
     const order = first && orderOf(first.orderId);
     if (!order) return [];
-    const { kind, version, itemIds, refundedItemIds, spreadsFee } = first;
+    const { kind, version, itemIds, refundedItemIds } = first;
     const changes = own.flatMap((leg) => exchangedWith(order, leg) ?? []);
     const money = own.filter((leg) => leg.exchanged === undefined);
 
@@ -125,8 +113,18 @@ export function receiptsOf<O extends TaxedOrder>(
       const { keptBefore, salesLeft } = one;
       const paid = round2(part.reduce((sum, leg) => sum + withoutTip(leg), 0));
       const sold = orderAsOf(order, version);
-      const lines = { itemIds, refundedItemIds, spreadsFee };
-      return [{ order: sold, paid, ...lines, keptBefore, salesLeft, times: movesNoDish(one, sold) ? 0 : undefined }];
+
+      return [
+        {
+          order: sold,
+          paid,
+          itemIds,
+          refundedItemIds,
+          keptBefore,
+          salesLeft,
+          times: movesNoDish(one, sold) ? 0 : undefined,
+        },
+      ];
     };
 
     return {

@@ -168,14 +168,12 @@ export class Till {
   }
 
   /** The payments of a session, and those whose cash was in its drawer before it was opened. */
-  private legs({ id, openedAt }: CashSessionRecord): { legs: PaymentRecord[]; late: ReadonlySet<PaymentRecord> } {
+  private legs({ id }: CashSessionRecord): { legs: PaymentRecord[]; late: ReadonlySet<PaymentRecord> } {
     const late = new Set<PaymentRecord>();
     const legs = this.kinds.sessionPayments.list(this.desk.restaurantId, { state: id }).flatMap((payment) => {
       const leg = this.desk.kinds.payments.find(this.desk.restaurantId, payment.id);
       if (!leg) return [];
-      // An offline sale of earlier versions has only the till's clock to say when its cash was counted.
-      const isLate = payment.late ?? Boolean(leg.collectedAt && leg.collectedAt < openedAt);
-      if (isLate) late.add(leg);
+      if (payment.late) late.add(leg);
       return leg;
     });
 

@@ -1,8 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it } from "vitest";
 import { COMPTOIR } from "../demo/signIn";
-import { EVERYBODY } from "../kernel/store";
 import { kinds } from "../model";
 import { demoClient } from "../testing/demoClient";
 import { startTestServer, type TestServer } from "../testing/testServer";
@@ -107,25 +106,4 @@ it("leaves nothing of a forgotten customer in the data file, and does no repeate
     total: 14.5,
   });
   expect(JSON.stringify((await owner("GET", "/api/admin/fiscal/chain-status")).body)).toContain('"valid":true');
-});
-
-it("erases what an earlier version left of somebody whom it forgot", async () => {
-  const { customer } = (
-    await demoClient(server, "claire", "till-1", { "idempotency-key": "new" })("POST", "/api/admin/customers", ZOE)
-  ).body;
-  const anonymizedAt = "2026-01-05T10:00:00.000Z";
-  kinds(server.context.store).customers.patch(COMPTOIR.id, customer.id, {
-    name: "Client anonymisé",
-    phone: null,
-    email: null,
-    addressLine1: null,
-    notes: null,
-    anonymizedAt,
-  });
-  server.context.store.saveSetting(EVERYBODY, "forgotten-anew", false);
-  await server.restart();
-  await vi.waitFor(() => expect(server.context.store.setting(EVERYBODY, "forgotten-anew", false)).toBe(true), 50_000);
-  expect(kinds(server.context.store).customers.get(COMPTOIR.id, customer.id).anonymizedAt).toBe(anonymizedAt);
-  await server.stop();
-  expect(foundInFolder()).toEqual([]);
 });

@@ -2,7 +2,7 @@ import { isRecord, isSameJson, type JsonRecord } from "@/core/lib/json";
 import { conversationsIn } from "../assistant/conversations";
 import { eraseAtStop } from "../kernel/erasure";
 import type { Step } from "../kernel/longWork";
-import { EVERYBODY, type Store } from "../kernel/store";
+import type { Store } from "../kernel/store";
 import { type CustomerRecord, type Kinds, type OrderRecord, phoneDigits } from "../model";
 import { accountOf } from "../orders/money/loyalty";
 import { forgetInShare, sharesPaidBy } from "../orders/money/tableShares";
@@ -10,21 +10,14 @@ import { indexOrder } from "../orders/search";
 import { NOTHING_KNOWN } from "./customers";
 import { ordersOf, ordersWithPhone } from "./ordersOf";
 import { reservationsOf } from "./reservationsOf";
-import { forgottenCustomers } from "./search";
 
 /* A customer's right to be forgotten. Their orders stay for the books, without a name. */
 
 const ANONYMOUS = "Client anonymisé";
 
-/**
- * What somebody is found by once their record says nothing any more. Work that an earlier version began has the number
- * alone.
- */
-export interface Person {
-  id: string;
+/** What somebody is found by once their record says nothing any more. */
+export interface Person extends Pick<CustomerRecord, "id" | "email" | "name"> {
   digits: string | null;
-  email?: string | null;
-  name?: string;
 }
 
 export const personOf = ({ id, phone, email, name }: CustomerRecord): Person => ({
@@ -208,16 +201,4 @@ export async function forgetPerson(
     for (const { id } of kinds.loyaltyTransactions.list(restaurantId, { state: account.id })) forgetIn.points(id);
     kinds.loyaltyAccounts.remove(restaurantId, account.id);
   });
-}
-
-const IS_CAUGHT_UP = "forgotten-anew";
-
-/** Earlier versions left copies behind. Those that name the customer's id can still be found. */
-export async function forgetAnew(
-  store: Store,
-  forget: (restaurantId: string, person: Person) => Promise<void>,
-): Promise<void> {
-  if (store.setting(EVERYBODY, IS_CAUGHT_UP, false)) return;
-  for (const { restaurantId, id } of forgottenCustomers(store)) await forget(restaurantId, { id, digits: null });
-  store.saveSetting(EVERYBODY, IS_CAUGHT_UP, true);
 }

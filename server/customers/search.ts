@@ -50,21 +50,6 @@ export function indexCustomer(
     );
 }
 
-/** For data files that were written before there were such rows, or when they said less. */
-export function indexOldCustomers(store: Store): void {
-  const db = store.withSchema(CUSTOMER_SEARCH_SCHEMA);
-  db.exec("DROP TABLE IF EXISTS customer_index; DROP INDEX IF EXISTS customers_by_postal_code");
-  const missing =
-    "FROM records r WHERE kind = 'customer' AND NOT EXISTS (SELECT 1 FROM customer_card i WHERE i.restaurant_id = r.restaurant_id AND i.id = r.id)";
-  const rows = db.prepare(`SELECT restaurant_id, body ${missing}`).all() as Row[];
-  if (rows.length === 0) return;
-  store.transaction(() =>
-    rows.forEach(({ restaurant_id: restaurantId, body }) =>
-      indexCustomer(store, String(restaurantId), JSON.parse(String(body)) as CustomerRecord),
-    ),
-  );
-}
-
 /** Without the leading zero or the country's prefix: "06 12…" and "+33 6 12…" are one number. */
 const subscriberDigits = (typed: string) =>
   (phoneDigits(typed.trim().replace(/^(\+|00)\s*33/, "0")) ?? "").slice(-9).replace(/^0+/, "");
@@ -137,12 +122,6 @@ export function isContactTaken(
 
   return Boolean(hasNumber) || Boolean(hasAddress);
 }
-
-export const forgottenCustomers = (store: Store) =>
-  store
-    .withSchema(CUSTOMER_SEARCH_SCHEMA)
-    .prepare("SELECT restaurant_id AS restaurantId, id FROM customer_card WHERE is_forgotten = 1")
-    .all() as Array<{ restaurantId: string; id: string }>;
 
 export interface Guest {
   postalCode: string | null;

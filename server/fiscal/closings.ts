@@ -94,17 +94,11 @@ function closeDay(desk: Desk, day: string): void {
   const { store, restaurantId, kinds } = desk;
   const known = closingsOf(store)
     .list(restaurantId, { state: "DAY", from: shiftDateKey(day, 1), to: `${shiftDateKey(day, -1)}~` })
-    // The number is 0 for closings made before there was a journal. Those cover their whole day, so nothing of it is
-    // still open.
-    .map(({ id, period, ...bounds }) => ({
-      ...boundsOf(desk, period),
-      ...bounds,
-      lastNumber: sealNumberOf(store, restaurantId, "fiscal-closing", id) || Infinity,
-    }));
+    .map((closing) => ({ ...closing, lastNumber: sealNumberOf(store, restaurantId, "fiscal-closing", closing.id) }));
 
   const isOpen = (leg: PaymentRecord) => {
     const at = soldAt(leg);
-    const closed = known.filter(({ from, to }) => at >= from && at < to).map(({ lastNumber }) => lastNumber);
+    const closed = known.filter(({ from = "", to = "" }) => at >= from && at < to).map(({ lastNumber }) => lastNumber);
     return closed.length === 0 || sealNumberOf(store, restaurantId, "payment", leg.id) > Math.max(...closed);
   };
 

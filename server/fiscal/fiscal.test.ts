@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { afterAll, beforeAll, expect, it } from "vitest";
 import type { Account } from "../kernel/sessions";
 import { kinds } from "../model";
 import { saveBusinessSettings } from "../settings/business";
@@ -325,7 +325,7 @@ it("names in the sales file who took the money and who gave it back, not who too
   ]);
 });
 
-it("writes the same accounting files of orders that an earlier version sold", async () => {
+it("writes the same accounting files of orders whose copies an earlier version made in another way", async () => {
   const order = await sell("2026-03-20T12:00:00Z", 30, {
     customItems: [30, 5.5].map((price) => ({ name: "Plat", price, quantity: 1 })),
   });
@@ -353,9 +353,9 @@ it("writes the same accounting files of orders that an earlier version sold", as
   await call("POST", "/api/admin/cash/open", { openingFloat: 0, deviceId: "till" });
   const [before, rows] = [await files(), written()];
   expect(before[0]).toMatch(/Modification[^]*Remboursement/);
-  server.context.store.db.exec("DELETE FROM sold_order");
-  expect(await files()).toEqual(before);
+  server.context.store.db.exec("UPDATE sold_order SET body = '{}'");
+  server.context.store.saveSetting("", "copies-in-sold_order", "another way");
   await server.restart();
-  await vi.waitFor(() => expect(written()).toEqual(rows), { timeout: 10_000 });
+  expect(written()).toEqual(rows);
   expect(await files()).toEqual(before);
 });

@@ -27,29 +27,6 @@ const COUNTER = "fiscal-journal";
 
 const sha256 = (text: string): string => createHash("sha256").update(text).digest("hex");
 
-/** Frozen: the seals of earlier versions hold everything that the order had then but these fields. */
-function firstSaleOf(order: OrderRecord): object {
-  const {
-    status,
-    updatedAt: _u,
-    autoClosedAt: _a,
-    items,
-    customerName: _n,
-    customerPhone: _p,
-    customerEmail: _e,
-    deliveryAddress: _d,
-    deliveryAddressComplement: _c,
-    deliveryInstructions: _i,
-    loyaltyRedeem: _l,
-    edition: _v,
-    editedBy: _b,
-    charging: _g,
-    ...sale
-  } = order;
-  const lines = items.map(({ isHeld: _h, holdDelayMinutes: _m, firedAt: _f, ...line }) => line);
-  return { ...sale, isCancelled: status === "CANCELLED", items: lines };
-}
-
 /** What was sold and paid. The kitchen goes on with a paid order, and a customer has the right to be forgotten. */
 const saleOf = (order: OrderRecord): object => ({
   ...sealedOfOrder(order),
@@ -59,21 +36,8 @@ const saleOf = (order: OrderRecord): object => ({
 
 type SealedKind = "order" | "payment" | "cash-closure" | "fiscal-closing";
 
-/** Begins the digest of an order: what the digest holds. Those without one are of the first version. */
-const VERSION = "2:";
-
-function digestOf(kind: string, record: object, version = VERSION): string {
-  if (kind !== "order") return sha256(JSON.stringify(record));
-  const order = record as OrderRecord;
-
-  return version === VERSION
-    ? VERSION + sha256(JSON.stringify(saleOf(order)))
-    : sha256(JSON.stringify(firstSaleOf(order)));
-}
-
-/** Whether the record is still as it was when this digest of it was written down, by whichever version. */
-const isAsSealed = (digest: string, kind: string, record: object): boolean =>
-  digestOf(kind, record, digest.startsWith(VERSION) ? VERSION : "") === digest;
+const digestOf = (kind: string, record: object): string =>
+  sha256(JSON.stringify(kind === "order" ? saleOf(record as OrderRecord) : record));
 
 const rowHash = (previous: string, number: number, kind: string, id: string, label: string, digest: string): string =>
   sha256([previous, number, kind, id, label, digest].join("\n"));
@@ -110,8 +74,7 @@ const LAST_DIGEST =
 export function sealOrder(store: Store, restaurantId: string, order: OrderRecord): void {
   if (!order.isFinalized) return;
   const known = store.withSchema(JOURNAL_SCHEMA).prepare(LAST_DIGEST).get(restaurantId, order.id) as Row | undefined;
-  if (!known || !isAsSealed(String(known.digest), "order", order))
-    seal(store, restaurantId, "order", order, order.orderNumber);
+  if (!known || known.digest !== digestOf("order", order)) seal(store, restaurantId, "order", order, order.orderNumber);
 }
 
 export const sealPayment = (store: Store, restaurantId: string, leg: { id: string; orderNumber: string }): void =>
@@ -128,9 +91,7 @@ export const sealClosure = (
 const NUMBER =
   "SELECT MAX(number) AS number FROM fiscal_journal INDEXED BY fiscal_journal_by_record WHERE restaurant_id = ? AND kind = ? AND record_id = ?";
 
-/**
- * How many things had been written down by then, whatever the clock said. 0 for a record of before there was a journal.
- */
+/** How many things had been written down by then, whatever the clock said. */
 export const sealNumberOf = (
   store: Store,
   restaurantId: string,
@@ -175,7 +136,7 @@ export async function verifyJournal(store: Store, restaurantId: string): Promise
       number += 1;
       const isChained = row.number === number && row.hash === rowHash(hash, number, kind, id, label, digest);
       const isUnchanged =
-        row.is_last === 0 || (row.body !== null && isAsSealed(digest, kind, JSON.parse(String(row.body)) as object));
+        row.is_last === 0 || (row.body !== null && digest === digestOf(kind, JSON.parse(String(row.body)) as object));
 
       if (!isChained || !isUnchanged) return { valid: false, totalOrders, brokenAt: label };
       hash = String(row.hash);

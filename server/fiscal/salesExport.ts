@@ -2,7 +2,7 @@ import { round2 } from "@/core/lib/money";
 import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
 import { vatFigures } from "../cash/figures";
 import { type Receipt, receiptsOf, withoutTip } from "../cash/receipts";
-import { type BriefOrder, soldOrders } from "../cash/soldOrders";
+import { type BriefOrder, SOLD_ORDERS } from "../cash/soldOrders";
 import type { Cell } from "../files/spreadsheet";
 import type { Store } from "../kernel/store";
 import { kinds, type PaymentRecord, soldAt } from "../model";
@@ -39,7 +39,7 @@ export function* dailyPayments(store: Store, restaurantId: string, { from, to }:
     const legs = payments.list(restaurantId, span);
     if (legs.length === 0) continue;
     // Most were ordered on the day on which they were paid.
-    const ofDay = soldOrders(store, restaurantId, span);
+    const ofDay = SOLD_ORDERS.between(store, restaurantId, span.from, span.to);
     yield { day, legs, orderOf: (id) => ofDay.get(id) ?? orders.find(restaurantId, id) };
   }
 }

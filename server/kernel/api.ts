@@ -357,7 +357,7 @@ export class Api {
 
     return store.transaction(() => {
       const known = store.recall(restaurantId, key);
-      if (known?.givenTo && !isRepeat(known.givenTo, givenTo)) throw keyAlreadyUsed();
+      if (known && !isRepeat(known.givenTo, givenTo)) throw keyAlreadyUsed();
 
       if (known) {
         void reply.status(known.status);

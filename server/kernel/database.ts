@@ -29,7 +29,7 @@ CREATE TABLE IF NOT EXISTS answers (
   body TEXT NOT NULL,
   at TEXT NOT NULL,
   -- Who asked, and for what.
-  given_to TEXT,
+  given_to TEXT NOT NULL,
   PRIMARY KEY (restaurant_id, key)
 );
 CREATE INDEX IF NOT EXISTS answers_by_day ON answers (substr(at, 1, 10));

@@ -55,10 +55,7 @@ const onDevice = (deviceId: string) => ({ holding: [fieldText<StoredSession>("de
 export class Sessions {
   readonly accounts: Kind<Account>;
   private readonly sessions: Kind<StoredSession>;
-  /**
-   * By the sign-in that has ended and its till: one record, however many PINs were typed since. Earlier versions left
-   * the till out.
-   */
+  /** By the sign-in that has ended and its till: one record, however many PINs were typed since. */
   private readonly signOuts: Kind<{ id: string; createdAt: string }>;
   /**
    * The token that takes an old one's place, by the old one's digest. A till's calls of one moment, its other windows
@@ -123,10 +120,7 @@ export class Sessions {
   }
 
   private hasEnded(restaurantId: string, session: StoredSession): boolean {
-    return (
-      session.endedAt !== undefined ||
-      [signOutOf(session), signInOf(session)].some((id) => this.signOuts.find(restaurantId, id) !== undefined)
-    );
+    return session.endedAt !== undefined || this.signOuts.find(restaurantId, signOutOf(session)) !== undefined;
   }
 
   /** Whether a session has ended since it was read. */

@@ -321,10 +321,7 @@ export class Store {
   }
 
   /** The answer already given to a write with this key, if there was one, and to what and whom it was given. */
-  recall(
-    restaurantId: string,
-    key: string,
-  ): { status: number; body: unknown; givenTo: GivenTo | undefined } | undefined {
+  recall(restaurantId: string, key: string): { status: number; body: unknown; givenTo: GivenTo } | undefined {
     const row = this.db
       .prepare("SELECT status, body, given_to FROM answers WHERE restaurant_id = ? AND key = ?")
       .get(restaurantId, key) as Row | undefined;
@@ -333,8 +330,7 @@ export class Store {
       row && {
         status: Number(row.status),
         body: JSON.parse(String(row.body)) as unknown,
-        // Answers of earlier versions do not say.
-        givenTo: row.given_to ? (JSON.parse(String(row.given_to)) as GivenTo) : undefined,
+        givenTo: JSON.parse(String(row.given_to)) as GivenTo,
       }
     );
   }

@@ -145,8 +145,7 @@ export class Catalogue {
       id: product.id,
       name: product.name,
       description: product.description,
-      // Kept to fractions of a cent by an earlier version, out of a spreadsheet.
-      price: round2(reduction?.price ?? product.price),
+      price: reduction?.price ?? product.price,
       takeawayPrice: product.takeawayPrice,
       vatRate: product.vatRate,
       ...(product.barcode ? { barcode: product.barcode } : {}),

@@ -1,5 +1,5 @@
-import { recordDiscounts } from "../cash/discountedOrders";
-import { recordSold } from "../cash/soldOrders";
+import { DISCOUNTED_ORDERS } from "../cash/discountedOrders";
+import { SOLD_ORDERS } from "../cash/soldOrders";
 import { indexCustomer } from "../customers/search";
 import type { Store } from "../kernel/store";
 import {
@@ -89,8 +89,8 @@ export function kinds(store: Store) {
       label: "Commande",
       written: (restaurantId, order) => {
         recordVisit(store, restaurantId, order);
-        recordSold(store, restaurantId, order);
-        recordDiscounts(store, restaurantId, order);
+        SOLD_ORDERS.record(store, restaurantId, order);
+        DISCOUNTED_ORDERS.record(store, restaurantId, order);
       },
     }),
     /** `state` is the order: `payments.list(restaurantId, { state: orderId })`. By time: `{ from, to }`. */

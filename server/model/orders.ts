@@ -235,22 +235,14 @@ export interface PaymentRecord {
   tip: number;
   /** The lines that a refund is for. Without them it is for a part of everything. */
   itemIds?: readonly string[];
-  /**
-   * The lines that had been given back before: this money is not for them. Legs of earlier versions lack it, and count
-   * as they did when their days were closed.
-   */
-  refundedItemIds?: readonly string[];
-  /**
-   * The delivery fee in it has the VAT of the whole order, whichever dishes it is for. Legs of earlier versions lack
-   * this too.
-   */
-  spreadsFee?: true;
+  /** The lines that had been given back before: this money is not for them. */
+  refundedItemIds: readonly string[];
   /** An advance (DEPOSIT, TABLE_PARTIAL) taken back because its order is now paid. */
   applied?: true;
   deviceId: string | null;
   userId: string | null;
-  /** What that member was called then. Legs of earlier versions lack it. */
-  userName?: string;
+  /** What that member was called then. */
+  userName: string | null;
   /** When the back end booked it. A leg never falls into a cash session that was closed before. */
   at: string;
   /** An offline sale: when the till took the money. */
@@ -270,12 +262,12 @@ export interface PaymentRecord {
   exchanged?: number;
   /**
    * On the balance of a changed order: what had been kept for it before. Its VAT is what this money adds to that of the
-   * order, so that all of it together agrees with the receipt to the cent. Legs of earlier versions lack it.
+   * order, so that all of it together agrees with the receipt to the cent.
    */
   keptBefore?: number;
   /**
    * On the money with which the last of an order is given back: what the books still had of it. Parts that went back
-   * before, each with its own rates and cents, would leave some. Legs of earlier versions lack this too.
+   * before, each with its own rates and cents, would leave some.
    */
   salesLeft?: ReportSalesFigures;
   creditNoteCode?: string;

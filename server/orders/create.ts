@@ -227,7 +227,7 @@ function takeOfflineSale(
   requireOfflineSale(request);
   const at = madeAt(desk, request.offlineCreatedAt);
   const byMenu = draftOrder(desk, request, at, "menu-offline");
-  // Earlier versions of the till do not send what was paid: their sales get the prices of their hour.
+  // A till that does not say what was paid gets the prices of the hour.
   const sold = request.items.some(({ offline }) => offline !== undefined)
     ? draftOrder(desk, request, at, "paid")
     : byMenu;

@@ -218,7 +218,7 @@ it("sends no refunded dish to the kitchen any more, and hands nothing over befor
   expect((await finish()).status).toBe(200);
 });
 
-it("leaves the ticket to a till of an earlier version, which prints it itself", async () => {
+it("leaves the ticket to a till that prints it itself", async () => {
   const order = await orderIn("at a table");
   const send = (method: string, path: string, body: object) =>
     fetch(server.url + path, {

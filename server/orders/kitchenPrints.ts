@@ -7,8 +7,8 @@ interface KitchenPrint {
   id: string;
   token: string;
   claimedAt: string;
-  /** Absent in claims of an earlier version, which did not note it. */
-  claimedBy?: string | null;
+  /** Null once it was given back. */
+  claimedBy: string | null;
   returnedBy?: string[];
   printedAt?: string;
 }
@@ -20,7 +20,7 @@ interface KitchenPrint {
 export const mayEnd = (
   { claimedBy, returnedBy = [] }: Pick<KitchenPrint, "claimedBy" | "returnedBy">,
   till: string,
-): boolean => (claimedBy === null ? returnedBy.includes(till) : (claimedBy ?? till) === till);
+): boolean => (claimedBy === null ? returnedBy.includes(till) : claimedBy === till);
 
 const tillAt = ({ deviceId, actor }: Desk): string => deviceId ?? actor?.id ?? "";
 

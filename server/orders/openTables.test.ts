@@ -53,6 +53,7 @@ async function tell(deviceId: string, body: object) {
     known: [],
     givenUp: [],
     received: [],
+    revision: 0,
     ...body,
   });
 
@@ -181,6 +182,7 @@ it("lets the next till collect what was granted at the table, and shows no phone
       known: [],
       givenUp: [],
       received: [],
+      revision: 0,
       ...body,
     });
   const granted = { type: "percent", value: 10, grantedBy: "claire" };
@@ -234,7 +236,18 @@ it("reads the open tables once for a whole list of orders: the board of a full e
 it("lets a member speak only for the till at which they signed in, and for a copied one until somebody signs in there", async () => {
   const PATH = "/api/admin/table-holds";
   const put = async (by: DemoClient, deviceId: string, body: object) =>
-    (await by("PUT", PATH, { deviceId, tables: [], closed: [], known: [], givenUp: [], received: [], ...body })).status;
+    (
+      await by("PUT", PATH, {
+        deviceId,
+        tables: [],
+        closed: [],
+        known: [],
+        givenUp: [],
+        received: [],
+        revision: 0,
+        ...body,
+      })
+    ).status;
   const [own, other] = [demoClient(server, "lea", "patio"), demoClient(server, "hugo", "garden")];
   expect(await put(own, "patio", { tables: [table("t20")] })).toBe(200);
 

@@ -43,8 +43,8 @@ type OpenTable = z.infer<typeof openTable>;
 
 export const toldTables = z.object({
   deviceId: id,
-  /** Grows with each call; tills of earlier versions do not say it. */
-  revision: z.number().int().min(0).optional(),
+  /** Grows with each call. */
+  revision: z.number().int().min(0),
   tables: z.array(openTable).max(1000),
   closed: ids,
   /** All visits that the till knows of. It gets back the others that are its own. */
@@ -69,7 +69,7 @@ interface OpenTableRecord extends Omit<OpenTable, "orderIds" | "taken" | "sessio
   /** Who took something off its bill while they were at the till that had it: their word holds at the next till too. */
   grantedBy?: string[];
   /** When a till first told it. Since when the guests sit is only what the till says. */
-  heardAt?: string;
+  heardAt: string;
 }
 
 /** Stands apart from the record: it is long, and lists of orders ask for the short part only. */
@@ -279,8 +279,7 @@ export class OpenTables {
     }
 
     const closing = this.closings.find(restaurantId, deviceId)?.revision ?? 0;
-    if (closed.length > 0 && revision !== undefined && revision > closing)
-      this.closings.put(restaurantId, { id: deviceId, revision });
+    if (closed.length > 0 && revision > closing) this.closings.put(restaurantId, { id: deviceId, revision });
     const copied = tables.flatMap((table) => this.keep(deviceId, table, closing) ?? []);
     const takenOver = [
       ...this.records.list(restaurantId, { state: "TAKEN_OVER" }).filter((record) => record.deviceId === deviceId),
@@ -340,7 +339,7 @@ export class OpenTables {
       : this.open().find((record) => record.deviceId !== deviceId && record.sessionId === table.sessionId);
 
     if (elsewhere) return elsewhere;
-    const heardAt = before ? (before.heardAt ?? before.openedAt) : this.desk.now.toISOString();
+    const heardAt = before?.heardAt ?? this.desk.now.toISOString();
     const grantedBy = this.grantors(deviceId, { ...table, heardAt }, snapshot);
 
     // Both tables are one now.

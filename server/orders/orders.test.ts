@@ -542,14 +542,6 @@ it("gives new guests a bill of their own after the former ones left without payi
   await pay(dish.id);
   expect([state(debt.id), state(ofTill.id)]).toEqual(["PENDING", "PENDING"]);
   expect((await pay(debt.id)).status).toBe(200);
-
-  // A data folder of before has such bills still open.
-  const third = await open();
-  await defer((await say(third.id, "cola")).id);
-  server.context.store
-    .kind<{ id: string; status: string }>("table-bill", {})
-    .patch(restaurantId, third.id, { status: "OPEN" });
-  expect(await open()).toMatchObject({ orders: [] });
 });
 
 it("rewrites an unpaid order, and keeps the lines that did not change", async () => {

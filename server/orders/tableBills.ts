@@ -176,9 +176,7 @@ export class TableBills {
     const table = tableId ? kinds.tables.get(restaurantId, tableId) : undefined;
     if (!table && !tableName) throw new ApiError(400, "TABLE_MISSING", "Indiquez la table.");
     const known = this.active().find((bill) => (table ? bill.tableId === table.id : bill.tableName === tableName));
-    if (known && !isPutOff(this.ordersOf(known).filter(isUnpaid))) return known;
-    // Earlier versions left it open: whoever owes it has gone, and others have sat down.
-    if (known) this.settle(known);
+    if (known) return known;
 
     return this.save({
       id: randomUUID(),

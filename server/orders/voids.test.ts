@@ -231,7 +231,7 @@ describe("who gave a discount", () => {
     );
     const discount = { type: "amount", value: 5 };
     await ok(karim("PATCH", `/api/waiter/bills/${bill.id}`, { discount }));
-    await ok(lea("PATCH", `/api/orders/${order.id}/discount`, { discount, isOfTable: true }));
+    await ok(lea("PATCH", `/api/orders/${order.id}/table-discount`, { discount }));
     expect(await named(order)).toEqual(["Karim"]);
   });
 
@@ -273,6 +273,7 @@ describe("who gave a discount", () => {
           known: [],
           givenUp: [],
           received: [],
+          revision: 0,
         }),
       );
     }

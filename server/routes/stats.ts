@@ -1,4 +1,3 @@
-import { hasOldOrders, recordOldOrders } from "../cash/soldOrders";
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
 import { kinds } from "../model";
@@ -6,10 +5,8 @@ import { Desk } from "../orders/desk";
 import { customerStatistics } from "../stats/customers";
 import { SalesStatistics } from "../stats/figures";
 import { type ImportedReport, satisfaction } from "../stats/imported";
-import { catchUpStatistics } from "../stats/ledger";
 import { offerStatistics } from "../stats/offers";
 import { readQuestion } from "../stats/period";
-import { recordOldVisits } from "../stats/visits";
 
 const MOST_PRODUCTS = 1000;
 const SEES = { permission: "access_stats" } as const;
@@ -19,16 +16,6 @@ export const statsRoutes: RouteFamily = (api, context) => {
   const { store } = context;
   const shared = kinds(store);
   const reports = store.kind<ImportedReport>("imported-report", { at: (report) => report.periodFrom });
-  const recordOld = api.longWork("sold-orders", recordOldOrders(store));
-  api.atStart(() => {
-    catchUpStatistics(store);
-    recordOldVisits(store);
-
-    for (const restaurantId of store.restaurants("cash-session")) {
-      if (!hasOldOrders(store, restaurantId))
-        recordOld(restaurantId, {}).catch((error: unknown) => store.db.open && console.error("Earlier orders", error));
-    }
-  });
 
   const figures = (
     path: string,

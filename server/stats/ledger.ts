@@ -11,7 +11,6 @@ import {
   worthOfLines,
 } from "../cash/receipts";
 import { soldPart } from "../cash/soldPart";
-import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
 import { kinds, type OrderLine, type OrderRecord, type PaymentRecord, soldAt } from "../model";
 
@@ -399,44 +398,4 @@ export function recordPreparation(
   statisticsDb(store)
     .prepare("INSERT OR REPLACE INTO stat_kitchen VALUES (?, ?, ?, ?, ?, ?)")
     .run(restaurantId, created, id, userId, Math.max(0, begun - created), Math.max(0, Date.parse(readyAt) - begun));
-}
-
-/** Fills the statistics of a data file that has sold before it kept all of them. */
-export function catchUpStatistics(store: Store): void {
-  const db = statisticsDb(store);
-  const isEmpty = (table: string) => !db.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get();
-
-  if (!isEmpty("stat_day")) {
-    if (isEmpty("stat_seller_day"))
-      db.exec(
-        `INSERT INTO stat_seller_day SELECT restaurant_id, at / ${DAY_MS} AS day, seller_id, source, service_mode, MAX(seller_name), SUM(cents), SUM(opens_order) FROM stat_sale GROUP BY restaurant_id, day, seller_id, source, service_mode`,
-      );
-    return;
-  }
-
-  store.transaction(() => {
-    db.exec(
-      "DELETE FROM stat_seller_day; DELETE FROM stat_sale; DELETE FROM stat_quarter; DELETE FROM stat_line; DELETE FROM stat_given; DELETE FROM stat_person",
-    );
-    const opened = new Set<string>();
-    const refunded = new Map<string, [restaurantId: string, at: number, order: OrderRecord]>();
-    const orderOf = db.prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = 'order' AND id = ?");
-
-    for (const row of db
-      .prepare("SELECT restaurant_id, body FROM records WHERE kind = 'payment' ORDER BY at, id")
-      .iterate() as IterableIterator<Row>) {
-      const restaurantId = String(row.restaurant_id);
-      const leg = JSON.parse(String(row.body)) as PaymentRecord;
-      const found = orderOf.get(restaurantId, leg.orderId) as Row | undefined;
-      if (!found || isAdvance(leg)) continue;
-      const opensOrder = leg.kind === "SALE" && !opened.has(leg.orderId);
-      if (opensOrder) opened.add(leg.orderId);
-      const order = JSON.parse(String(found.body)) as OrderRecord;
-      recordSale(store, restaurantId, leg, order, opensOrder);
-      if (order.paymentStatus === "REFUNDED" && leg.kind === "REFUND")
-        refunded.set(order.id, [restaurantId, Date.parse(leg.at), order]);
-    }
-
-    for (const last of refunded.values()) takeBackGiven(store, ...last);
-  });
 }

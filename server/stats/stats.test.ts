@@ -1,11 +1,10 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { businessDateOf, shiftDateKey, wallClockOf } from "@/core/time";
-import { recordOldDiscounts } from "../cash/discountedOrders";
 import { cashKinds } from "../cash/records";
 import { COMPTOIR } from "../demo/signIn";
 import { kinds } from "../model";
 import { demoClient } from "../testing/demoClient";
-import { catchUpStatistics, QUARTER_MS } from "./ledger";
+import { QUARTER_MS } from "./ledger";
 import { RestaurantClock } from "./period";
 import { productRecord } from "../testing/menuRecords";
 import { startTestServer, type TestServer } from "../testing/testServer";
@@ -396,23 +395,4 @@ it("puts a period together from whole days and the hours around them", async () 
   ]) {
     expect(Math.abs((await sold(query)) - (await taken(query)))).toBeLessThan(60);
   }
-});
-
-it("fills the figures of a data file that has sold before they were kept", async () => {
-  const period = `from=${shiftDateKey(today, 30)}&to=${today}`;
-  const read = async () => [
-    await stats(`top-products?${period}`),
-    await stats(`revenue-by-hour?${period}`),
-    await stats(`operational?${period}`),
-    (await call("GET", "/api/admin/cash/controls?days=30")).body,
-  ];
-  const before = await read();
-  expect(before[3]?.totals.Offert.count).toBeGreaterThan(0);
-  const { store } = server.context;
-  store.db.exec(
-    "DELETE FROM stat_day; DELETE FROM stat_quarter; DELETE FROM stat_person; DELETE FROM discounted_order; DELETE FROM records WHERE id = 'discounted-orders'",
-  );
-  catchUpStatistics(store);
-  recordOldDiscounts(store);
-  expect(await read()).toEqual(before);
 });

@@ -39,18 +39,6 @@ export function recordVisit(
     .run(restaurantId, createdAt, id, customerId ?? null, paymentStatus === "REFUNDED" ? 1 : 0, total, refundedAmount);
 }
 
-/** For data files that were written before there were such rows. */
-export function recordOldVisits(store: Store): void {
-  const db = visitsDb(store);
-  if (db.prepare("SELECT 1 FROM stat_visit LIMIT 1").get()) return;
-  const value = (name: string) => `json_extract(body, '$.${name}')`;
-  db.exec(`
-    INSERT INTO stat_visit (restaurant_id, at, order_id, customer_id, is_refunded, total, refunded)
-    SELECT restaurant_id, at, id, ${value("customerId")}, ${value("paymentStatus")} = 'REFUNDED', ${value("total")}, COALESCE(${value("refundedAmount")}, 0)
-    FROM records WHERE kind = 'order' AND ${value("isFinalized")} = 1
-  `);
-}
-
 const SINCE = "FROM stat_visit WHERE restaurant_id = ? AND at >= ? AND at < ?";
 
 /** The orders of known customers that were not given back as a whole, oldest first. */

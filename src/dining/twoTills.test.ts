@@ -411,6 +411,7 @@ it.each([
       known: [],
       givenUp: [],
       received: [],
+      revision: 0,
     });
 
     expect(told.status).toBe(200);
@@ -463,6 +464,7 @@ it("takes no more than is left when the former till's money turns up at that mom
       { id: "rest", sessionId: terrace.session()?.visitId, tableName: "5", rest: { items: [], paid: [], session } },
     ],
     received: [],
+    revision: 0,
   });
   expect(await terrace.payAmount(25, "CASH")).toBe("refused");
   expect(await terrace.left()).toBe(20.8);

@@ -37,7 +37,7 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
   const booked = desk.kinds.payments.put(desk.restaurantId, {
     tip: 0,
     userId: desk.actor?.id ?? null,
-    ...(desk.actor ? { userName: desk.actor.name } : {}),
+    userName: desk.actor?.name ?? null,
     at: desk.now.toISOString(),
     ...leg,
     deviceId: leg.deviceId ?? desk.deviceId ?? null,
@@ -45,8 +45,7 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
     orderId: order.id,
     orderNumber: order.orderNumber,
     ...(current.soldBefore ? { version: current.soldBefore.length } : {}),
-    ...(current.refundedItemIds?.length ? { refundedItemIds: current.refundedItemIds } : {}),
-    ...(current.deliveryFee > 0 ? { spreadsFee: true } : {}),
+    refundedItemIds: current.refundedItemIds ?? [],
     ...(isBalance ? { keptBefore: keptFor(known) } : {}),
   });
 

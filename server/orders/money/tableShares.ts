@@ -253,10 +253,7 @@ function paidFor(desk: Desk, orderId: string): number {
 
 const DAY_MS = 86_400_000;
 
-/**
- * The shares that have earned on these orders already, however long ago. Those of earlier versions are filed under when
- * they were made, which may be before the order.
- */
+/** The shares that have earned on these orders already, however long ago. */
 function settledFor(desk: Desk, ids: readonly string[]): LoyaltyShareRecord[] {
   const first = Math.min(
     ...ids.map((orderId) =>

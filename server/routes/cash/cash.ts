@@ -1,7 +1,5 @@
 import { z } from "zod";
 import { Z_LEVELS } from "@/core/cash/reports";
-import { joinEarlierPayments } from "../../cash/belonging";
-import { recordOldDiscounts } from "../../cash/discountedOrders";
 import { cashControls, deferredSummary } from "../../cash/controls";
 import { freezePeriod, periodReport } from "../../cash/periods";
 import { Till } from "../../cash/till";
@@ -47,10 +45,6 @@ const MAX_JOURNAL_DAYS = 366;
 export const cashRoutes: RouteFamily = (api, context) => {
   const kinds = sharedKinds(context.store);
   const deskOf = (call: ReadingCall) => Desk.of(call, context, kinds);
-  api.atStart(() => {
-    joinEarlierPayments(context.store);
-    recordOldDiscounts(context.store);
-  });
   const tillOf = (call: Call) => new Till(deskOf(call));
 
   api.post("/api/admin/cash/open", { permission: ["process_payment", "close_cash_session"], body: opening }, (call) => {

@@ -2,12 +2,11 @@ import { z } from "zod";
 import { spreadsheetPhone } from "@/core/lib/spreadsheetText";
 import { wallClockOf } from "@/core/time";
 import { Customers, customerChanges, newCustomer } from "../../customers/customers";
-import { findMentions, forgetAnew, forgetPerson, type Person, personOf } from "../../customers/forget";
+import { findMentions, forgetPerson, type Person, personOf } from "../../customers/forget";
 import { withoutContacts } from "../../customers/contacts";
 import { countOrdersOf, everyOrderOf, ordersOf } from "../../customers/ordersOf";
 import { remindCustomers } from "../../customers/reminders";
 import { reservationsOf } from "../../customers/reservationsOf";
-import { indexOldCustomers } from "../../customers/search";
 import { csv, CSV_TYPE } from "../../files/csv";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { Download } from "../../kernel/reader";
@@ -37,7 +36,6 @@ const CSV_COLUMNS = [
 export const customerRoutes: RouteFamily = (api, context) => {
   const { store, now } = context;
   const shared = kinds(store);
-  api.atStart(() => indexOldCustomers(store));
   api.seenThrough((answer, may) => (may("view_customers") ? answer : withoutContacts(answer)));
   const answers = ({ restaurantId }: Pick<Call, "restaurantId">, orders: readonly OrderRecord[]) =>
     orderAnswers({ store, kinds: shared, restaurantId }, orders);
@@ -100,14 +98,6 @@ export const customerRoutes: RouteFamily = (api, context) => {
     forgetPerson({ store, kinds: shared, restaurantId }, person, now(), step, () =>
       mentionsOf({ restaurantId, person }),
     ),
-  );
-
-  // What fails is tried at the next start.
-  api.atStart(
-    () =>
-      void forgetAnew(store, forget).catch(
-        (error: unknown) => store.db.open && console.error("forget-customer", error),
-      ),
   );
 
   api.waiting(

@@ -223,15 +223,11 @@ export const orderRoutes: RouteFamily = (api, context) => {
     }),
   );
 
-  // Tills of the version before give a table's discount here, with `isOfTable`.
   api.patch(
     "/api/orders/:id/discount",
-    { ...SELLS, body: z.object({ discount: orderDiscount.nullable(), isOfTable: z.boolean().nullish() }) },
+    { ...SELLS, body: z.object({ discount: orderDiscount.nullable() }) },
     (call) => ({
-      order: answer(
-        call,
-        discountOrder(deskOf(call), call.params.id, call.body.discount, call.body.isOfTable === true),
-      ),
+      order: answer(call, discountOrder(deskOf(call), call.params.id, call.body.discount)),
     }),
   );
 

@@ -10,7 +10,6 @@ const time = z.string().refine(isClockTime);
 const day = z
   .object({ open: time, close: time, closed: z.boolean() })
   .refine(({ open, close, closed }) => closed || open !== close, "l'ouverture et la fermeture sont identiques");
-/** Tills of earlier versions send only the days that were edited. */
 const week = z.partialRecord(z.enum(WEEK_DAYS), day);
 
 const date = z.iso.date();

@@ -425,6 +425,7 @@ const tellsTables = async (token: string, deviceId: string) =>
       known: [],
       givenUp: [],
       received: [],
+      revision: 0,
     })
   ).status;
 

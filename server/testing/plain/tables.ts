@@ -21,7 +21,6 @@ export const TABLES: Differences = [
   { at: /^\w+ \/api\/admin\/table-holds/, isMissing: true },
   { event: "table-hold:changed", isMissing: true },
   { at: "PATCH /api/orders/:id/table-discount", isMissing: true },
-  { at: "PATCH /api/orders/:id/discount", ignores: ["isOfTable"] },
   { at: "POST /api/orders/:id/items/:itemId/split", lacks: ["items"] },
   {
     at: "GET /api/admin/table-bills",

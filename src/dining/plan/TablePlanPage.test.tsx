@@ -257,6 +257,7 @@ it("opens no second bill for guests whom a colleague seats on another till while
     known: [],
     givenUp: [],
     received: [],
+    revision: 0,
   });
   await act(readOtherTills);
   fireEvent.click(screen.getByRole("button", { name: "Ouvrir la table" }));

@@ -127,6 +127,7 @@ it("counts what was paid at the order's open table", async () => {
     known: ["visit"],
     givenUp: [],
     received: [],
+    revision: 0,
   });
   render(<UnpaidOrdersTab />);
   const row = (await screen.findByText("Iris")).closest("tr") as HTMLTableRowElement;

@@ -221,6 +221,7 @@ it("goes on with a table that another till has open, so that its guests get one 
     known: [],
     givenUp: [],
     received: [],
+    revision: 0,
   });
 
   expect(told.status).toBe(200);
