@@ -12,7 +12,7 @@ interface ServiceModeState {
 /** The prices and the taxes of the cart go by it. */
 const KEY = keptKey("caisse_service_mode");
 
-/** Earlier versions wrote two of the modes in small letters. */
+/** Two of the modes may stand there in small letters. */
 const STORED_MODES: Readonly<Record<string, ServiceMode>> = {
   DINE_IN: "DINE_IN",
   TAKEAWAY: "TAKEAWAY",

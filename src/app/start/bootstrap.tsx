@@ -5,7 +5,6 @@ import { leaveOutdated } from "@/core/lib/storage";
 import { wait } from "@/core/lib/wait";
 import { endSessionsAtLogout } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
-import { returnToServerBefore } from "@/core/session/serverBefore";
 import { hydrateAuthFromDesktopShell, hydrateAuthFromNative } from "@/core/session/tokenStorage";
 import { i18n } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -43,7 +42,6 @@ export async function bootstrap(): Promise<void> {
   mirrorKeptValues();
   await hydrateAuthFromDesktopShell();
   await hydrateAuthFromNative();
-  await optional("bootstrap:server", returnToServerBefore());
   restoreSession();
   endSessionsAtLogout();
   await optional("bootstrap:desktopConfig", deviceSettingsStore.getState().hydrateFromDesktopConfig());

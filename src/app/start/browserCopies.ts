@@ -1,6 +1,5 @@
 import { type DBSchema, openDB } from "idb";
-import { asTexts } from "@/core/lib/json";
-import { type Copies, NAMES_KEY } from "./copies";
+import type { Copies } from "./copies";
 
 interface CopiesSchema extends DBSchema {
   /** Null for what was removed. */
@@ -15,15 +14,10 @@ export async function openBrowserCopies(lastKey: string): Promise<Copies> {
   const db = await openDB<CopiesSchema>("caisse-kept-copies", 1, {
     upgrade: (created) => void created.createObjectStore("values"),
   });
-  const get = async (name: string) => (await db.get("values", name)) ?? null;
 
   return {
-    get,
-    names: async () => {
-      // Earlier versions deleted what was removed, and kept its name there.
-      const removedBefore = asTexts(JSON.parse((await get(NAMES_KEY)) ?? "[]"));
-      return [...new Set([...(await db.getAllKeys("values")), ...removedBefore])];
-    },
+    get: async (name) => (await db.get("values", name)) ?? null,
+    names: () => db.getAllKeys("values"),
     // All of them or none: a paid sale without its emptied cart would be sold again.
     write: async (changes) => {
       const durability = changes.has(lastKey) ? "strict" : "relaxed";

@@ -66,7 +66,7 @@ it("keeps a second copy of what a tablet must not lose, the latest value last", 
 });
 
 it("brings the copies back only into a storage that was emptied", async () => {
-  // As an earlier version left them: without their names.
+  // Without a list of their names.
   kept.set(QUEUE, "[1]");
   kept.set("caisse_cart", "{}");
   expect(await restoreKeptCopies()).toBe(true);
@@ -95,15 +95,6 @@ it("asks again for a copy that could not be read, and never removes one that nob
   expect(copies()).toEqual({ caisse_offline_queue: "[1]", caisse_cart: "{}" });
   failures.delete("caisse_cart");
   expect([await restoreKeptCopies(), storage.get("caisse_cart")]).toEqual([true, "{}"]);
-});
-
-it("leaves the unsent sales of an earlier version, which kept no copies in a browser, and copies them from then on", async () => {
-  const earlier = { [QUEUE]: "[1]", caisse_cart: "{}", caisse_user: "ana" };
-  for (const [name, value] of Object.entries(earlier)) storage.set(name, value);
-  expect(await restoreKeptCopies()).toBe(false);
-  for (const [name, value] of Object.entries(earlier)) expect(storage.get(name)).toBe(value);
-  mirrorKeptValues();
-  await vi.waitFor(() => expect(copies()).toMatchObject({ [QUEUE]: "[1]", caisse_cart: "{}" }));
 });
 
 it("brings back what a storage has lost of its last changes, and nothing that it knows better", async () => {
@@ -163,7 +154,7 @@ it("copies what code declares that is loaded later, and another restaurant's par
 const MAY_BE_LOST = `
   caisse_active_orders_cache caisse_admin_categories_cache caisse_admin_daily_specials_cache
   caisse_admin_menu_settings_cache caisse_admin_menus_cache caisse_admin_option_catalog_cache
-  caisse_admin_options_cache caisse_admin_products_cache caisse_assistant_button caisse_cart_taken caisse_cart_taken_at
+  caisse_admin_options_cache caisse_admin_products_cache caisse_assistant_button caisse_cart_taken_at
   caisse_cash_movements_cache caisse_cash_period_report_cache caisse_catalog_layout caisse_collect_view
   caisse_combos_cache caisse_customer_display_mode caisse_customer_display_tip caisse_customers_cache
   caisse_customers_cache_meta caisse_device_heartbeat_conflict_identifier caisse_display_options

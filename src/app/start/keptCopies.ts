@@ -76,8 +76,6 @@ export async function restoreKeptCopies(): Promise<boolean> {
     const value = values[index];
     if (value === undefined || value === storage.get(name)) return false;
     if (value !== null) return storage.set(name, value);
-    // What stands in a storage without the marker was never copied: an earlier version kept no copies in a browser.
-    if (isEmptied) return false;
     storage.remove(name);
     return true;
   });

@@ -3,8 +3,8 @@ import { retry } from "@/core/lib/retry";
 import type { NativePlugins } from "@/core/platform/nativePlugins";
 import { type Copies, NAMES_KEY } from "./copies";
 
-/** Earlier versions kept these, and no list of names. */
-const NAMES_OF_EARLIER_VERSIONS = [
+/** Looked for also where no list says which copies there are. */
+const PERSISTED_KEYS = [
   "caisse_user",
   "caisse_restaurant_info",
   "caisse_api_url",
@@ -38,9 +38,9 @@ export function nativeCopies(preferences: NativePlugins["preferences"]): Copies 
     const text = await retry(() => preferences.get(NAMES_KEY), PATIENCE).catch(() => null);
 
     try {
-      known = text === null ? [...NAMES_OF_EARLIER_VERSIONS] : asTexts(JSON.parse(text));
+      known = text === null ? [...PERSISTED_KEYS] : asTexts(JSON.parse(text));
     } catch {
-      known = [...NAMES_OF_EARLIER_VERSIONS];
+      known = [...PERSISTED_KEYS];
     }
 
     return known;

@@ -25,13 +25,10 @@ export interface AdminMutation {
   /** How many passes ended at this write although the server was well. */
   retries: number;
   /** Sent with every try, so that a write whose answer was lost is not made twice. */
-  idempotencyKey?: string;
-  /**
-   * When it last left for a plain server, which may have done it; null while it never has. Entries of an earlier
-   * version do not say.
-   */
-  triedAt?: string | null;
-  /** Whose edit it is. Entries of before the till kept it belong to whoever is signed in. */
+  idempotencyKey: string;
+  /** When it last left for a plain server, which may have done it; null while it never has. */
+  triedAt: string | null;
+  /** Whose edit it is. */
   restaurantId?: string;
   /**
    * Set once the server has refused the write, or cannot tell whether it has done it: it is then kept until somebody
@@ -40,7 +37,11 @@ export interface AdminMutation {
   refusal?: { reason: string; at: string; mayBeDone?: true };
 }
 
-export type NewAdminMutation = Omit<AdminMutation, "id" | "createdAt" | "retries" | "refusal">;
+export type NewAdminMutation = Omit<
+  AdminMutation,
+  "id" | "createdAt" | "retries" | "refusal" | "idempotencyKey" | "triedAt"
+> &
+  Partial<Pick<AdminMutation, "idempotencyKey" | "triedAt">>;
 
 interface AdminOfflineSchema extends DBSchema {
   mutations: { key: number; value: Omit<AdminMutation, "id"> & { id?: number } };

@@ -18,6 +18,7 @@ import {
   hasAdminOfflineDb,
   listAdminMutations,
   lookupTempIdMapping,
+  type NewAdminMutation,
   saveAdminMutation,
   saveTempIdMapping,
 } from "./adminOfflineDb";
@@ -27,7 +28,7 @@ import { CUSTOM_ITEM_PREFIX, type Order } from "@/core/orders/order";
 import { findCreated } from "./createdRecords";
 import { keptMutationsStore } from "./keptMutations";
 import { type MutationClient, withUploadedPhotos } from "./photos";
-import { countedRecord, isCountAfterSales, wholeBody, writeMenuEntries } from "./plainWrites";
+import { countedRecord, isCountAfterSales, writeMenuEntries } from "./plainWrites";
 import { WAITED_HEADER } from "./waitedHeader";
 import { resolveOfflineTempBody, resolveOfflineTempPath, tempIdsOf } from "./tempIds";
 
@@ -43,7 +44,7 @@ export const isRetriableAdminError = (error: unknown): boolean => readFailure(er
 /** Sends a write as the server expects it. The key makes a repeat find the first one's answer. */
 export async function sendMutation(
   client: MutationClient,
-  { method, path, data, idempotencyKey }: Pick<AdminMutation, "method" | "path" | "data" | "idempotencyKey">,
+  { method, path, data, idempotencyKey }: Pick<NewAdminMutation, "method" | "path" | "data" | "idempotencyKey">,
   config: object = {},
 ) {
   const { headers } = config as { headers?: object };
@@ -138,7 +139,7 @@ async function serverIdsOf(ids: readonly string[]): Promise<Map<string, string>>
 
 const isWaiting = (mutation: AdminMutation): boolean => mutation.refusal === undefined;
 
-/** Writes of before the till knew whose they are go with whoever is signed in. */
+/** What was written down without a restaurant goes with whoever is signed in. */
 const belongsTo = (restaurantId: string | undefined) => (mutation: AdminMutation) =>
   mutation.restaurantId === undefined || mutation.restaurantId === restaurantId;
 
@@ -187,7 +188,7 @@ async function isAlwaysFailing(mutation: AdminMutation, error: unknown): Promise
 
 /** What may have arrived is looked for first, and is kept for somebody to decide where that does not tell. */
 async function addOnce(mutation: AdminMutation, write: Write): Promise<unknown> {
-  const { tempId, responseKey = "data", triedAt = mutation.createdAt } = mutation;
+  const { tempId, responseKey = "data", triedAt } = mutation;
   const madeId = tempId ? await lookupTempIdMapping(tempId) : null;
   if (madeId !== null) return { [responseKey]: { id: madeId } };
   const made = triedAt === null ? undefined : await findCreated(write.path, write.data, triedAt);
@@ -201,7 +202,7 @@ async function sendToPlainServer(mutation: AdminMutation, write: Write): Promise
   if (isAddition(write)) return addOnce(mutation, write);
 
   try {
-    return await sendMutation(getClient(), { ...write, data: await wholeBody(write) });
+    return await sendMutation(getClient(), write);
   } catch (error) {
     // An earlier try has removed it.
     if (write.method === "delete" && readFailure(error).status === 404) return undefined;
@@ -253,7 +254,7 @@ async function replayOne(
     method: mutation.method,
     path: resolveOfflineTempPath(mutation.path, serverIds),
     data: resolveOfflineTempBody(data, serverIds),
-    idempotencyKey: mutation.idempotencyKey ?? `offline-edit-${mutation.createdAt}-${mutation.id}`,
+    idempotencyKey: mutation.idempotencyKey,
   };
   const waited = { headers: { [WAITED_HEADER]: String(Math.max(0, Date.now() - Date.parse(mutation.createdAt))) } };
   const answer = await (isPlain ? sendToPlainServer(mutation, write) : sendMutation(client, write, waited));

@@ -8,7 +8,7 @@ import { signIn } from "@/core/testing/signIn";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { makeOfflineTempId, replayAdminMutations, sendOrQueueAdminMutation } from "./adminMutations";
-import { listAdminMutations, lookupTempIdMapping, type MutationMethod, openAdminOfflineDb } from "./adminOfflineDb";
+import { listAdminMutations, lookupTempIdMapping } from "./adminOfflineDb";
 import { retryKeptMutations } from "./adminReplay";
 import { keptMutationsStore } from "./keptMutations";
 
@@ -132,18 +132,6 @@ it("does not put an edit aside within a second because its answers are lost whil
   expect(records().products.get(R, "cesar").price).toBe(18);
 });
 
-/** As an earlier version of the till has written it down. */
-const leftBehind = async (method: MutationMethod, path: string, data: object, more = {}) =>
-  (await openAdminOfflineDb()).add("mutations", {
-    method,
-    path: ADMIN + path,
-    data,
-    createdAt: new Date().toISOString(),
-    retries: 0,
-    idempotencyKey: path,
-    ...more,
-  });
-
 const SUPPLIER = { name: "Metro", contactName: null, email: null, phone: "04 00 00 00 00", notes: null };
 const DELIVERY = { type: "IN", quantity: 6, reason: "Livraison" };
 const PLACE = { x: 900, y: 600, width: 80, height: 80, rotation: 0 };
@@ -230,37 +218,13 @@ it("takes a record for removed whose removal was not answered", async () => {
   expect(records().products.find(R, "risotto")).toBeUndefined();
 });
 
-it("completes what an earlier version has left in the queue, and does not repeat what of it has arrived", async () => {
-  const { id } = records().suppliers.create(R, { ...SUPPLIER, name: "Halles", createdAt: new Date().toISOString() });
-  const special =
-    records()
-      .dailySpecials.list(R)
-      .find(({ productId }) => productId === "cesar") ?? records().dailySpecials.list(R)[0];
-
-  await leftBehind(
-    "post",
-    "/stock/suppliers",
-    { ...SUPPLIER, name: "Halles" },
-    { tempId: "offline-temp:supplier:1", responseKey: "data" },
-  );
-  await leftBehind("put", "/stock/suppliers/offline-temp:supplier:1", { notes: "Le mardi" });
-  await leftBehind("put", `/daily-specials/${special?.id}`, { badge: "Nouveau" });
-  await leftBehind("put", "/menus/carte-du-midi/overrides", { productId: "plat-du-jour", isVisible: false });
-  await leftBehind("put", "/menus/carte-du-midi", {
-    categoryIds: [],
-    productIds: ["cesar"],
-    startedFrom: { productIds: [] },
-  });
+it("gives a menu that was saved during an outage the entries of its products", async () => {
+  await backEnd.stop();
+  const changes = { categoryIds: [], productIds: ["cesar"], startedFrom: { productIds: [] } };
+  await sendOrQueueAdminMutation("put", `${ADMIN}/menus/carte-du-midi`, changes, null);
+  await backEnd.restart();
   await emptied();
-  expect(made).toEqual([]);
-  expect(records().suppliers.get(R, id)).toMatchObject({ phone: SUPPLIER.phone, notes: "Le mardi" });
-  expect(records().dailySpecials.get(R, special?.id ?? "")).toMatchObject({
-    badge: "Nouveau",
-    specialPrice: special?.specialPrice,
-    dayOfWeek: special?.dayOfWeek,
-  });
-  expect(records().menus.get(R, "carte-du-midi").overrides).toMatchObject([
-    { productId: "plat-du-jour", priceOverride: 13.5, isVisible: false },
-    { productId: "cesar", priceOverride: null, isVisible: true },
-  ]);
+  expect(records().menus.get(R, "carte-du-midi").overrides).toContainEqual(
+    expect.objectContaining({ productId: "cesar", priceOverride: null, isVisible: true }),
+  );
 });

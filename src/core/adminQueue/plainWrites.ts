@@ -1,7 +1,7 @@
 import { loadSaleQueues } from "@/core/connection/offlineQueues";
 import { getClient } from "@/core/http/client";
 import { asList, asRecord, asTexts, isSameJson, type JsonRecord } from "@/core/lib/json";
-import { entryChanges, entryInput } from "@/core/menu/menuEntries";
+import { entryChanges } from "@/core/menu/menuEntries";
 import type { AdminMutation } from "./adminOfflineDb";
 
 // What our back end works out by itself of a write that has waited, and a plain server must be told.
@@ -28,33 +28,6 @@ export function isCountAfterSales(write: Write, countedAt = new Date().toISOStri
 
 const read = async (path: string, list: string): Promise<JsonRecord[]> =>
   asList(asRecord((await getClient().get<unknown>(path)).data)[list]).map(asRecord);
-
-const ENTRY = /\/menus\/[^/]+\/overrides$/;
-const WHOLE_RECORDS = [
-  { at: /^(.+\/stock\/suppliers)\/([^/]+)$/, list: "data", fields: ["name", "contactName", "email", "phone", "notes"] },
-  {
-    at: /^(.+\/daily-specials)\/([^/]+)$/,
-    list: "dailySpecials",
-    fields: ["productId", "specialPrice", "discountPercent", "date", "dayOfWeek", "badge", "isActive"],
-  },
-];
-
-/** An earlier version of the till has left only the edited fields of some records that a plain server takes whole. */
-export async function wholeBody({ method, path, data }: Write): Promise<unknown> {
-  const body = asRecord(data);
-  const lacks = (fields: readonly string[]) => method === "put" && fields.some((field) => !(field in body));
-
-  if (ENTRY.test(path) && lacks(["priceOverride", "isVisible"])) {
-    const entry = (await read(path, "overrides")).find(({ productId }) => productId === body.productId);
-    return { ...entryInput(String(body.productId), entry), ...body };
-  }
-
-  const whole = WHOLE_RECORDS.find(({ at, fields }) => at.test(path) && lacks(fields));
-  if (!whole) return data;
-  const [, listed = "", id] = whole.at.exec(path) ?? [];
-  const record = (await read(listed, whole.list)).find((each) => each.id === id);
-  return { ...Object.fromEntries(whole.fields.map((field) => [field, record?.[field] ?? null])), ...body };
-}
 
 /** After a menu was saved with its products: its entries, which could not be read while the server was away. */
 export async function writeMenuEntries({ path, data }: Write, answer: unknown): Promise<void> {

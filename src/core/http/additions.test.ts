@@ -50,7 +50,7 @@ describe.each([
     expect(till.knowsAdditions()).toBe(false);
   });
 
-  it("a session of an earlier version gives up nothing before it has heard, and hears before its first call", async () => {
+  it("a session whose server is unheard gives up nothing before it has heard, and hears before its first call", async () => {
     await signedIn(plain);
     localStorage.removeItem("caisse_server_additions");
     await backEnd.stop();

@@ -27,13 +27,13 @@ export function noteAdditions(apiUrl: string, answer: unknown): void {
   if (kept[address] !== knows) storage.setJson(KEY, { ...kept, [address]: knows });
 }
 
-/** A session that was opened by an earlier version of the till, whose server has not answered since. */
+/** A session that did not begin with a sign-in on this device, and whose server has not answered since. */
 export const isServerUnheard = (session = authStore.getState()): boolean =>
   hasSession(session) && heard(session.apiUrl) === undefined;
 
 /**
  * Whether the till's server knows what our own back end adds to a restaurant's server: see `docs/servers.md`.
- * While the server is unheard the till goes on as its earlier version did, and gives up nothing that waits. No call
+ * While the server is unheard the till gives up nothing that waits. No call
  * leaves before it is heard, so after a call this is sure; what resumes work of an earlier page awaits `askAdditions`.
  */
 export const knowsAdditions = (session = authStore.getState()): boolean =>

@@ -121,7 +121,7 @@ function applySessionRefusal(call: Call, body: unknown) {
 async function signed(call: Call): Promise<Call> {
   const { token } = authStore.getState();
   const headers: Call["headers"] = { ...call.headers, ...(token ? { Authorization: bearer(token) } : {}) };
-  // Tills of earlier versions print the tickets of changed dishes themselves: the server then writes none.
+  // Without it the server writes no tickets of changed dishes: the till prints them itself.
   headers["x-kitchen-changes"] = "1";
   if (call.path === HEALTH_PATH || !(await askAdditions())) for (const name of ADDED_HEADERS) delete headers[name];
   return { ...call, headers };

@@ -13,8 +13,7 @@ interface UnansweredWrite {
   write: string;
   key: string;
   since: number;
-  /** `held` is what the entry calls `shown`: the name that tills have stored. */
-  entry?: { about: string; held?: number };
+  entry?: MoneyEntry;
   /** What a plain server had before it: see `WritePlan`. */
   before?: unknown;
 }
@@ -54,8 +53,6 @@ const MAX_KEPT = 200;
 const EDIT_WINDOW_MS = 120_000;
 /** The server knows its answers for longer than this. */
 const MONEY_WINDOW_MS = 60 * 86_400_000;
-
-const storedEntry = ({ about, shown }: MoneyEntry) => ({ about, ...(shown === undefined ? {} : { held: shown }) });
 
 const isWrite = (value: unknown): value is UnansweredWrite =>
   isRecord(value) &&
@@ -115,7 +112,7 @@ function finderOf<Before>(
   attempt: UnansweredWrite,
   { before, read }: WritePlan<Before>,
 ): (() => Promise<unknown>) | undefined {
-  // Nothing to compare with: it could not be read, or an earlier version of the till made the try.
+  // Nothing to compare with: it could not be read.
   if (!read || (before && !("before" in attempt))) return undefined;
 
   return () =>
@@ -137,7 +134,7 @@ async function sendWrite<Before>(
     write,
     key: uuid(),
     since: Date.now(),
-    ...(entry ? { entry: storedEntry(entry) } : {}),
+    ...(entry ? { entry } : {}),
     ...(before && !knowsAdditions() ? await lookBefore(before) : {}),
   };
 
@@ -214,7 +211,7 @@ export const isBookedOtherwise = (about: string, path: string, body: unknown): b
  */
 export function endEntry(about: string, shown?: number): void {
   for (const { write, entry } of unanswered.read())
-    if (entry?.about === about && (shown === undefined || entry.held !== shown)) forget(write);
+    if (entry?.about === about && (shown === undefined || entry.shown !== shown)) forget(write);
 }
 
 /**

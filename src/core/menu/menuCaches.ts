@@ -69,7 +69,7 @@ function readRecord({ key, list }: Cache): unknown {
   const last = lastRead.get(key);
   if (last?.text === text) return last.record;
   const stored = storage.getJson(key);
-  // Earlier versions stored each product with its groups.
+  // The menu may stand there as it is, without such groups.
   const isPacked = list !== "combos" && isRecord(stored) && Array.isArray(stored.groups);
   const record = isPacked
     ? { ...stored, categories: unpackMenu(stored.categories as Shelf<PackedProduct>[], stored.groups as OptionGroup[]) }
@@ -79,7 +79,7 @@ function readRecord({ key, list }: Cache): unknown {
   return record;
 }
 
-/** The stored menu of this restaurant. Earlier versions stored the bare list, without saying whose it is. */
+/** The stored menu of this restaurant. A bare list does not say whose it is. */
 function read(cache: Cache, restaurantId: string | undefined): unknown[] | undefined {
   const stored = readRecord(cache);
   if (Array.isArray(stored)) return stored;

@@ -12,7 +12,6 @@ import {
 } from "./accountService";
 import { authStore } from "./authStore";
 import { onLogout, onRestaurantReload, RESTAURANT_SCOPED_KEYS, SESSION_RESET_KEYS } from "./restaurantSession";
-import { returnToServerBefore } from "./serverBefore";
 import type { User } from "./user";
 
 let backEnd: BackEnd;
@@ -251,29 +250,6 @@ describe("the token", () => {
     expect(authStore.getState().user?.id).toBe(id);
     expect(toasts()).toEqual([]);
   });
-});
-
-it("goes back to the restaurant's server where an earlier version of the shell put itself in its place, and leaves its own restaurants", async () => {
-  const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
-
-  const returns = async (session: string | null, signedInAt: string) => {
-    globalThis.varnoShell = { config: { read: async () => ({ apiUrl: signedInAt }), write: async () => undefined } };
-    authStore.setState({ token: session, user, apiUrl: backEnd.url });
-    await returnToServerBefore();
-    globalThis.varnoShell = undefined;
-    return authStore.getState().apiUrl;
-  };
-
-  const restaurants = "https://caisse.example";
-  expect([await returns("of the restaurant's server", restaurants), await returns(null, `${restaurants}/`)]).toEqual([
-    restaurants,
-    restaurants,
-  ]);
-  expect([
-    await returns(token, restaurants),
-    await returns(null, ""),
-    await returns(null, backEnd.url.replace("127.0.0.1", "localhost")),
-  ]).toEqual([backEnd.url, backEnd.url, backEnd.url]);
 });
 
 describe("two windows of one browser", () => {

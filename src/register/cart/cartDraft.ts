@@ -62,7 +62,7 @@ export interface CartState extends CartDraft {
 }
 
 const DRAFT_KEY = keptKey("caisse_cart_draft");
-/** The lines alone, as earlier versions kept them. */
+/** The lines alone: read where there is no draft. */
 const ITEMS_KEY = CART_KEY;
 
 export const EMPTY_DRAFT: Readonly<CartDraft> = {
@@ -119,8 +119,6 @@ const isSplit = (value: unknown): value is SplitNotes =>
 
 /** Announces this window's cart to the others: when it was taken, then the same text as the draft. Removed at once. */
 const TAKEN_KEY = "caisse_cart_taken_at";
-/** Windows that were opened before an update hear of the text alone. */
-const FORMER_TAKEN_KEY = "caisse_cart_taken";
 /** A browser brings its windows back together, and each of them takes the cart of the device. */
 const TOGETHER_MS = 60_000;
 
@@ -171,9 +169,7 @@ function takeDeviceDraft(): string | null {
   if (text !== null && windowRole === "till") {
     taken = { turn: `${Date.now()}-${uuid()}`, at: performance.now() };
     storage.set(TAKEN_KEY, `${taken.turn} ${text}`);
-    storage.set(FORMER_TAKEN_KEY, text);
     storage.remove(TAKEN_KEY);
-    storage.remove(FORMER_TAKEN_KEY);
   }
 
   return text;
@@ -192,7 +188,7 @@ export function loadCartDraft(): CartDraft {
   beforeTraining = draft.beforeTraining ?? null;
   const loaded: CartDraft = {
     items,
-    // Carts of earlier versions have no name.
+    // The lines alone have no name.
     id: asText(draft.id) ?? (items.length > 0 ? uuid() : ""),
     kitchenNote: typeof draft.kitchenNote === "string" ? draft.kitchenNote : "",
     discount: isDiscount(draft.discount) ? draft.discount : null,

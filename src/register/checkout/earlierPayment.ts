@@ -78,10 +78,7 @@ export async function maySellCart(): Promise<boolean> {
 
 export const hasEarlierPayment = (): boolean => earlierPayment() !== undefined;
 
-/**
- * An earlier version of the till noted no payments, and an order that stayed unpaid here may have been collected from a
- * list: its lines are not sold once more.
- */
+/** An order that stayed unpaid here may have been collected from a list: its lines are not sold once more. */
 export async function endSaleOfKey(): Promise<void> {
   if (hasEarlierPayment() || trainingModeStore.getState().isTraining || CartStore.getState().items.length === 0) return;
   const sale = takeSale("COUNTER");

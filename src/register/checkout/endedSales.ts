@@ -26,8 +26,8 @@ export function asInCart<T extends EndedSale>(sale: T): T {
     : sale;
 }
 
-/** Whether the cart of the register is the one that was being sold. Those of an earlier version have no name. */
-export const isCartHere = ({ cart }: Pick<Sale, "cart">): boolean => !cart.id || cart.id === CartStore.getState().id;
+/** Whether the cart of the register is the one that was being sold. */
+export const isCartHere = ({ cart }: Pick<Sale, "cart">): boolean => cart.id === CartStore.getState().id;
 
 /** Takes the lines of a sale out of the register: now, or as soon as their cart is here again. */
 export function clearSoldCart(sale: Sale): void {

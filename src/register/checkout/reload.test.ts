@@ -373,7 +373,7 @@ describe("cash that the server booked while the page was loaded anew", () => {
     await vi.waitFor(() => expect(kitchen()).toHaveLength(1));
   });
 
-  it("is known from the notes of an earlier version too", async () => {
+  it("is known from its order alone, as when somebody has collected it from a list", async () => {
     await payAndClose();
     localStorage.removeItem("caisse_open_bookings");
     const page = await openPage();

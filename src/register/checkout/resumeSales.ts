@@ -13,10 +13,7 @@ import type { Sale } from "./sale";
 let running: Promise<void> | undefined;
 
 /** Whether the customer of this card stands at this window: it has the cart. */
-const isWaitedFor = ({ work, isSetAside = false }: Collection): boolean => {
-  const sale = work as Sale;
-  return sale.cart.id ? isCartHere(sale) : !isSetAside;
-};
+const isWaitedFor = ({ work }: Collection): boolean => isCartHere(work as Sale);
 
 async function resumeAll(): Promise<void> {
   for (const collection of openCollections().filter(({ collector }) => collector === SALE_COLLECTOR)) {

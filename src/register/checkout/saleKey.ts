@@ -16,8 +16,8 @@ interface SaleKey {
   /** The request as text: any change of the cart makes another sale of it. */
   signature: string;
   key: string;
-  /** The next customer may take just the same. Earlier versions did not note it. */
-  cartId?: string;
+  /** The next customer may take just the same. */
+  cartId: string;
   /** The server's order of it, once known. */
   orderId?: string;
 }
@@ -27,15 +27,10 @@ const KEY = keptKey("caisse_sale_key");
 
 function readKept(): SaleKey | null {
   const value = storage.getJson(KEY);
-  if (!isRecord(value) || typeof value.signature !== "string" || typeof value.key !== "string") return null;
+  if (!isRecord(value)) return null;
   const { signature, key, cartId, orderId } = value;
-
-  return {
-    signature,
-    key,
-    ...(typeof cartId === "string" ? { cartId } : {}),
-    ...(typeof orderId === "string" ? { orderId } : {}),
-  };
+  if (typeof signature !== "string" || typeof key !== "string" || typeof cartId !== "string") return null;
+  return { signature, key, cartId, ...(typeof orderId === "string" ? { orderId } : {}) };
 }
 
 let current = readKept();
@@ -45,7 +40,7 @@ const signatureOf = ({ paymentDeferred: _isLater, deferReason: _reason, ...sale 
   JSON.stringify(sale);
 
 const isCurrent = (request: RegisterOrderInput, cartId: string): boolean =>
-  current?.signature === signatureOf(request) && (!current.cartId || current.cartId === cartId);
+  current?.cartId === cartId && current.signature === signatureOf(request);
 
 /** Thrown in place of selling the lines of a sale a second time: it was paid before, and has just been ended. */
 export class PaidBefore extends Error {}

@@ -167,7 +167,7 @@ function tipFromBill(session: TableSession, bill: Pick<TableBill, "id" | "tip">)
 export const isAdoptableBillEvent = ({ type }: Pick<TableEvent, "type">): boolean =>
   !["DEFERRED", "ITEM_CANCELLED", "ITEM_MOVED"].includes(type);
 
-/** Lines of before the server named products get theirs. */
+/** Lines whose product the bill did not name yet get theirs. */
 function completed(line: TableLine, { orders }: Pick<TableBill, "orders">): TableLine {
   if (line.productId || !isExternalLine(line)) return line;
   const item = orders

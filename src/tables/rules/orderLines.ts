@@ -78,7 +78,7 @@ export function followedOrder(
   newId: () => string,
 ): FollowedOrder | null {
   const own = items.filter(({ backendOrderId }) => backendOrderId === order.id);
-  // Lines of before the server named them cannot be told apart; those of the waiters' app follow their bill.
+  // Lines that the server has not named cannot be told apart; those of the waiters' app follow their bill.
   if (own.length === 0 || own.some((line) => !line.backendLineId || isExternalLine(line))) return null;
   const replaced = new Map<string, TableLine[]>();
   const gone: FollowedOrder["gone"] = [];

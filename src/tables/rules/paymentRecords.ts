@@ -116,10 +116,7 @@ export function buildTablePaymentRecord({
   };
 }
 
-/**
- * All payments of a table, oldest first. Legs that an earlier version took without a record come first, one record
- * each.
- */
+/** All payments of a table, oldest first. Legs without a record come first, one record each. */
 export function listTablePaymentRecords({
   paymentLog = [],
   pendingPayments = [],
