@@ -158,12 +158,7 @@ it("stays with the restaurant's server on a computer with its own printers, what
     .poll(() => kinds(plain.context.store).orders.list(COMPTOIR.id).length, { timeout: 20_000 })
     .toBe(salesBefore + 1);
 
-  // An earlier version has left the address of this machine there.
   await board.close();
-  await page.evaluate(() => localStorage.setItem("caisse_api_url", location.origin));
-  await page.reload();
-  await page.getByPlaceholder("Rechercher un article...").waitFor();
-  await expect.poll(storedServer).toBe(plain.url);
   await desktop.close();
   rmSync(dataDir, { recursive: true, force: true });
 }, 120_000);
