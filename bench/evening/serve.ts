@@ -47,6 +47,7 @@ const { url } = await startServer({
         id: `welcome-${account.id}`,
         accountId: account.id,
         type: "ADJUST",
+        unit: "points",
         points: 5000,
         note: null,
         createdAt: at,

@@ -53,7 +53,7 @@ export interface LoyaltyTransactionRecord {
   /** Signed: what the balance gained. */
   points: number;
   /** What was counted then: the program may have become another since. */
-  unit?: "points" | "stamps";
+  unit: "points" | "stamps";
   orderId?: string;
   /** Which conversion of past orders brought it. */
   conversion?: string;

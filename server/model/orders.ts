@@ -132,7 +132,7 @@ export interface OrderRecord extends OrderDiscountFields {
   kitchenNote?: string;
   /** How it was paid: the method of its legs, or MIXED. */
   paymentMethod?: PaymentMethod;
-  paymentStatus?: "PENDING" | "SUCCEEDED" | "REFUNDED";
+  paymentStatus: "PENDING" | "SUCCEEDED" | "REFUNDED";
   paidAt?: string;
   /** What its receipt lists, when money taken in advance paid for a part of it. */
   paymentLines?: PaymentLine[];

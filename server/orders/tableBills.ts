@@ -137,7 +137,7 @@ export class TableBills {
       orders: orders.map((order) => ({
         id: order.id,
         status: order.status,
-        paymentStatus: order.paymentStatus ?? "PENDING",
+        paymentStatus: order.paymentStatus,
         total: order.total,
         orderedAt: order.pricedAt ?? order.createdAt,
         items: order.items.map(lineAnswer),

@@ -224,9 +224,7 @@ export function usedLoyalty(
     .filter(({ accountId, type }) => accountId === payer.id && (type === "REDEEM" || type === "REDEEM_REFUND"))
     .reduce((left, move) => left - move.points, 0);
 
-  return points > 0
-    ? { payer, points, unit: use.unit ?? "points", isReward: Boolean(loyaltyRedeem?.rewardProductId) }
-    : undefined;
+  return points > 0 ? { payer, points, unit: use.unit, isReward: Boolean(loyaltyRedeem?.rewardProductId) } : undefined;
 }
 
 /** Gives the customer back what they had used on an order, or a part of it, and says how much it was. */
