@@ -35,6 +35,7 @@ import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
 import { indexOrder } from "../../server/orders/search";
 import { SIMULATOR_SETTING } from "../../server/tpe/simulator";
+import { OrderCard } from "./board/OrderCard";
 import { OrderBoardPage } from "./board/OrderBoardPage";
 import { collectBalance } from "./collectBalance";
 import { collectOrder } from "./collectOrder";
@@ -256,6 +257,29 @@ describe("the payment of an order at a plain server", () => {
       expect.arrayContaining(["Paiement confirme"]),
     ]);
   });
+
+  it("is booked as what its card has paid, and no cash is taken for it without a question", async () => {
+    const open = await awaiting();
+    unreached = "/counter/confirm";
+    expect(isAllPaid(await collectOrder({ order: open, method: "CARD", cardAmount: 17 }))).toBe(false);
+    const onConfirm = vi.fn(async () => undefined);
+    render(<OrderDetailModal order={open} onClose={cleanup} onConfirm={onConfirm} />);
+    await press("Espèces");
+    await screen.findByText(/^La carte a payé 17,00 €\. Si vous continuez/);
+    await press("Retour");
+    expect(onConfirm).not.toHaveBeenCalled();
+    cleanup();
+
+    render(<OrderCard order={open} onTap={() => undefined} />);
+    expect(screen.queryByRole("button", { name: "Espèces" })).toBeNull();
+    await press("Annuler");
+    await press("Retour");
+    unreached = undefined;
+    await press("Paiement comptoir");
+    await waitFor(() => expect(legsOf(open, "SALE")).toHaveLength(1));
+    await runReconnectTasks();
+    expect([legsOf(open, "SALE"), chargesOf(open), openCharges()]).toEqual([["COUNTER 17"], [1700], []]);
+  }, 20_000);
 
   it("has its tickets looked for when it is found paid only later", async () => {
     const open = await awaiting();

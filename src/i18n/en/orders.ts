@@ -219,6 +219,12 @@ export const ordersTexts = {
   "TPE non disponible — choisir un autre moyen de paiement": "Card terminal not available: choose another way to pay",
   "La commande est déjà modifiée et {{p0}} restent dus. Vous pourrez encaisser ce solde en rouvrant la commande sur cette caisse.":
     "The order is changed already and {{p0}} are still due. You can collect this balance by opening the order again on this till.",
+  "La carte a peut-être payé {{p0}} : regardez le terminal.": "The card may have paid {{p0}}: look at the terminal.",
+  "Si vous continuez, cette somme est à rembourser depuis le TPE.":
+    "If you go on, this sum has to be refunded on the terminal.",
+  "Commande payée par carte ?": "Order paid by card?",
+  "Encaisser autrement": "Take the money otherwise",
+  "Paiement comptoir": "Counter payment",
   "Ce solde est déjà en cours d'encaissement sur cette caisse.": "This balance is being collected on this till.",
   "Commande modifiée. Son solde n'est plus dû.": "Order changed. Its balance is no longer due.",
   "Commande #{{p0}} : solde de {{p1}} reçu, sans réponse du serveur. Vérifiez qu'il est sur le ticket X : s'il manque, enregistrez-le.":

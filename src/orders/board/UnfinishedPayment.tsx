@@ -4,11 +4,13 @@ import { isChargedElsewhere } from "@/core/orders/orderActs";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr } from "@/i18n";
+import { cardInNoBook } from "@/payments/collect/besideCard";
 import { receivedPartsOf } from "@/payments/collect/receivedParts";
 import { sumOf } from "@/payments/split/splitPayment";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { useNow } from "@/ui/date/useNow";
 import { cn, POSButton } from "@/ui/kit";
+import { cardText, useCardQuestion } from "../detail/useCardQuestion";
 import { ordersStore } from "../ordersStore";
 import { onlyOnce } from "../ordersUnderWay";
 import { ELAPSED_REDRAW_MS } from "./ElapsedBadge";
@@ -21,6 +23,11 @@ export interface QuickCard {
 }
 
 const METHODS = ["CARD", "CASH"] as const;
+
+function gridOf(isSplit: boolean, isPaidByCard: boolean): string {
+  if (isSplit) return "grid-flow-col grid-cols-[1fr_auto]";
+  return isPaidByCard ? "grid-cols-2" : "grid-flow-col auto-cols-fr";
+}
 
 /** The ways out for an order whose payment did not go through. The store says what came of them. */
 export function UnfinishedPayment({
@@ -52,6 +59,15 @@ export function UnfinishedPayment({
   );
   const { confirmOrder, rejectOrder } = ordersStore.getState();
   const received = sumOf(receivedPartsOf(order.id));
+  // What this card is charged now is told by its own button.
+  const card = isRetryingCard ? undefined : cardInNoBook(order);
+  const { mayGoOn, dialog } = useCardQuestion(order);
+  const isPaidByCard = card?.isEnough === true;
+
+  const reject = async () => {
+    if (await mayGoOn(tr("Annuler la commande"))) await run("reject", () => rejectOrder(order.id));
+  };
+
   const small = "h-11 min-w-0 px-2 text-sm";
   if (isElsewhere) return <p className="text-sm font-semibold text-warning">{tr("Paiement en cours")}</p>;
 
@@ -74,15 +90,28 @@ export function UnfinishedPayment({
           ? tr("{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.", {
               p0: formatMoney(received),
             })
-          : tr("Réessayer carte ou changer de moyen.")}
+          : card
+            ? cardText(card)
+            : tr("Réessayer carte ou changer de moyen.")}
       </p>
-      <div className={cn("mt-2 grid grid-flow-col gap-1.5", received > 0 ? "grid-cols-[1fr_auto]" : "auto-cols-fr")}>
+      <div className={cn("mt-2 grid gap-1.5", gridOf(received > 0, isPaidByCard))}>
         {/* "Carte" and "Espèces" ask for the whole order: what is left of it is paid in its panel. */}
         {received > 0 && (
           <POSButton variant="secondary" disabled={isBusy} onClick={onOpen} className={small}>
             {tr("Paiement séparé")}
           </POSButton>
         )}
+        {received === 0 && isPaidByCard && (
+          <POSButton
+            variant="secondary"
+            disabled={isBusy || isDueUnknown}
+            onClick={() => void run("confirm", () => confirmOrder(order, "COUNTER"))}
+            className={cn(small, "col-span-2")}
+          >
+            {tr("Paiement comptoir")}
+          </POSButton>
+        )}
+        {/* A card that has paid is only booked by it, or asked for what the order costs more by now. */}
         {received === 0 && offered.includes("CARD") && (
           <POSButton
             variant="secondary"
@@ -94,7 +123,7 @@ export function UnfinishedPayment({
             {isRetryingCard ? tr("Carte...") : tr("Carte")}
           </POSButton>
         )}
-        {received === 0 && offered.includes("CASH") && (
+        {received === 0 && !card && offered.includes("CASH") && (
           <POSButton
             variant="secondary"
             disabled={isBusy || isDueUnknown}
@@ -108,13 +137,14 @@ export function UnfinishedPayment({
           <POSButton
             variant="secondary"
             disabled={isBusy}
-            onClick={() => void run("reject", () => rejectOrder(order.id))}
+            onClick={() => void reject()}
             className={cn(small, "text-error")}
           >
             {running === "reject" ? "..." : tr("Annuler")}
           </POSButton>
         )}
       </div>
+      {dialog}
     </div>
   );
 }

@@ -11,6 +11,7 @@ import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr } from "@/i18n";
 import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
 import { mealVoucherDetails, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
+import { cardInNoBook } from "@/payments/collect/besideCard";
 import { tellCountedInVain } from "@/payments/collect/receivedHere";
 import { keepReceivedParts, receivedPartsOf } from "@/payments/collect/receivedParts";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
@@ -33,6 +34,7 @@ import { Reprints } from "./Reprints";
 import { OrderTracePanel } from "../trace/OrderTracePanel";
 import { useNow } from "@/ui/date/useNow";
 import { UnknownDeposit } from "./UnknownDeposit";
+import { useCardQuestion } from "./useCardQuestion";
 import { useLiveOrder } from "./useLiveOrder";
 import { useOwedOrder } from "./useOwedOrder";
 
@@ -99,6 +101,9 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
   const [isVoucherOpen, setVoucherOpen] = useState(false);
   const [isSplitOpen, setSplitOpen] = useState(false);
   const received = receivedPartsOf(order.id);
+  const known = card.isRetryingCard ? undefined : cardInNoBook(order);
+  const { mayGoOn, dialog: cardQuestion } = useCardQuestion(order);
+  const takeOtherwise = async (take: () => void) => void ((await mayGoOn(tr("Encaisser autrement"))) && take());
 
   useEffect(() => {
     // What becomes of a payment of this panel is told by whoever takes it.
@@ -149,7 +154,9 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
       />
     ),
     // With nothing left to hand over there is nothing to count.
-    openCash: () => (due > 0 ? setCashOpen(true) : void pay("CASH")),
+    openCash: () => void takeOtherwise(() => (due > 0 ? setCashOpen(true) : void pay("CASH"))),
+    paidByCard: known,
+    cardQuestion,
     keypad: (
       <CashChangeKeypad
         total={due}
@@ -159,9 +166,9 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
       />
     ),
     choose: (method: CheckoutMethod) => {
-      if (method !== "MEAL_VOUCHER") void pay(method);
-      else if (due > cap) setVoucherOpen(true);
-      else payByVoucher();
+      if (method === "COUNTER" && known?.isEnough !== false) void pay(method);
+      else if (method !== "MEAL_VOUCHER") void takeOtherwise(() => void pay(method));
+      else void takeOtherwise(() => (due > cap ? setVoucherOpen(true) : payByVoucher()));
     },
     voucherDialog: isVoucherOpen && (
       <MealVoucherModal
@@ -259,6 +266,7 @@ function Panel({
                 {...card}
                 isPaying={payment.isPaying}
                 hasDeposit={deposit > 0}
+                paidByCard={payment.paidByCard}
                 onCash={payment.openCash}
                 onConfirm={payment.choose}
               />
@@ -289,6 +297,7 @@ function Panel({
         )}
       </div>
       {payment.voucherDialog}
+      {payment.cardQuestion}
       {payment.splitDialog}
     </PanelFrame>
   );

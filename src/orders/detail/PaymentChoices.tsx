@@ -2,9 +2,11 @@ import { Banknote, CreditCard, Loader2, type LucideIcon, Store, TicketCheck } fr
 import { useStore } from "zustand";
 import type { PaymentMethod } from "@/core/business/paymentMethods";
 import { tr } from "@/i18n";
+import type { CardInNoBook } from "@/payments/collect/besideCard";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { offeredMethods } from "@/settings/device/tillPreferences";
 import { cn, ds } from "@/ui/kit";
+import { cardText } from "./useCardQuestion";
 
 /** The integrated card terminal, as the screen that shows the order knows it. */
 export interface CardRetry {
@@ -54,6 +56,7 @@ const AFTER_DEPOSIT: readonly PaymentMethod[] = ["CASH", "COUNTER"];
 
 interface PaymentChoicesProps extends CardRetry {
   hasDeposit: boolean;
+  paidByCard?: CardInNoBook | undefined;
   /** One payment at a time. */
   isPaying: boolean;
   onCash: () => void;
@@ -63,6 +66,7 @@ interface PaymentChoicesProps extends CardRetry {
 /** How an order that waits for its money can be paid. After a deposit only what the till books by itself is left. */
 export function PaymentChoices({
   hasDeposit,
+  paidByCard,
   isPaying,
   onCash,
   onConfirm,
@@ -79,6 +83,7 @@ export function PaymentChoices({
   return (
     <section>
       <h3 className="mb-2 text-sm font-semibold">{tr("Encaisser par :")}</h3>
+      {paidByCard && <p className="mb-2 text-sm text-warning">{cardText(paidByCard)}</p>}
       <div className="grid grid-cols-2 gap-2">
         {offered.includes("CASH") && (
           <Choice icon={Banknote} label={tr("Espèces")} isDisabled={isBusy} onClick={onCash} />
@@ -107,10 +112,10 @@ export function PaymentChoices({
             onClick={() => onConfirm("MEAL_VOUCHER")}
           />
         )}
-        {offered.includes("COUNTER") && (
+        {(offered.includes("COUNTER") || paidByCard) && (
           <Choice
             icon={Store}
-            label={tr("TPE externe")}
+            label={paidByCard ? tr("Paiement comptoir") : tr("TPE externe")}
             title={tr("Encaissement hors logiciel (TPE externe, cheque...)")}
             isDisabled={isBusy}
             onClick={() => onConfirm("COUNTER")}

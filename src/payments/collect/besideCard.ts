@@ -14,12 +14,35 @@ export const besideCard = (lines: readonly PaymentLine[] = []): PaymentLine[] =>
   lines.filter(({ method }) => method !== "CARD");
 
 /** What this till knows of an order whose card may have been charged, and is in no book. */
-function knownParts({ id }: OrderPayment["order"]) {
+function knownParts({ id }: Pick<OrderPayment["order"], "id">) {
   const charge = openChargeOf(id);
   const asked = charge?.collection?.payments.find(({ order }) => order.id === id);
   if (asked) return { ...asked.details, card: 0, parts: besideCard(asked.details?.payments) };
   const unbooked = unbookedCardOf(id);
   return unbooked && { creditNoteCode: undefined, card: paidByCard(unbooked), parts: besideCard(unbooked.received) };
+}
+
+/** A card has paid for an order, or may have, and no book has it yet. */
+export interface CardInNoBook {
+  amount: number;
+  /** Otherwise only who looks at the terminal can tell. */
+  isCertain: boolean;
+  /** The order costs no more than what was handed over for it. */
+  isEnough: boolean;
+}
+
+export function cardInNoBook(order: OrderPayment["order"]): CardInNoBook | undefined {
+  const charge = openChargeOf(order.id);
+  const unbooked = unbookedCardOf(order.id);
+  if (!charge && !unbooked) return undefined;
+  const amount = charge ? charge.amount / 100 : unbooked ? paidByCard(unbooked) : 0;
+  const others = sumOf(knownParts({ id: order.id })?.parts ?? []);
+
+  return {
+    amount,
+    isCertain: !charge || charge.result !== undefined,
+    isEnough: round2(amount + others) >= amountToPay(order),
+  };
 }
 
 /**
