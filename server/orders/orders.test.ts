@@ -743,6 +743,10 @@ it("finds orders by what people remember of them, and exports them safely", asyn
   const csv = (await owner("GET", "/api/admin/orders/export?search=brulee")).body;
   expect(csv).toContain(`"'=HYPERLINK(""x"")"`);
   expect(csv).toContain(";7,9;");
+
+  const seated = await order([{ productId: "the" }], { tableName: "731" });
+  await order([{ productId: "the" }], { tableName: "7312" });
+  expect((await find("search=Table%20731")).orders.map(({ id }: { id: string }) => id)).toEqual([seated.id]);
 });
 
 it("still sends a held dish in time when its order was rewritten meanwhile", async () => {

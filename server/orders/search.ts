@@ -52,6 +52,7 @@ const words = (order: OrderRecord): string =>
       order.customerEmail,
       order.kitchenNote,
       order.user.name,
+      order.tableName && `Table ${order.tableName}`,
       ...order.items.map((line) => line.productName),
     ]
       .filter(Boolean)
@@ -108,6 +109,8 @@ function conditions(restaurantId: string, query: OrderSearch): { where: string; 
   const search = readOrderSearch(query.search ?? "");
   // The number shown to people is the second word of the text.
   if ("number" in search) add("substr(text, instr(text, ' ') + 1) || ' ' LIKE ?", `${search.number} %`);
+  // Table 1 is not table 12.
+  else if (/^table \d+$/i.test(search.text)) add("text || ' ' LIKE ?", `%${foldText(search.text)} %`);
   else if (search.text) add("text LIKE ? ESCAPE '\\'", likeText(search.text));
   return { where: clauses.join(" AND "), values };
 }

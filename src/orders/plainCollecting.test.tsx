@@ -277,7 +277,7 @@ describe("the payment of an order at a plain server", () => {
     unreached = undefined;
     await press("Paiement comptoir");
     await waitFor(() => expect(legsOf(open, "SALE")).toHaveLength(1));
-    await runReconnectTasks();
+    await goOnWithAll();
     expect([legsOf(open, "SALE"), chargesOf(open), openCharges()]).toEqual([["COUNTER 17"], [1700], []]);
   }, 20_000);
 

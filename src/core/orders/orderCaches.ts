@@ -192,6 +192,8 @@ export function queryCachedOrders(
       order.displayOrderNumber,
       order.status,
       order.customerName,
+      order.kitchenNote,
+      order.tableName && `Table ${order.tableName}`,
       ...order.items.map((item) => item.name),
     ].some(isFound);
   };

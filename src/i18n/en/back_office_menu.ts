@@ -339,6 +339,7 @@ export const backOfficeMenuTexts = {
   Remplacer: "Replace",
   "Remplacer archive toute la carte actuelle : les articles existants sont retires de la vente (les commandes passees les conservent). Les articles du fichier deviennent la nouvelle carte.":
     "Replacing archives the whole current menu: existing items are taken off sale (past orders keep them). The items of the file become the new menu.",
+  "Remplacer la carte": "Replace the menu",
   "Remplacer la carte ?": "Replace the menu?",
   "Renseigne un prix puis clique sur Enregistrer. Vide = prix de base (":
     "Enter a price, then click Save. Empty = base price (",

@@ -222,6 +222,7 @@ export const ordersTexts = {
   "La carte a peut-être payé {{p0}} : regardez le terminal.": "The card may have paid {{p0}}: look at the terminal.",
   "Si vous continuez, cette somme est à rembourser depuis le TPE.":
     "If you go on, this sum has to be refunded on the terminal.",
+  "Garder la commande": "Keep the order",
   "Commande payée par carte ?": "Order paid by card?",
   "Encaisser autrement": "Take the money otherwise",
   "Paiement comptoir": "Counter payment",

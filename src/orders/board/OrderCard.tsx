@@ -15,6 +15,7 @@ import { takenBackStore, withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder
 import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges";
 import { useNow } from "@/ui/date/useNow";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { DishNote } from "../detail/DishNote";
 import { payAtOf } from "../detail/PaymentPlace";
 import { useOwedOrder } from "../detail/useOwedOrder";
 import { ordersStore } from "../ordersStore";
@@ -80,11 +81,13 @@ function Items({ order, items, isHeldView }: { order: Order; items: readonly Ord
     setSendingId(undefined);
   };
 
-  const more = moreItemsLabel(items.length - SHOWN_ITEMS);
+  // A dish with a remark stands there however many come before it: an allergy is read by who only looks at the card.
+  const shown = items.filter(({ note }, index) => index < SHOWN_ITEMS || note);
+  const more = moreItemsLabel(items.length - shown.length);
 
   return (
     <ul className="space-y-1 text-sm">
-      {items.slice(0, SHOWN_ITEMS).map(({ id, quantity, name, isHeld }) => (
+      {shown.map(({ id, quantity, name, note, isHeld }) => (
         // Beside two controls a narrow column has no room for a name: they go below it, or nobody knows what they send.
         <li key={id} className="flex flex-wrap items-center justify-end gap-x-2">
           <span className="min-w-0 flex-1 basis-24 truncate">
@@ -102,6 +105,11 @@ function Items({ order, items, isHeldView }: { order: Order; items: readonly Ord
             >
               {sendingId === id ? "..." : tr("Envoyer")}
             </POSButton>
+          )}
+          {note && (
+            <span className="basis-full">
+              <DishNote note={note} />
+            </span>
           )}
         </li>
       ))}

@@ -182,7 +182,7 @@ it("confirms all that await their payment, and rejects one in its panel", async 
   const panel = within(await screen.findByRole("complementary", { name: "Details de la commande" }));
   press(await panel.findByRole("button", { name: "Rejeter la commande" }));
   expect(panel.queryByRole("button", { name: "Annuler la commande" })).toBeNull();
-  press(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Supprimer" }));
+  press(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Rejeter la commande" }));
   await waitFor(() => expect(orderOf(first.id).status).toBe("CANCELLED"));
   await waitFor(() => expect(screen.queryByRole("complementary")).toBeNull());
   press(column("Attente paiement").getByRole("button", { name: /^Tout/ }));

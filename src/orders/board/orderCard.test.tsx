@@ -1,7 +1,7 @@
-import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
-import type { Order } from "@/core/orders/order";
+import type { Order, OrderItem } from "@/core/orders/order";
 import { createOrder, fetchOrder, setOrderTip } from "@/core/orders/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { keepTakenBack } from "@/kitchen/tickets/cooksOfOrder";
@@ -13,6 +13,7 @@ import { saleOf } from "@/core/testing/tillWindow";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { SIMULATOR_SETTING } from "../../../server/tpe/simulator";
+import { OrderDetailModal } from "../detail/OrderDetailModal";
 import { HistoryOrderPanel } from "../history/HistoryOrderPanel";
 import { ordersStore } from "../ordersStore";
 import { isUnderWay, onlyOnce } from "../ordersUnderWay";
@@ -168,6 +169,19 @@ it("moves an order on, and shows the first four of its items", async () => {
   screen.getByText("+2 articles");
   await press("Envoyer en cuisine");
   await waitFor(async () => expect((await fetchOrder(id)).status).toBe("PREPARING"));
+});
+
+it("shows what is said of a dish, also of one that the card has no room for", async () => {
+  const sold = await unpaid();
+  const items = ["a", "b", "c", "d", "e", "f"].map((id) => ({ ...(sold.items[0] as OrderItem), id, name: id }));
+  const order = { ...sold, items: items.map((item) => (item.id === "f" ? { ...item, note: "ALLERGIE NOIX" } : item)) };
+  render(<OrderCard order={order} onTap={() => undefined} />);
+  const dish = (await screen.findByText("ALLERGIE NOIX")).closest("li");
+  within(dish as HTMLElement).getByText("f");
+  screen.getByText("+1 article");
+  cleanup();
+  render(<OrderDetailModal order={order} onClose={() => undefined} />);
+  within(screen.getByText("ALLERGIE NOIX").closest("li") as HTMLElement).getByText("f");
 });
 
 it("says that another till is charging a card for an order that the kitchen has", async () => {

@@ -21,7 +21,9 @@ export function CancelOrder({ onReject, onCancel, isBeingPaid }: CancelOrderProp
       ? tr("Le paiement a echoue. Rejeter cette commande ? Cette action est irreversible.")
       : tr("Annuler cette commande ? Cette action est irreversible.");
 
-    if (await confirm(title, question, "danger")) (onReject ?? onCancel)?.();
+    // "Annuler" alone would keep the order.
+    if (await confirm(title, question, "danger", { confirm: title, cancel: tr("Garder la commande") }))
+      (onReject ?? onCancel)?.();
   };
 
   return (

@@ -2,18 +2,20 @@ import { Square, SquareCheck } from "lucide-react";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
+import { DishNote } from "./DishNote";
 import { isPartialSelection, orderVatBreakdown, selectionAmount } from "./orderMoney";
 import { articleCountText, orderDateText, orderTotalLabel } from "./orderTexts";
 
 const row = "flex items-baseline justify-between gap-3";
 
-const Line = ({ quantity, name, options, totalPrice }: OrderItem) => (
+const Line = ({ quantity, name, options, note, totalPrice }: OrderItem) => (
   <>
     <span className="min-w-0 flex-1">
       <span className="text-muted">{quantity}×</span> <span className="font-medium">{name}</span>
       {options && options.length > 0 && (
         <span className="block text-xs text-muted">{options.map((option) => option.name).join(" · ")}</span>
       )}
+      {note && <DishNote note={note} />}
     </span>
     <span className="tabular-nums">{formatMoney(totalPrice)}</span>
   </>

@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { uuid } from "@/core/lib/ids";
+import { round2 } from "@/core/lib/money";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import {
@@ -22,6 +23,7 @@ import { kinds } from "../../../server/model";
 import { SIMULATOR_SETTING } from "../../../server/tpe/simulator";
 import { collectBalance } from "../collectBalance";
 import { ordersStore } from "../ordersStore";
+import { newTotal } from "./edit/pendingAdditions";
 import { OrderDetailModal } from "./OrderDetailModal";
 
 let backEnd: BackEnd;
@@ -241,6 +243,23 @@ it("lets a chosen dish be left out again that a colleague has given back meanwhi
   expect(screen.queryByRole("button", { name: /Expresso/ })).toBeNull();
   await press(/^1× Frites/);
   await screen.findByRole("button", { name: "Emettre un avoir (4,90 €)" });
+});
+
+it.each([
+  ["a percentage", { discount: { type: "percent", value: 15 } }],
+  ["an amount", { discount: { type: "amount", value: 4 } }],
+  ["nothing", {}],
+] as const)("names the sum that a changed order then costs, with %s off", async (_what, more) => {
+  const items = ["saumon", "expresso"].map((menuItemId) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 }));
+  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items, ...more });
+  await startCounterPayment(order.id);
+  const { order: paid } = await confirmCounterPayment(order.id, "CASH");
+  const remove = [paid.items[1]?.id ?? ""];
+  const added = { key: "", productId: "frites", name: "Frites", price: 4.9, quantity: 3 };
+  const shown = newTotal(paid, new Set(remove), [added]);
+  const changed = await adjustOrder(paid.id, { remove, add: [{ productId: "frites", quantity: 3 }] }, uuid());
+  expect(changed.order.totalAmount).toBe(shown);
+  expect(changed.delta).toBe(round2(shown - paid.totalAmount));
 });
 
 it("credits the discounted share of one line, once", async () => {

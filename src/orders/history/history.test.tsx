@@ -157,7 +157,7 @@ it("gives back a line, or cancels what was never paid, after asking", async () =
   open();
   await press(`#${unpaid.displayOrderNumber}`);
   await press("Annuler la commande");
-  fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Supprimer" }));
+  fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Annuler la commande" }));
   await waitFor(() => expect(orderOf(unpaid.id).status).toBe("CANCELLED"));
 
   await press(`#${sold.displayOrderNumber}`);

@@ -225,7 +225,7 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
           </p>
         </div>
       </DialogHeader>
-      <div className="grid min-h-0 flex-1 grid-rows-[minmax(0,2fr)_minmax(0,3fr)] gap-4 p-4 md:grid-cols-[minmax(0,2fr)_minmax(0,3fr)] md:grid-rows-1">
+      <div className="grid min-h-0 flex-1 grid-cols-1 grid-rows-[minmax(0,2fr)_minmax(0,3fr)] gap-4 p-4 md:grid-cols-[minmax(0,2fr)_minmax(0,3fr)] md:grid-rows-1">
         <div className="min-h-0 overflow-y-auto overscroll-contain">
           <h3 className={ds.text.sectionTitle}>{tr("Articles actuels")}</h3>
           <Lines order={order} removed={removed} onToggle={toggle} />

@@ -1,6 +1,7 @@
 import { round2 } from "@/core/lib/money";
-import type { Order, SelectedOption } from "@/core/orders/order";
+import type { Order, OrderDiscount, SelectedOption } from "@/core/orders/order";
 import type { OrderItemsEdit } from "@/core/orders/orderService";
+import { amountDue } from "@/pricing/orderTotals";
 
 /** A product that is to be added to an order, as often as `quantity` says. */
 export interface PendingAddition {
@@ -55,16 +56,23 @@ export const withQuantity = (additions: readonly PendingAddition[], key: string,
     .map((each) => (each.key === key ? { ...each, quantity: each.quantity + change } : each))
     .filter(({ quantity }) => quantity > 0);
 
-/** From the lines alone: what is taken off the whole order is the server's to say. */
-export const newTotal = (
-  { items }: Pick<Order, "items">,
-  removed: ReadonlySet<string>,
-  additions: readonly PendingAddition[],
-): number =>
-  round2(
-    items.reduce((sum, item) => (removed.has(item.id) ? sum : sum + item.totalPrice), 0) +
-      additions.reduce((sum, { price, quantity }) => sum + price * quantity, 0),
-  );
+/**
+ * What the order will cost: what was taken off the whole of it before is taken off again, and its delivery costs the
+ * same.
+ */
+export function newTotal(order: Order, removed: ReadonlySet<string>, additions: readonly PendingAddition[]): number {
+  const { items, totalAmount, discountType, discountValue, promoDiscountAmount, loyaltyDiscountAmount } = order;
+  const discount: OrderDiscount | null =
+    discountType === "percent" || discountType === "amount" ? { type: discountType, value: discountValue ?? 0 } : null;
+  const given = (promoDiscountAmount ?? 0) + (loyaltyDiscountAmount ?? 0);
+  const costOf = (lines: readonly number[]) => amountDue(lines, { discount, given }).total;
+  const kept = items.filter(({ id }) => !removed.has(id)).map(({ totalPrice }) => totalPrice);
+  // The lines of a customer's group come with its percentage taken off.
+  const paidShare = 1 - (order.groupDiscountPercent ?? 0) / 100;
+  const added = additions.map(({ price, quantity }) => round2(price * quantity * paidShare));
+  const before = costOf(items.map(({ totalPrice }) => totalPrice));
+  return Math.max(0, round2(totalAmount + costOf([...kept, ...added]) - before));
+}
 
 export const itemsEditOf = (removed: ReadonlySet<string>, additions: readonly PendingAddition[]): OrderItemsEdit => ({
   remove: [...removed],

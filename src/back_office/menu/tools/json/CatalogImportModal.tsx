@@ -276,7 +276,8 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
       "Toute la carte actuelle sera archivee et remplacee par le contenu du fichier. Les commandes passees ne sont pas affectees.",
     );
 
-    if (mode === "replace" && !(await confirm(tr("Remplacer la carte ?"), question, "danger"))) return;
+    const answers = { confirm: tr("Remplacer la carte") };
+    if (mode === "replace" && !(await confirm(tr("Remplacer la carte ?"), question, "danger", answers))) return;
     await run(
       async (of) => {
         show(await importOnce(request(of)));
