@@ -90,11 +90,14 @@ export function suggestAddresses(text: string, limit = 6): GeocodedAddress[] {
   return matches.slice(0, limit).map((street) => addressIn(street, number));
 }
 
-/** Where an address lies: by its street, else by a postal code that it names. */
+/** Where an address lies: by its street in the town that it names, else by a postal code. */
 export function geocode(text: string): GeocodedAddress | null {
   const { number, words } = splitAddress(text);
   const typed = ` ${words.join(" ")} `;
-  const streets = KNOWN.filter((street) => typed.includes(` ${street.words.join(" ")} `));
+  const towns = KNOWN.filter(({ city }) => typed.includes(` ${wordsOf(city).join(" ")} `)).map(({ city }) => city);
+  const streets = KNOWN.filter(
+    (street) => typed.includes(` ${street.words.join(" ")} `) && (towns.length === 0 || towns.includes(street.city)),
+  );
   const found =
     streets.find((street) => words.includes(street.postalCode)) ??
     (words.some((word) => /^\d{5}$/.test(word)) ? undefined : streets[0]);

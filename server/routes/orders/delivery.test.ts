@@ -33,6 +33,7 @@ it.each([
   ["a house number that looks like a postal code", "69001 rue Garibaldi", "rive-gauche"],
   ["a known street where no zone reaches", "5 rue Saint-Jean", undefined],
   ["a known street name in another town", "5 rue Victor Hugo 75001 Paris", undefined],
+  ["a known street name in a town that is named without its code", "5 rue Victor Hugo, Villeurbanne", undefined],
   ["nothing that can be found", "chez le voisin", undefined],
 ])("matches %s", async (_, address, zoneId) => {
   expect((await match(address)).data?.id).toBe(zoneId);

@@ -51,17 +51,19 @@ export function LoyaltyPointsPicker({
           <Minus aria-hidden size={18} />
         </button>
         <input
-          type="number"
-          inputMode="numeric"
-          min={1}
-          max={usablePoints}
+          // A number field says of "1o" that it is empty, and all points would be used.
+          type="text"
+          inputMode="decimal"
+          autoComplete="off"
           aria-label={tr("Points à utiliser")}
           // An emptied field stays empty while the next number is typed, though all points count meanwhile.
           value={isEmptied ? "" : points}
           onBlur={() => setIsEmptied(false)}
           onChange={({ target }) => {
+            const [typed] = /\d+/.exec(target.value) ?? [];
             setIsEmptied(target.value === "");
-            setChoice(target.value === "" ? null : clampPointsChoice(Number(target.value), usablePoints));
+            if (typed) setChoice(clampPointsChoice(Number(typed), usablePoints));
+            else if (target.value === "") setChoice(null);
           }}
           className={cn(ds.input, "w-20 text-center text-base font-semibold tabular-nums")}
         />

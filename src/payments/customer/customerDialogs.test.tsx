@@ -340,6 +340,8 @@ it("lets as many points be used as the cart takes", async () => {
     ["0", 1],
     ["12.7", 12],
     ["400", 250],
+    ["1o", 1],
+    ["x", 1],
     ["", 250],
   ] as const) {
     fireEvent.change(field, { target: { value: typed } });

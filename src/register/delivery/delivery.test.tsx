@@ -65,6 +65,25 @@ it("drops the old zone with the old address, and finds the new one", async () =>
   expect(deliveryZoneStore.getState().status).toBe("idle");
 });
 
+it("goes by the street, the postal code and the town, whichever of them changes", async () => {
+  const { setField, prefillFromCustomer } = deliveryDraftStore.getState();
+  const isOutside = () => waitFor(() => expect(deliveryZoneStore.getState().status).toBe("no-match"));
+  // Nobody knows this street, but where it is.
+  prefillFromCustomer({ addressLine1: "4 impasse des Lilas", postalCode: "69003", city: "Lyon" });
+  await isMatched("rive-gauche");
+  setField("postalCode", "69002");
+  expect(draft()).toMatchObject({ zoneId: null, zoneFee: 0 });
+  await isMatched("centre");
+  setField("postalCode", "");
+  setAddress("12 rue Victor Hugo");
+  await isMatched("centre");
+  setField("city", "Villeurbanne");
+  await isOutside();
+  setAddress("12 rue Victor Hugo, 69002 Lyon");
+  setField("city", "Lyon");
+  await isMatched("centre");
+});
+
 it("has the fee before the payment is opened, however slow the server is", async () => {
   setAddress("12 rue Mercière");
   hold = () => new Promise((resolve) => setTimeout(resolve, 300));

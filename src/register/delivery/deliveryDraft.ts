@@ -1,8 +1,24 @@
+import { foldText } from "@/core/lib/text";
 import { tr } from "@/i18n";
 import type { CustomerRef } from "@/customers/records";
 import type { DeliveryDraft } from "@/register/delivery/deliveryDraftStore";
 
 export const isDeliveryAddressSet = (draft: Pick<DeliveryDraft, "address">): boolean => draft.address.trim() !== "";
+
+/**
+ * Where the order goes, as the server looks it up: many towns have the same street. What the first field says already
+ * is not said twice.
+ */
+export function wholeAddress({
+  address,
+  postalCode,
+  city,
+}: Pick<DeliveryDraft, "address" | "postalCode" | "city">): string {
+  const street = address.trim();
+  const isNew = (text: string) => text !== "" && !foldText(street).includes(foldText(text));
+  const town = [postalCode.trim(), city.trim()].filter(isNew).join(" ");
+  return [street, town].filter(Boolean).join(", ");
+}
 
 /** What keeps a delivery from being confirmed or paid. */
 export const deliveryDraftError = (draft: Pick<DeliveryDraft, "address">): string | null =>

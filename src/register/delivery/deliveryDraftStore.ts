@@ -13,7 +13,7 @@ export interface DeliveryDraft {
   /** Typed or picked by hand: a customer's record may no longer overwrite it. */
   isManuallyEdited: boolean;
   /** Where the order under edit was to be brought, and what that cost: this holds for as long as the address does. */
-  agreed?: { address: string; zoneId: string | null; zoneFee: number };
+  agreed?: Pick<DeliveryDraft, "zoneId" | "zoneFee" | "address" | "postalCode" | "city">;
 }
 
 export interface CustomerAddress {
@@ -70,22 +70,25 @@ export const deliveryDraftStore = createStore<DeliveryDraftState>()((set, get) =
         city: city ?? "",
       });
     },
-    loadFromOrderAddress: ({ zoneId, zoneFee, address, addressComplement, postalCode, city, instructions }) =>
+    loadFromOrderAddress: (order) => {
+      const place = {
+        zoneId: order.zoneId ?? null,
+        zoneFee: order.zoneFee ?? 0,
+        address: order.address ?? "",
+        postalCode: order.postalCode ?? "",
+        city: order.city ?? "",
+      };
+
       set({
         draft: {
-          zoneId: zoneId ?? null,
-          zoneFee: zoneFee ?? 0,
-          address: address ?? "",
-          addressComplement: addressComplement ?? "",
-          postalCode: postalCode ?? "",
-          city: city ?? "",
-          instructions: instructions ?? "",
+          ...place,
+          addressComplement: order.addressComplement ?? "",
+          instructions: order.instructions ?? "",
           isManuallyEdited: true,
-          ...(zoneFee === undefined
-            ? {}
-            : { agreed: { address: (address ?? "").trim(), zoneId: zoneId ?? null, zoneFee } }),
+          ...(order.zoneFee === undefined ? {} : { agreed: place }),
         },
-      }),
+      });
+    },
     markManuallyEdited: () => merge({ isManuallyEdited: true }),
     reset: () => set({ draft: EMPTY }),
   };

@@ -3,6 +3,7 @@ import { wait } from "@/core/lib/wait";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { matchDeliveryZone } from "@/customers/picker/addressLookup";
+import { wholeAddress } from "./deliveryDraft";
 
 /** `error`: nobody could tell which zone it is. Only `no-match` means that there is none. */
 export type ZoneStatus = "idle" | "searching" | "matched" | "no-match" | "error";
@@ -27,7 +28,7 @@ export const deliveryZoneStore = createStore<DeliveryZoneState>()(() => ({
   retry: () => void match(),
 }));
 
-const currentAddress = (): string => deliveryDraftStore.getState().draft.address.trim();
+const currentAddress = (): string => wholeAddress(deliveryDraftStore.getState().draft);
 
 /** The address that the zone was last asked for. */
 let followed = "";
@@ -70,17 +71,17 @@ function follow(keepsZone: boolean) {
   // Outside deliveries nothing is asked; the address is looked at again when the mode comes back.
   const isDelivery = serviceModeStore.getState().mode === "DELIVERY";
   followed = isDelivery ? address : "";
-  const { agreed } = deliveryDraftStore.getState().draft;
+  const { agreed, address: street } = deliveryDraftStore.getState().draft;
 
   // The zones may have changed since the customer was told the fee.
-  if (isDelivery && agreed?.address === address) {
+  if (isDelivery && agreed && wholeAddress(agreed) === address) {
     setZone(agreed.zoneId, agreed.zoneFee);
     deliveryZoneStore.setState({ status: "idle", zoneName: null });
     return;
   }
 
   if (!keepsZone) setZone(null, 0);
-  const isAsked = isDelivery && address.length >= ZONE_MATCH_MIN_LENGTH;
+  const isAsked = isDelivery && street.trim().length >= ZONE_MATCH_MIN_LENGTH;
   deliveryZoneStore.setState({ status: isAsked ? "searching" : "idle", zoneName: null });
   if (isAsked) pause = setTimeout(() => void match(), ZONE_MATCH_DELAY_MS);
 }
