@@ -652,6 +652,14 @@ it("asks each member for the right that the action needs", async () => {
   accounts.patch(restaurantId, "lea", { overrides: { granted: [], revoked: [] } });
 });
 
+it("taxes what is typed in by hand at the restaurant's usual rate", async () => {
+  const settings = await owner("GET", "/api/admin/settings/menu");
+  await owner("PUT", "/api/admin/settings/menu", { country: "GB", vatRates: [0, 5, 20], defaultVatRate: 20 });
+  const { items } = await order([], { customItems: [{ name: "Divers", price: 12, quantity: 1 }] });
+  expect(items).toMatchObject([{ taxRate: 20 }]);
+  await owner("PUT", "/api/admin/settings/menu", settings.body);
+});
+
 it("judges a discount by what it takes off, and sells whole dishes", async () => {
   const { accounts } = server.context.sessions;
   accounts.patch(COMPTOIR.id, "hugo", { overrides: { granted: [], revoked: ["offer_item"] } });

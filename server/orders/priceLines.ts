@@ -15,6 +15,7 @@ import { definedOnly } from "../kernel/definedOnly";
 import { ApiError } from "../kernel/errors";
 import type { SoldOptionGroup } from "../menu/catalogue";
 import { formerProduct, recordsAt, SHOWN_PRICE_HOLDS_MINUTES } from "../menu/formerPrices";
+import { menuSettings } from "../menu/settings";
 import type { ComboRecord, KeptIngredient, OrderComboSelection, OrderLine, OrderOption } from "../model";
 import type { Desk } from "./desk";
 import type { ChosenOption, CustomLineRequest, ProductLineRequest } from "./requests";
@@ -154,8 +155,10 @@ export class LinePricer {
   }
 
   custom(request: CustomLineRequest): OrderLine {
+    const { defaultVatRate } = menuSettings(this.desk.store, this.desk.restaurantId);
+
     return {
-      ...this.line(request, request.name || "Article divers", round2(request.price), DEFAULT_VAT),
+      ...this.line(request, request.name || "Article divers", round2(request.price), defaultVatRate),
       productId: null,
       categoryId: null,
     };

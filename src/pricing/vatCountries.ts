@@ -39,6 +39,10 @@ export const VAT_COUNTRIES: readonly VatCountry[] = [
 export const findVatCountry = (code: string | undefined): VatCountry =>
   VAT_COUNTRIES.find((entry) => entry.code === code) ?? FRANCE;
 
+/** Drinks with alcohol are at a country's full rate, whatever is served with them. */
+export const alcoholRateOf = (countryCode: string | undefined): number =>
+  Math.max(...findVatCountry(countryCode).rates);
+
 /** The rate of a new product: the chosen one as long as it is offered, else the highest of the usual ones. */
 export function defaultVatRateAmong(rates: readonly number[], chosen: number): number {
   if (rates.includes(chosen)) return chosen;

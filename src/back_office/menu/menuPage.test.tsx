@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testi
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
-import { saveMenuSettings } from "@/back_office/shared/catalogue/menuSettings";
+import { fetchMenuSettings, saveMenuSettings } from "@/back_office/shared/catalogue/menuSettings";
 import { fetchAdminProducts } from "@/back_office/shared/catalogue/products";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
@@ -399,6 +399,26 @@ it("adds nothing twice when an import or a template is repeated", async () => {
   await applyTemplate(bakery, () => undefined);
   expect(records().products.count(R) - before).toBe(9);
   expect((await fetchAdminProducts()).filter(({ name }) => name === "Croissant")).toHaveLength(1);
+});
+
+it.each([
+  ["FR", 20],
+  ["GB", 20],
+  ["SA", 15],
+])("taxes the wine of a template in %s at %i %%, and its dishes as usual", async (country, rate) => {
+  const former = await fetchMenuSettings();
+  await saveMenuSettings({ country, vatRates: [0, 5], defaultVatRate: 5 });
+  const name = `Carte ${country}`;
+  const restaurant = STARTER_MENU_TEMPLATES.find(({ id }) => id === "restaurant");
+  const products = restaurant?.categories.flatMap((category) => category.products) ?? [];
+  await applyTemplate({ ...STARTER_MENU_TEMPLATES[0]!, categories: [{ name, products }] }, () => undefined);
+  const made = records()
+    .products.list(R)
+    .filter(({ categoryId }) => records().categories.get(R, categoryId).name === name);
+  const atRate = made.filter(({ vatRate }) => vatRate === rate).map((product) => product.name);
+  expect(atRate.toSorted()).toEqual(["Verre de vin blanc", "Verre de vin rouge"]);
+  expect(made.filter(({ vatRate }) => vatRate === 5)).toHaveLength(made.length - 2);
+  await saveMenuSettings(former);
 });
 
 it("proposes the restaurant's own VAT rate for a new article, also when its settings cannot be read", async () => {

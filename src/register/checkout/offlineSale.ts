@@ -1,3 +1,4 @@
+import { getTaxContext } from "@/core/business/taxContext";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { probeServerHealth } from "@/core/http/health";
 import { toast } from "@/core/notify/notifStore";
@@ -9,6 +10,7 @@ import {
 } from "@/core/payments/offlineSaleRules";
 import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
+import { findVatCountry } from "@/pricing/vatCountries";
 import { totalsOf } from "../cart/cartTotals";
 import { catalogStore } from "../catalog/catalogStore";
 import { comboLineTaxes } from "../combos/comboSteps";
@@ -54,12 +56,14 @@ export function recordOfflineSale(sale: Sale, request: RegisterOrderInput): void
   const payment = normalizeCheckoutPayment({ method, ...(details ? { details } : {}), restToPay: amounts.restToPay });
   const totals = totalsOf(cart);
   const { menuItemById, combos } = catalogStore.getState();
+  const { defaultRate: usualRate } = findVatCountry(getTaxContext().taxCountry ?? undefined);
   const priced = buildOfflinePriceLines({
     items: cart.items,
     formula: totals.formulaResult,
     discountAmount: totals.discountAmount,
     total: totals.total - cart.tip,
-    vatRateOf: (productId) => menuItemById.get(productId)?.vatRate,
+    // What was typed in by hand is at the country's usual rate.
+    vatRateOf: (productId) => menuItemById.get(productId)?.vatRate ?? usualRate,
   });
   const lines = priced.lines.map((line, index) => {
     const taxParts = comboLineTaxes(cart.items[index] ?? {}, combos);

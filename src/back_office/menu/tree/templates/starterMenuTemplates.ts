@@ -16,6 +16,8 @@ interface TemplateProduct {
   name: string;
   price: number;
   description?: string;
+  /** Taxed otherwise than food, see `alcoholRateOf`. */
+  isAlcohol?: true;
 }
 
 export interface StarterMenuTemplate {
@@ -32,6 +34,8 @@ const product = (name: string, price: number, description?: string): TemplatePro
   price,
   ...(description ? { description } : {}),
 });
+
+const alcohol = (name: string, price: number): TemplateProduct => ({ ...product(name, price), isAlcohol: true });
 
 /** Menus to start from. */
 export const STARTER_MENU_TEMPLATES: readonly StarterMenuTemplate[] = [
@@ -98,8 +102,8 @@ export const STARTER_MENU_TEMPLATES: readonly StarterMenuTemplate[] = [
       {
         name: "Boissons",
         products: [
-          product("Verre de vin rouge", 5),
-          product("Verre de vin blanc", 5),
+          alcohol("Verre de vin rouge", 5),
+          alcohol("Verre de vin blanc", 5),
           product("Eau gazeuse 1 l", 4.5),
           product("Café", 2.2),
         ],
@@ -192,7 +196,7 @@ export const STARTER_MENU_TEMPLATES: readonly StarterMenuTemplate[] = [
       },
       {
         name: "Boissons",
-        products: [product("Jus de pomme 1 l", 3.9), product("Vin rouge 75 cl", 8.9)],
+        products: [product("Jus de pomme 1 l", 3.9), alcohol("Vin rouge 75 cl", 8.9)],
       },
     ],
   },
@@ -208,7 +212,7 @@ export const STARTER_MENU_TEMPLATES: readonly StarterMenuTemplate[] = [
       },
       {
         name: "Bar",
-        products: [product("Bière pression 25 cl", 3.8), product("Verre de vin", 4.5), product("Kir", 5)],
+        products: [alcohol("Bière pression 25 cl", 3.8), alcohol("Verre de vin", 4.5), alcohol("Kir", 5)],
       },
       {
         name: "Softs",
@@ -264,7 +268,7 @@ export const STARTER_MENU_TEMPLATES: readonly StarterMenuTemplate[] = [
       },
       {
         name: "Boissons",
-        products: [product("Café ou thé", 4), product("Jus de fruits", 5), product("Demi-bouteille de vin", 18)],
+        products: [product("Café ou thé", 4), product("Jus de fruits", 5), alcohol("Demi-bouteille de vin", 18)],
       },
     ],
   },
