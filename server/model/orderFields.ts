@@ -39,6 +39,7 @@ const ORDER_FIELDS = {
   loyaltyPointsRedeemed: ["sealed", "shown"],
   loyaltyRewardName: ["sealed", "shown"],
   hasLoyaltyShares: ["sealed"],
+  sharedRewards: [],
   promoCode: ["sealed", "shown"],
   promoDiscountAmount: ["sealed", "shown"],
   kitchenNote: ["sealed", "shown", "moved"],

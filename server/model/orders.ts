@@ -127,6 +127,8 @@ export interface OrderRecord extends OrderDiscountFields {
   loyaltyRewardName?: string;
   /** Its table was paid by several people who collect points, each for their own share. */
   hasLoyaltyShares?: true;
+  /** The dishes that their points paid, and how much of it. */
+  sharedRewards?: ReadonlyArray<{ productId: string; value: number }>;
   promoCode?: string;
   promoDiscountAmount: number;
   kitchenNote?: string;

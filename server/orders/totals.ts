@@ -207,13 +207,40 @@ export function keepPercent(desk: Desk, order: OrderRecord, percent: number | un
   return Math.abs(byPercent.total - order.total) < 0.005 ? byPercent : order;
 }
 
+type Reward = NonNullable<OrderRecord["sharedRewards"]>[number];
+
 /** A reward is one of the dishes, and pays for that one alone. */
-function withReward(items: readonly OrderLine[], productId: string, value: number): OrderLine[] {
-  const rewarded = findRewardLine(items.map(asCartLine), productId)?.cartId;
+function withReward(items: readonly OrderLine[], { productId, value }: Reward): OrderLine[] {
+  const hasRoom = ({ subtotal, rewardAmount = 0 }: OrderLine) => subtotal - rewardAmount > value - 0.005;
+  const lineIn = (lines: readonly OrderLine[]) => findRewardLine(lines.map(asCartLine), productId)?.cartId;
+  // Two guests may each have one of the same dish.
+  const rewarded = lineIn(items.filter(hasRoom)) ?? lineIn(items);
 
   return items.map((line) =>
-    line.id === rewarded && value > 0 ? { ...line, rewardAmount: Math.min(value, line.subtotal) } : line,
+    line.id === rewarded && value > 0
+      ? { ...line, rewardAmount: round2(Math.min((line.rewardAmount ?? 0) + value, line.subtotal)) }
+      : line,
   );
+}
+
+/** The rewards of an order whose dishes are still in it: without its dish nothing is given. */
+function rewardsLeft({ items, loyaltyRedeem, loyaltyDiscountAmount, sharedRewards = [] }: OrderRecord): {
+  rewards: readonly Reward[];
+  lost: number;
+} {
+  const own = loyaltyRedeem?.rewardProductId;
+  const given = own ? [{ productId: own, value: loyaltyDiscountAmount }] : sharedRewards;
+  const unitsOf = (id: string) =>
+    items.reduce((sum, { productId, quantity }) => sum + (productId === id ? quantity : 0), 0);
+  const rewards = given.filter(
+    ({ productId }, index) =>
+      given.slice(0, index).filter((other) => other.productId === productId).length < unitsOf(productId),
+  );
+
+  return {
+    rewards,
+    lost: given.filter((reward) => !rewards.includes(reward)).reduce((sum, { value }) => sum + value, 0),
+  };
 }
 
 /** Adds an order up from its lines. The tip stays outside. */
@@ -222,14 +249,14 @@ export function totalOrder(desk: Desk, order: OrderRecord): OrderRecord {
   const nets = items.map((line) => line.subtotal);
   const discount = order.discountType ? { type: order.discountType, value: order.discountValue ?? 0 } : null;
   const { discountAmount, loyaltyBaseAmount } = amountDue(nets, { discount });
-  const reward = order.loyaltyRedeem?.rewardProductId;
-  // Without that dish nothing is given.
-  const hasReward = !reward || order.items.some(({ productId }) => productId === reward);
-  const loyaltyDiscountAmount = hasReward ? round2(Math.min(order.loyaltyDiscountAmount, loyaltyBaseAmount)) : 0;
+  const { rewards, lost } = rewardsLeft(order);
+  const loyaltyDiscountAmount = round2(Math.max(0, Math.min(order.loyaltyDiscountAmount - lost, loyaltyBaseAmount)));
+  const ofRewards = rewards.map((reward) => ({ ...reward, value: Math.min(reward.value, loyaltyDiscountAmount) }));
 
   return {
     ...order,
-    items: reward ? withReward(items, reward, loyaltyDiscountAmount) : items,
+    ...(order.sharedRewards ? { sharedRewards: rewards } : {}),
+    items: ofRewards.reduce(withReward, items),
     discountAmount: round2(discountAmount),
     loyaltyDiscountAmount,
     groupDiscountAmount: round2(items.reduce((sum, line) => sum + line.groupAmount, 0)),

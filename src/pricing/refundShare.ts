@@ -45,7 +45,10 @@ export function pointsOfLines(
   const open = lines.filter(({ id }) => !refundedIds.includes(id));
   const chosen = open.filter(({ id }) => ids.includes(id));
   if (chosen.length === open.length) return points;
-  if (isReward) return chosen.some(({ rewardAmount = 0 }) => rewardAmount > 0) ? points : 0;
-  const all = worthOfAll(open);
-  return all > 0 ? Math.round((points * worthOfAll(chosen)) / all) : 0;
+  // Of several guests at one table, each may have had a dish for their points.
+  const weightOf = isReward
+    ? (some: typeof open) => some.reduce((sum, { rewardAmount = 0 }) => sum + rewardAmount, 0)
+    : worthOfAll;
+  const all = weightOf(open);
+  return all > 0 ? Math.round((points * weightOf(chosen)) / all) : 0;
 }

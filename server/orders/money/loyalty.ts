@@ -24,7 +24,7 @@ import { businessSettings } from "../../settings/business";
 import type { Desk } from "../desk";
 import type { NewOrderRequest } from "../requests";
 import { asCartLine, groupIndex, loyaltyBase } from "../totals";
-import { idsOf, settledSharesOf } from "./shareRecords";
+import { idsOf, type LoyaltyShareRecord, settledSharesOf, sharesIn } from "./shareRecords";
 
 export const refuse = (code: LoyaltyErrorCode): never => {
   throw new ApiError(400, code, LOYALTY_ERROR_MESSAGES[code]);
@@ -205,34 +205,86 @@ function countingMoves(
 }
 
 interface UsedLoyalty extends LoyaltyLeft {
-  payer: LoyaltyAccountRecord;
+  /** Account by account, what is left of their points. */
+  payers: ReadonlyMap<string, number>;
+}
+
+type LoyaltyBooks = Pick<Desk, "store" | "kinds" | "restaurantId">;
+
+/** What the guests of a shared table used on one of its orders, account by account. */
+function usedInShares(desk: LoyaltyBooks, order: OrderRecord): Array<[accountId: string, points: number]> {
+  if (!order.hasLoyaltyShares) return [];
+  const { balancesSince = "" } = loyaltyProgram(desk);
+
+  return settledSharesOf(desk, order).flatMap(({ phone, pointsRedeemed, allocations, createdAt }) => {
+    const account = createdAt > balancesSince ? accountOf(desk, phone) : undefined;
+    return account ? [[account.id, partOf(pointsRedeemed, new Map(Object.entries(allocations)), order.id)]] : [];
+  });
 }
 
 /**
- * What the customer used on an order and has not got back yet. The history of their balance tells: a part may have come
- * back with a refunded dish.
+ * What was used on an order and has not come back yet. The history of the balances tells: a part may have come back
+ * with a refunded dish.
  */
-export function usedLoyalty(
-  desk: Pick<Desk, "store" | "kinds" | "restaurantId">,
-  { id, loyaltyRedeem }: OrderRecord,
-): UsedLoyalty | undefined {
-  const moves = loyaltyRedeem ? countingMoves(desk, id) : [];
+export function usedLoyalty(desk: LoyaltyBooks, order: OrderRecord): UsedLoyalty | undefined {
+  const { id, loyaltyRedeem, hasLoyaltyShares, sharedRewards = [] } = order;
+  const moves = loyaltyRedeem || hasLoyaltyShares ? countingMoves(desk, id) : [];
   const use = moves.find(({ type }) => type === "REDEEM");
-  const payer = use && desk.kinds.loyaltyAccounts.find(desk.restaurantId, use.accountId);
-  if (!payer) return undefined;
-  const points = moves
-    .filter(({ accountId, type }) => accountId === payer.id && (type === "REDEEM" || type === "REDEEM_REFUND"))
-    .reduce((left, move) => left - move.points, 0);
+  const returned = moves.find(({ type }) => type === "REDEEM_REFUND");
+  const payers = new Map<string, number>();
+  const count = (accountId: string, points: number) =>
+    void payers.set(accountId, (payers.get(accountId) ?? 0) + points);
 
-  return points > 0 ? { payer, points, unit: use.unit, isReward: Boolean(loyaltyRedeem?.rewardProductId) } : undefined;
+  for (const [accountId, points] of usedInShares(desk, order)) count(accountId, points);
+  for (const { accountId, type, points } of moves)
+    if (type === "REDEEM" || type === "REDEEM_REFUND") count(accountId, -points);
+
+  const points = [...payers.values()].reduce((sum, left) => sum + Math.max(0, left), 0);
+  if (points <= 0) return undefined;
+  const unit = (use ?? returned)?.unit ?? (loyaltyProgram(desk).mode === "STAMPS" ? "stamps" : "points");
+  return { payers, points, unit, isReward: Boolean(loyaltyRedeem?.rewardProductId) || sharedRewards.length > 0 };
 }
 
-/** Gives the customer back what they had used on an order, or a part of it, and says how much it was. */
+/**
+ * Gives back what was used on an order, or a part of it, and says how much it was. Of several guests each gets their
+ * part, but whoever had a dish for their points gets them all.
+ */
 export function returnPoints(desk: Desk, order: OrderRecord, wanted = Infinity): number {
   const used = usedLoyalty(desk, order);
-  const points = Math.min(wanted, used?.points ?? 0);
-  if (used && points > 0) moveLoyaltyPoints(desk, used.payer, "REDEEM_REFUND", points, { orderId: order.id });
+  if (!used) return 0;
+  const points = Math.min(wanted, used.points);
+  let left = points;
+
+  for (const [accountId, had] of used.payers) {
+    const account = desk.kinds.loyaltyAccounts.find(desk.restaurantId, accountId);
+    const back = Math.min(left, had, used.isReward ? had : partOf(points, used.payers, accountId));
+    if (!account || back <= 0) continue;
+    left -= back;
+    moveLoyaltyPoints(desk, account, "REDEEM_REFUND", back, { orderId: order.id });
+  }
+
   return points;
+}
+
+/** A dish that a guest of a shared table had for their points is off the order: they have them back, or will have. */
+function releaseSharedRewards(desk: Desk, before: OrderRecord, { id, items, status }: OrderRecord): void {
+  const lost = (before.sharedRewards ?? []).filter(
+    (reward) => status !== "CANCELLED" && !items.some(({ productId }) => productId === reward.productId),
+  );
+
+  if (lost.length === 0) return;
+  const isLost = ({ rewardProductId, allocations }: LoyaltyShareRecord) =>
+    Boolean(allocations[id]) && lost.some(({ productId }) => productId === rewardProductId);
+
+  // Before the table is settled, what took nothing off comes back with the settling.
+  for (const share of sharesIn(desk).list(desk.restaurantId, { state: "OPEN" }))
+    if (isLost(share))
+      sharesIn(desk).put(desk.restaurantId, { ...share, allocations: { ...share.allocations, [id]: 0 } });
+
+  for (const { phone, pointsRedeemed } of settledSharesOf(desk, before).filter(isLost)) {
+    const account = accountOf(desk, phone);
+    if (account) moveLoyaltyPoints(desk, account, "REDEEM_REFUND", pointsRedeemed, { orderId: id });
+  }
 }
 
 /**
@@ -240,6 +292,7 @@ export function returnPoints(desk: Desk, order: OrderRecord, wanted = Infinity):
  * in it.
  */
 export function releaseUnusedPoints(desk: Desk, before: OrderRecord, after: OrderRecord): OrderRecord {
+  releaseSharedRewards(desk, before, after);
   const used = after.loyaltyRedeem;
   const isLess = after.loyaltyDiscountAmount < before.loyaltyDiscountAmount;
   if (!used || !isLess || used.points <= 0 || after.status === "CANCELLED") return after;
@@ -262,22 +315,9 @@ function partOf(points: number, weights: ReadonlyMap<string, number>, id: string
   return Math.round((points * upTo(at + 1)) / all) - Math.round((points * upTo(at)) / all);
 }
 
-/** Gives back all that was used on an order, also by the guests of a shared table. Done again, it gives nothing. */
-export function returnAllPoints(desk: Desk, order: OrderRecord): void {
-  returnPoints(desk, order);
-  if (!order.hasLoyaltyShares || countingMoves(desk, order.id).some(({ type }) => type === "REDEEM_REFUND")) return;
-  const { balancesSince = "" } = loyaltyProgram(desk);
-
-  for (const { phone, pointsRedeemed, allocations, createdAt } of settledSharesOf(desk, order)) {
-    const account = createdAt > balancesSince ? accountOf(desk, phone) : undefined;
-    const points = partOf(pointsRedeemed, new Map(Object.entries(allocations)), order.id);
-    if (account && points > 0) moveLoyaltyPoints(desk, account, "REDEEM_REFUND", points, { orderId: order.id });
-  }
-}
-
 /** A cancelled or wholly refunded order gives back what it used and takes back what it earned. */
 export function undoLoyalty(desk: Desk, order: OrderRecord): void {
-  returnAllPoints(desk, order);
+  returnPoints(desk, order);
   takeBackEarned(desk, order, 1);
 }
 
@@ -294,16 +334,23 @@ function earnedTogether(desk: Desk, order: OrderRecord): Map<string, number> {
   );
 }
 
-/** Takes back a share of the points that the customers still have of an order. */
+/**
+ * Takes back a share of the points that the customers still have of an order. A stamp is for the visit: it stays as
+ * long as something of it is paid.
+ */
 export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): void {
   if (!order.paidAt) return;
   const orders = earnedTogether(desk, order);
+  const isGivenBack = (id: string) => desk.kinds.orders.find(desk.restaurantId, id)?.paymentStatus === "REFUNDED";
+  const isVisitOver = share >= 1 && [...orders.keys()].every((id) => id === order.id || isGivenBack(id));
   const moves = [...orders.keys()].flatMap((id) => countingMoves(desk, id));
   const sum = (entries: readonly LoyaltyTransactionRecord[]) =>
     entries.reduce((total, { points }) => total + points, 0);
 
   const leftOf = (accountId: string) => {
     const own = moves.filter((move) => move.accountId === accountId);
+    if (own.some(({ unit }) => unit === "stamps"))
+      return isVisitOver ? sum(own.filter(({ type }) => type === "EARN" || type === "EARN_REVERSAL")) : 0;
     const back = own.filter(({ type, orderId }) => type === "EARN_REVERSAL" && orderId === order.id);
     return partOf(sum(own.filter(({ type }) => type === "EARN")), orders, order.id) + sum(back);
   };

@@ -238,3 +238,63 @@ it("takes back from each guest of a shared table what they earned on the refunde
   await giveBack(meals);
   expect(await balances()).toEqual([0, 0]);
 });
+
+it("gives back at a table what its guests had used: points with their dishes, and no money for a free one", async () => {
+  const balance = await customer(200);
+
+  const table = async (items: object[], redeem: object) => {
+    const { order } = (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items })).body;
+    const share = { shareKey: order.id, orderIds: [order.id], phone: PHONE, amountPaid: 20, redeem };
+    expect((await owner("POST", "/api/admin/table-loyalty-shares", share)).status).toBeLessThan(300);
+    await owner("POST", "/api/admin/table-loyalty-shares/allocate", { orderIds: [order.id] });
+    return order.id as string;
+  };
+
+  const pay = async (orderId: string) => {
+    await owner("POST", "/api/payments/counter", { orderId });
+    const { body } = await owner("POST", "/api/payments/counter/confirm", { orderId, paymentMethod: "CASH" });
+    return normalizeOrder(body.order ?? body);
+  };
+
+  const sold = await pay(await table(DISHES, { points: 100, maxValue: 20 }));
+  const half = await refund(sold, [sold.items[1]!.name]);
+  expect(half.points).toBeGreaterThan(50);
+  await refund(half.order);
+  expect(await balance()).toBe(200);
+
+  const program = { mode: "STAMPS", stampsRequired: 10, rewardProductId: "the", resetBalances: true };
+  await owner("PUT", "/api/admin/settings/loyalty", program);
+  now = new Date(now.getTime() + 60_000);
+  const stamps = await customer(20);
+  const items = ["the", "blanche"].map((productId) => ({ productId, quantity: 1 }));
+  const visit = await pay(await table(items, { points: 10, maxValue: 20 }));
+  expect(await stamps()).toBe(11);
+  const [tea, beer] = visit.items;
+  expect(visit.totalAmount).toBe(beer!.totalPrice);
+  const withoutTea = await refund(visit, [tea!.name]);
+  // The beer is still paid: so is the visit.
+  expect([withoutTea.money, withoutTea.points, await stamps()]).toEqual([0, 10, 21]);
+  await refund(withoutTea.order, [beer!.name]);
+  expect(await stamps()).toBe(20);
+
+  // Put off as unpaid, and then the free dish is taken off: the others cost what they cost.
+  const orderId = await table(items, { points: 10, maxValue: 20 });
+  const open = normalizeOrder((await owner("GET", `/api/admin/orders/${orderId}`)).body.order);
+  const remove = open.items.filter(({ name }) => name === tea!.name).map(({ id }) => id);
+  const edited = await owner("PATCH", `/api/orders/${orderId}/items`, { remove, add: [] });
+  expect([edited.status, edited.body.order?.total ?? edited.body.order?.totalAmount]).toEqual([200, beer!.totalPrice]);
+  await pay(orderId);
+  expect(await stamps()).toBe(21);
+});
+
+it("keeps the stamp of a visit of which something is still paid", async () => {
+  const program = { mode: "STAMPS", stampsRequired: 10, rewardProductId: "the", resetBalances: true };
+  await owner("PUT", "/api/admin/settings/loyalty", program);
+  now = new Date(now.getTime() + 60_000);
+  const stamps = await customer(3);
+  const sold = await sell(DISHES, { customerId: "ines-ferreira" });
+  const { order } = await refund(sold, [sold.items[1]!.name]);
+  expect(await stamps()).toBe(4);
+  await refund(order);
+  expect(await stamps()).toBe(3);
+});

@@ -8,7 +8,7 @@ import type { CreditNoteRecord, OrderLine, OrderRecord, PaymentRecord } from "..
 import { issueCreditNote, restoreCreditNote } from "./creditNotes";
 import { changeOrder, orderFor } from "../change";
 import type { Desk } from "../desk";
-import { returnAllPoints, returnPoints, shareOfKept, takeBackEarned, undoLoyalty, usedLoyalty } from "./loyalty";
+import { returnPoints, shareOfKept, takeBackEarned, undoLoyalty, usedLoyalty } from "./loyalty";
 import { bookLeg, countForCustomer, keptFor, legsOf } from "./legs";
 
 export const refundRequest = z.object({
@@ -142,7 +142,7 @@ export function creditOrder(
   });
   const refundedItemIds = [...new Set([...(order.refundedItemIds ?? []), ...itemIds])];
   if (used && itemIds.length > 0) returnPoints(desk, order, points);
-  else if (note.amount === kept) returnAllPoints(desk, order);
+  else if (note.amount === kept) returnPoints(desk, order);
   changeOrder(desk, orderId, { act: "credit", reason }, (now) => ({
     ...now,
     items: givenUp(now, refundedItemIds),

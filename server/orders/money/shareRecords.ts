@@ -16,6 +16,8 @@ export interface LoyaltyShareRecord {
   pointsRedeemed: number;
   redeemValue: number;
   rewardName: string | null;
+  /** The dish that the points pay. */
+  rewardProductId?: string;
   /** What of the value is taken off which order. */
   allocations: Record<string, number>;
   state: "OPEN" | "SETTLED";

@@ -67,7 +67,7 @@ function unitValue({ unitPrice, selectedOptions = [] }: OrderLine): number {
 function redeemed(
   desk: Desk,
   request: NewShareRequest,
-): Pick<LoyaltyShareRecord, "pointsRedeemed" | "redeemValue" | "rewardName"> {
+): Pick<LoyaltyShareRecord, "pointsRedeemed" | "redeemValue" | "rewardName" | "rewardProductId"> {
   const { redeem } = request;
   if (!redeem) return { pointsRedeemed: 0, redeemValue: 0, rewardName: null };
   const program = loyaltyProgram(desk);
@@ -92,7 +92,7 @@ function redeemed(
   const line = lines.find((item) => item.productId === reward.productId && !item.comboMenuId);
   const redeemValue = line ? Math.min(unitValue(line), round2(maxValue)) : 0;
   if (!line || redeemValue <= 0) return refuse("LOYALTY_REWARD_NOT_IN_ORDER");
-  return { pointsRedeemed: points, redeemValue, rewardName: line.productName };
+  return { pointsRedeemed: points, redeemValue, rewardName: line.productName, rewardProductId: reward.productId };
 }
 
 /** What the history of the balance says of it. */
@@ -152,13 +152,22 @@ export function createShare(desk: Desk, request: NewShareRequest): LoyaltyShareR
 const unpaidOrders = (desk: Desk, ids: readonly string[]): OrderRecord[] =>
   [...new Set(ids)].flatMap((orderId) => desk.kinds.orders.find(desk.restaurantId, orderId) ?? []).filter(isUnpaid);
 
+const hasDish = ({ items }: OrderRecord, id: string | undefined): boolean =>
+  id !== undefined && items.some(({ productId }) => productId === id);
+
 /** Gives an order what the shares take off it now. */
-function reprice(desk: Desk, order: OrderRecord, off: number, hasShares: boolean): void {
-  const { hasLoyaltyShares: _had, ...rest } = order;
+function reprice(desk: Desk, order: OrderRecord, off: number, shares: readonly LoyaltyShareRecord[]): void {
+  const { hasLoyaltyShares: _had, sharedRewards: _former, ...rest } = order;
+  const hasShares = shares.length > 0;
+  const sharedRewards = shares.flatMap(({ rewardProductId: productId, allocations }) => {
+    const value = allocations[order.id] ?? 0;
+    return productId && value > 0 && hasDish(order, productId) ? [{ productId, value }] : [];
+  });
   const after = totalOrder(desk, {
     ...rest,
     loyaltyDiscountAmount: off,
     ...(hasShares ? { hasLoyaltyShares: true } : {}),
+    ...(sharedRewards.length > 0 ? { sharedRewards } : {}),
   });
 
   if (
@@ -190,7 +199,7 @@ export function cancelShare(desk: Desk, idOrKey: string): void {
 
   for (const order of unpaidOrders(desk, Object.keys(share.allocations))) {
     const left = others.filter((other) => order.id in other.allocations);
-    reprice(desk, order, round2(order.loyaltyDiscountAmount - (share.allocations[order.id] ?? 0)), left.length > 0);
+    reprice(desk, order, round2(order.loyaltyDiscountAmount - (share.allocations[order.id] ?? 0)), left);
   }
 }
 
@@ -210,6 +219,7 @@ export function allocateShares(desk: Desk, request: TableSharesRequest): void {
     orders.map((order) => [order.id, loyaltyBase(totalOrder(desk, { ...order, loyaltyDiscountAmount: 0 }))]),
   );
   const off = new Map<string, number>();
+  const allocated: LoyaltyShareRecord[] = [];
 
   for (const share of open) {
     const kept = Object.entries(share.allocations).filter(
@@ -219,7 +229,10 @@ export function allocateShares(desk: Desk, request: TableSharesRequest): void {
     let left = round2(kept.reduce((sum, [, amount]) => sum - amount, share.redeemValue));
     const allocations: Record<string, number> = Object.fromEntries(kept);
 
-    for (const order of orders) {
+    // A reward comes off the order that has its dish: given back, that one brings no money.
+    const isElsewhere = (order: OrderRecord) => Number(!hasDish(order, share.rewardProductId));
+
+    for (const order of orders.toSorted((a, b) => isElsewhere(a) - isElsewhere(b))) {
       const amount = round2(Math.min(left, room.get(order.id) ?? 0));
       // An order stays the share's although nothing is taken off it: the points wait until it is paid.
       allocations[order.id] = amount;
@@ -228,10 +241,10 @@ export function allocateShares(desk: Desk, request: TableSharesRequest): void {
       left = round2(left - amount);
     }
 
-    shares.put(desk.restaurantId, { ...share, allocations });
+    allocated.push(shares.put(desk.restaurantId, { ...share, allocations }));
   }
 
-  for (const order of orders) reprice(desk, order, off.get(order.id) ?? 0, true);
+  for (const order of orders) reprice(desk, order, off.get(order.id) ?? 0, allocated);
 }
 
 const isPaidOrder = (desk: Desk, orderId: string): boolean => {

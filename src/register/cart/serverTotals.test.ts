@@ -400,4 +400,14 @@ it("offers a reward at the price of the service mode", async () => {
   offerReward(cola, (context) => buildRewardRedemption({ ...who, reward: cola }, context));
   expect([cart().items[1]?.price, cartTotals().total]).toEqual([3, 3.95]);
   expect(await orderedTotal()).toBe(3.95);
+
+  // Sold out, it would be refused once the money is there.
+  cart().clear();
+  cart().addItem({ menuItemId: "frites", name: "frites", price: 3.95 });
+  const { menuItemById } = catalogStore.getState();
+  const soldOut = { ...menuItemById.get("cola"), stock: { quantity: 0 } } as Product;
+  catalogStore.setState({ menuItemById: new Map(menuItemById).set("cola", soldOut) });
+  offerReward(cola, (context) => buildRewardRedemption({ ...who, reward: cola }, context));
+  expect([cart().items.map(({ name }) => name), cart().loyalty]).toEqual([["frites"], null]);
+  catalogStore.setState({ menuItemById });
 });

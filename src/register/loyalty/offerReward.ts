@@ -1,3 +1,4 @@
+import { isProductAvailable } from "@/core/menu/availability";
 import { notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { CartStore, cartTotals } from "../cart/CartStore";
@@ -16,8 +17,14 @@ export function offerReward(
   const { items, addItem, setLoyalty } = CartStore.getState();
   // The program knows one price; taken away, or in a menu of the hour, the product costs another.
   const product = catalogStore.getState().menuItemById.get(id);
-  if (!findRewardLine(items, id))
-    addItem({ menuItemId: id, name, price: product ? effectivePriceOf(sellableProduct(product)) : price });
+  const isInCart = findRewardLine(items, id) !== undefined;
+
+  if (!isInCart && product && !isProductAvailable({ stock: product.stock })) {
+    notifStore.getState().addNotif(tr("{{p0}} est indisponible", { p0: name }), "error");
+    return;
+  }
+
+  if (!isInCart) addItem({ menuItemId: id, name, price: product ? effectivePriceOf(sellableProduct(product)) : price });
   const redemption = build(cartTotals().loyaltyCartContext);
   if (redemption) setLoyalty(redemption);
   else notifStore.getState().addNotif(tr("{{p0}} : récompense non applicable sur ce panier", { p0: name }), "error");
