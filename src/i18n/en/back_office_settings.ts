@@ -734,10 +734,10 @@ export const settingsScreensTexts = {
   "Désactiver les tables ?": "Switch the tables off?",
   Désactiver: "Switch off",
   // Words that the settings are found by.
-  "tiroir clavier thème apparence son poste affichage tuiles":
-    "drawer keyboard theme appearance sound station display tiles",
-  "siret tva adresse horaires ouverture fermeture coordonnées nom":
-    "siret vat tax number address opening hours closing contact details name",
+  "tiroir clavier thème apparence mode sombre clair son poste affichage tuiles écran client pourboire formation":
+    "drawer keyboard theme appearance dark mode light sound station display tiles customer screen tip training",
+  "siret tva adresse horaires ouverture fermeture coordonnées nom devise monnaie fuseau horaire":
+    "siret vat tax number address opening hours closing contact details name currency time zone",
   "imprimante tpe terminal borne kds écran réseau matériel":
     "printer card terminal kiosk kds screen network hardware devices",
   "ticket reçu numérotation logo pied de page bon cuisine étiquette tiroir":
@@ -747,7 +747,7 @@ export const settingsScreensTexts = {
   "cuisine bar desserts routage poste imprimante bon": "kitchen bar desserts routing station printer ticket",
   "modes de service sur place emporter livraison marge remise":
     "service modes eat in takeaway delivery margin discount",
-  "tva taux produit prix catalogue": "vat tax rate product item price catalogue",
+  "tva taux produit prix catalogue allergènes": "vat tax rate product item price catalogue allergens",
   "points tampons récompenses cashback groupe police vtc remise clients":
     "points stamps rewards cashback group police drivers discount customers",
   "rapport e-mail marge alertes ia assistant": "report e-mail margin alerts ai assistant",
@@ -759,7 +759,7 @@ export const settingsScreensTexts = {
   "uber eats deliveroo livreur zones frais": "uber eats deliveroo driver courier zones fees",
   "thefork zenchef google réserver réservation salle": "thefork zenchef google book reservation dining room",
   "fec export période clôture z fiscal nf525": "fec export period closing z report fiscal tax nf525",
-  "sauvegarde version diagnostic formation données": "backup version diagnostics training data",
+  "sauvegarde version diagnostic données": "backup version diagnostics data",
   "assistant documentation support à propos": "assistant documentation support about",
   "français anglais arabe espagnol traduction": "french english arabic spanish translation",
 } as const satisfies Record<string, string>;

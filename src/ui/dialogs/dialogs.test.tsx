@@ -134,6 +134,37 @@ it("keeps the focus in a dialog and gives it back", async () => {
   expect(document.activeElement).toBe(opener);
 });
 
+it("keeps Tab in a dialog that ends with controls where Tab does not stop", async () => {
+  render(
+    <>
+      <ModalShell title="Options">
+        <button type="button">Saignant</button>
+        <input type="radio" name="size" aria-label="Petit" defaultChecked />
+        <input type="radio" name="size" aria-label="Grand" />
+        <button type="button" disabled>
+          Ajouter
+        </button>
+        <button type="button" tabIndex={-1}>
+          Cuisson
+        </button>
+      </ModalShell>
+      <button type="button">Derrière</button>
+    </>,
+  );
+  const [first, last] = [
+    screen.getByRole("button", { name: "Saignant" }),
+    screen.getByRole("radio", { name: "Petit" }),
+  ];
+  first.focus();
+  await user.tab({ shift: true });
+  expect(document.activeElement).toBe(last);
+  await user.tab();
+  expect(document.activeElement).toBe(first);
+  screen.getByRole("button", { name: "Cuisson" }).focus();
+  await user.tab();
+  expect(document.activeElement).toBe(first);
+});
+
 describe("the focus of what opens", () => {
   const onPress = vi.fn();
   const button = (

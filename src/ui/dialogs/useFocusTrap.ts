@@ -4,32 +4,33 @@ import { isEditableField, isTouchEditingDevice } from "../keyboard/fields";
 import { createHandTyping } from "../keyboard/scans";
 import { virtualKeyboardStore } from "../keyboard/virtualKeyboardStore";
 
-const FOCUSABLE = [
-  "button:not([disabled])",
-  "a[href]",
-  'input:not([disabled]):not([type="hidden"])',
-  "select:not([disabled])",
-  "textarea:not([disabled])",
-  '[tabindex]:not([tabindex="-1"])',
-].join(",");
+const FOCUSABLE = 'button, a[href], input:not([type="hidden"]), select, textarea, [tabindex]';
 
-// A hidden file input would otherwise be the last stop, and Tab would leave the dialog from the one before it.
-const isShown = (element: HTMLElement) => element.checkVisibility?.() ?? true;
+/** Of some radio buttons, Tab stops at the chosen one only. */
+const isPassedBy = (element: HTMLElement) =>
+  element instanceof HTMLInputElement &&
+  element.type === "radio" &&
+  element.name !== "" &&
+  !element.checked &&
+  document.querySelector(`input[type="radio"][name="${CSS.escape(element.name)}"]:checked`) !== null;
 
-const focusableIn = (container: HTMLElement) => [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(isShown);
+/** Whether Tab stops here. A hidden file input, say, would be the last stop, and Tab would leave from the one before. */
+const isStop = (element: HTMLElement) =>
+  element.tabIndex >= 0 &&
+  !element.matches(":disabled") &&
+  (element.checkVisibility?.() ?? true) &&
+  !isPassedBy(element);
+
+const stopsIn = (container: HTMLElement) => [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(isStop);
 
 function keepInside(container: HTMLElement, event: KeyboardEvent) {
-  if (event.key !== "Tab") return;
-  const elements = focusableIn(container);
-  const first = elements[0];
-  const last = elements.at(-1);
   const { activeElement } = document;
-  const isAtStart = activeElement === first || activeElement === container;
-  const isLeaving = event.shiftKey ? isAtStart : activeElement === last;
-  const otherEnd = event.shiftKey ? last : first;
-  if (!isLeaving || !otherEnd) return;
+  if (event.key !== "Tab" || !activeElement) return;
+  const stops = stopsIn(container);
+  const ahead = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+  if (stops.some((stop) => activeElement.compareDocumentPosition(stop) & ahead)) return;
   event.preventDefault();
-  otherEnd.focus();
+  (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
 }
 
 /**
@@ -39,7 +40,7 @@ function keepInside(container: HTMLElement, event: KeyboardEvent) {
  */
 export type OpeningFocus = "field" | "dialog" | "beside";
 
-const firstTextField = (container: HTMLElement) => focusableIn(container).find(isEditableField);
+const firstTextField = (container: HTMLElement) => stopsIn(container).find(isEditableField);
 
 /**
  * On a touch screen the field waits for a tap, or a first key, unless the till's own keyboard is up: it would bring one

@@ -19,14 +19,15 @@ const SEARCH_ONLY: NavGroup = { title: "", ids: ["etablissement", "langue"] };
 
 /** Words that people type and that stand on no label. */
 export const SETTINGS_SEARCH_KEYWORDS: Readonly<Partial<Record<SettingsSectionId, string>>> = {
-  caisse: "tiroir clavier thème apparence son poste affichage tuiles",
-  etablissement: "siret tva adresse horaires ouverture fermeture coordonnées nom",
+  caisse:
+    "tiroir clavier thème apparence mode sombre clair son poste affichage tuiles écran client pourboire formation",
+  etablissement: "siret tva adresse horaires ouverture fermeture coordonnées nom devise monnaie fuseau horaire",
   appareils: "imprimante tpe terminal borne kds écran réseau matériel",
   impression: "ticket reçu numérotation logo pied de page bon cuisine étiquette tiroir",
   suivi: "kds cds cuisine écran retard alerte son salle commande prête",
   zones: "cuisine bar desserts routage poste imprimante bon",
   ventes: "modes de service sur place emporter livraison marge remise",
-  menu: "tva taux produit prix catalogue",
+  menu: "tva taux produit prix catalogue allergènes",
   fidelite: "points tampons récompenses cashback groupe police vtc remise clients",
   statistiques: "rapport e-mail marge alertes ia assistant",
   equipe: "employé caissier pin rôles droits",
@@ -37,7 +38,7 @@ export const SETTINGS_SEARCH_KEYWORDS: Readonly<Partial<Record<SettingsSectionId
   livraison: "uber eats deliveroo livreur zones frais",
   reservation: "thefork zenchef google réserver réservation salle",
   comptabilite: "fec export période clôture z fiscal nf525",
-  systeme: "sauvegarde version diagnostic formation données",
+  systeme: "sauvegarde version diagnostic données",
   aide: "assistant documentation support à propos",
   langue: "français anglais arabe espagnol traduction",
 };

@@ -90,6 +90,9 @@ it("finds a setting by words that stand on no label, and hides the rest", () => 
   expect(found(" SIRET ")).toEqual([["etablissement"]]);
   expect(found("uber")).toEqual([["integrations", "livraison"]]);
   expect(found("recu")).toEqual([["impression"]]);
+  for (const word of ["formation", "pourboire", "mode sombre", "écran client"])
+    expect(found(word)).toEqual([["caisse"]]);
+  expect(["devise", "allergènes"].map(found)).toEqual([[["etablissement"]], [["menu"]]]);
   expect(found("zzz")).toEqual([]);
   expect(found("").flat()).not.toContain("langue");
   expect(found("").flat()).not.toContain("groupes");
@@ -100,10 +103,12 @@ it("finds a setting by English words where English is spoken", async () => {
   const found = (query: string) =>
     searchSettingsSections(settingsSections(), query).flatMap(({ items }) => items.map(({ id }) => id));
 
-  expect(["margin", "printer", "tax", "opening hours"].map((word) => found(word)[0])).toEqual([
+  expect(["margin", "printer", "tax", "opening hours", "dark mode", "currency"].map((word) => found(word)[0])).toEqual([
     "ventes",
     "appareils",
     "menu",
+    "etablissement",
+    "caisse",
     "etablissement",
   ]);
   await i18n.changeLanguage("fr");
