@@ -9,8 +9,15 @@ const [CLAIRE] = COMPTOIR.members;
 if (!CLAIRE) throw new Error("The demo restaurant has no owner");
 
 let till: Till;
+let isInMaintenance = false;
 beforeAll(async () => {
-  till = await startTill({ demo: "quick" });
+  till = await startTill({
+    demo: "quick",
+    extend: (app) =>
+      void app.addHook("onRequest", async (_request, reply) => {
+        if (isInMaintenance) return reply.type("text/html").send("<!doctype html><h1>Maintenance</h1>");
+      }),
+  });
 });
 afterAll(() => till.close());
 // A till left open goes on drawing and asking its server, and slows the next ones down.
@@ -145,6 +152,23 @@ describe("without a network", () => {
 
     await goOffline(device, false);
     await openCash(page, 200);
+  });
+
+  it("opens although its provider answers with a page about its maintenance", async () => {
+    const page = await coldStart();
+    await signIn(page);
+    await unlock(page, CLAIRE);
+    await keptOnDevice(page);
+    isInMaintenance = true;
+
+    try {
+      for (let opening = 0; opening < 2; opening += 1) {
+        await page.reload();
+        await page.getByRole("banner").first().waitFor();
+      }
+    } finally {
+      isInMaintenance = false;
+    }
   });
 
   it("keeps a page that cannot be loaded to its own place", async () => {

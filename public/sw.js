@@ -18,13 +18,16 @@ const PAGE_PATIENCE_MS = 3000;
 const namesOf = async (response) => (response ? await response.json() : []);
 const assetUrl = (name) => new URL(name, scope).href;
 
+/** A provider's page about its maintenance answers "done" as well, for whatever it is asked. */
+const isTill = async (page) => page.ok && (await page.clone().text()).includes('<div id="root">');
+
 /**
  * Keeps a page with every file of its build, or keeps nothing: half a build would not open. Forgets the files that
  * neither this build nor the one before it uses.
  */
 async function keepBuild(page) {
   const list = await fetch(ASSET_LIST, { cache: "no-cache" });
-  if (page.status !== 200 || list.status !== 200) return;
+  if (list.status !== 200 || !(await isTill(page))) return;
   const [pages, assets] = await Promise.all([caches.open(PAGE_CACHE), caches.open(ASSETS_CACHE)]);
   const previous = await namesOf(await pages.match(ASSET_LIST));
   const current = await namesOf(list.clone());
@@ -38,14 +41,15 @@ async function keepBuild(page) {
   await Promise.all([...kept].filter((url) => !used.has(url)).map((url) => assets.delete(url)));
 }
 
-/** The page as the server has it now; the kept one when the server is away, slow or failing. */
+/** The page as the server has it now; the kept one when the server is away, slow or failing, or another answers. */
 async function answerPage(event) {
   const kept = await caches.match(PAGE, { cacheName: PAGE_CACHE });
   const fresh = fetch(event.request);
   event.waitUntil(fresh.then((response) => keepBuild(response.clone())).catch(() => undefined));
   if (!kept) return fresh;
   const patience = new Promise((resolve) => setTimeout(resolve, PAGE_PATIENCE_MS, kept));
-  return Promise.race([fresh.then((response) => (response.ok ? response : kept)).catch(() => kept), patience]);
+  const current = fresh.then(async (response) => ((await isTill(response)) ? response : kept)).catch(() => kept);
+  return Promise.race([current, patience]);
 }
 
 async function fetchAndKeep(cache, request) {

@@ -86,6 +86,8 @@ const webFiles = (root: string): FastifyStaticOptions => ({
   preCompressed: true,
   setHeaders: (reply, path) => {
     if (/[\\/]assets[\\/]/.test(path)) reply.setHeader("cache-control", "public, max-age=31536000, immutable");
+    // In another site's frame, a press meant for that site would be one on the till.
+    else reply.setHeader("content-security-policy", "frame-ancestors 'self'");
   },
 });
 

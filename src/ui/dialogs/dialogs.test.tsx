@@ -137,8 +137,7 @@ it("keeps the focus in a dialog and gives it back", async () => {
 it("keeps Tab in a dialog that ends with controls where Tab does not stop", async () => {
   render(
     <>
-      <ModalShell title="Options">
-        <button type="button">Saignant</button>
+      <ModalShell title="Options" onClose={() => {}}>
         <input type="radio" name="size" aria-label="Petit" defaultChecked />
         <input type="radio" name="size" aria-label="Grand" />
         <button type="button" disabled>
@@ -151,10 +150,7 @@ it("keeps Tab in a dialog that ends with controls where Tab does not stop", asyn
       <button type="button">Derrière</button>
     </>,
   );
-  const [first, last] = [
-    screen.getByRole("button", { name: "Saignant" }),
-    screen.getByRole("radio", { name: "Petit" }),
-  ];
+  const [first, last] = [screen.getByRole("button", { name: "Fermer" }), screen.getByRole("radio", { name: "Petit" })];
   first.focus();
   await user.tab({ shift: true });
   expect(document.activeElement).toBe(last);
