@@ -4,9 +4,7 @@
 //
 // Each icon is one path on a field of 24 by 24 (the shapes are those of lucide), drawn with a round pen 2 wide.
 import { writeFileSync } from "node:fs";
-import opentype from "opentype.js";
-
-const { Font, Glyph, Path } = opentype;
+import { Font, Glyph, Path } from "opentype.js/dist/opentype.mjs";
 
 const ICONS = {
   "×": "M10 11v6M14 11v6M19 6v14a2 2 0 0 1-2 2H7a2 2 0 0 1-2-2V6M3 6h18M8 6V4a2 2 0 0 1 2-2h4a2 2 0 0 1 2 2v2",
@@ -35,6 +33,7 @@ function circleOf(from, to, radius, isLarge, isClockwise) {
   const [first, last] = (isClockwise ? [from, to] : [to, from]).map(([x, y]) =>
     Math.atan2(y - middle[1], x - middle[0]),
   );
+
   return { middle, first, last: last > first ? last : last + 2 * Math.PI };
 }
 
@@ -93,6 +92,7 @@ function draw(path) {
         x + values.at(-2),
         y + values.at(-1),
       ];
+
       if (kind === "m") start = to;
       else if (kind === "a") arc(pen, to, values[0], values[3] === 1, values[4] === 1);
       else line(pen, to);
@@ -116,4 +116,5 @@ const font = new Font({
   descender: 0,
   glyphs: [new Glyph({ name: ".notdef", advanceWidth, path: new Path() }), ...glyphs],
 });
+
 writeFileSync(new URL("../src/register/cart/lines/lineIcons.otf", import.meta.url), Buffer.from(font.toArrayBuffer()));

@@ -14,7 +14,7 @@ const isPassedBy = (element: HTMLElement) =>
   !element.checked &&
   document.querySelector(`input[type="radio"][name="${CSS.escape(element.name)}"]:checked`) !== null;
 
-/** Whether Tab stops here. A hidden file input, say, would be the last stop, and Tab would leave from the one before. */
+/** Whether Tab stops here. After a hidden file input as the last one, Tab would leave from the one before it. */
 const isStop = (element: HTMLElement) =>
   element.tabIndex >= 0 &&
   !element.matches(":disabled") &&
