@@ -7,6 +7,7 @@ import { demoSignIn } from "./demo/signIn";
 import { StartError } from "./kernel/errors";
 import { readOrigins } from "./kernel/origins";
 import { startServer } from "./server";
+import { makeRestaurant } from "./settings/newRestaurant";
 
 function portSetting(): number {
   const port = Number(process.env.PORT || 3000);
@@ -34,12 +35,14 @@ const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 try {
   const dataDir = process.env.DATA_DIR || folder("../data");
   const webDir = folder("../dist");
+  const restaurant = process.env.RESTAURANT?.trim();
   const server = await startServer({
     dataDir,
     host,
     port: portSetting(),
     webDir,
     allowedOrigins: readOrigins(process.env.ALLOWED_ORIGINS),
+    ...(restaurant ? { demo: "none" } : {}),
     ...(isDesktop ? { extend: desktopShell({ dataDir, webDir }) } : {}),
   });
 
@@ -49,7 +52,7 @@ try {
   const addresses = networkAddresses(server.url);
   if (addresses.length > 0) console.log(`Other devices open ${addresses.join(" or ")}`);
   if (isDesktop) console.log(`Desktop shell: the virtual printers keep their tickets in ${join(dataDir, "printers")}`);
-  const signIn = demoSignIn(server.context);
+  const signIn = restaurant ? makeRestaurant(server.context, restaurant) : demoSignIn(server.context);
   if (signIn) console.log(signIn);
   // Ctrl-C reaches this process from the terminal and once more from the one that started it.
   let closing: Promise<void> | undefined;

@@ -108,6 +108,19 @@ const Column = ({ title, status, cards, empty, hint, now }: ColumnProps) => (
   </section>
 );
 
+/** Whoever hangs the board up reads it from the other side of the room. */
+const SignInFirst = () => (
+  <div className="m-auto flex max-w-[70vw] flex-col items-center gap-[3vh] text-center">
+    <p className="font-display text-[max(1.5rem,5vh)] font-bold">{tr("Personne n’est connecté sur cet appareil")}</p>
+    <p className="text-[max(1rem,2.8vh)] text-muted">
+      {tr("Connectez-vous à la caisse ici, puis revenez à l’adresse de cette page : les commandes apparaîtront.")}
+    </p>
+    <a href="#/login" className={cn(ds.button.base, ds.button.action, "focus-halo min-h-14 px-6 text-lg")}>
+      {tr("Se connecter")}
+    </a>
+  </div>
+);
+
 /** The board in view of the customers: what is being prepared, and what can be collected. */
 export function QueueDisplayPage() {
   const [now, setNow] = useState(() => Date.now());
@@ -118,7 +131,7 @@ export function QueueDisplayPage() {
     const ticking = setInterval(() => setNow(Date.now()), CLOCK_MS);
     return () => clearInterval(ticking);
   }, []);
-  const { preparing, ready, completed } = splitQueueColumns(orders);
+  const { preparing, ready, completed } = splitQueueColumns(orders ?? []);
 
   return (
     <main className="flex h-dvh w-full select-none flex-col overflow-hidden bg-background text-main">
@@ -139,27 +152,31 @@ export function QueueDisplayPage() {
         )}
         <time className="font-display text-[min(max(1.5rem,5vh),7vw)] font-bold tabular-nums">{formatTime(now)}</time>
       </header>
-      <div className="flex min-h-0 flex-1 divide-x divide-border rtl:divide-x-reverse">
-        <Column
-          title={tr("En preparation")}
-          status="PREPARING"
-          cards={preparing.map((order) => [order, "preparing"] as const)}
-          empty={tr("Aucune commande")}
-          hint={tr("Les numeros en preparation apparaitront ici.")}
-          now={now}
-        />
-        <Column
-          title={tr("Pret !")}
-          status="READY"
-          cards={[
-            ...ready.map((order) => [order, "ready"] as const),
-            ...completed.map((order) => [order, "completed"] as const),
-          ]}
-          empty={tr("Rien a recuperer")}
-          hint={tr("Les commandes pretes seront mises en avant ici.")}
-          now={now}
-        />
-      </div>
+      {orders ? (
+        <div className="flex min-h-0 flex-1 divide-x divide-border rtl:divide-x-reverse">
+          <Column
+            title={tr("En preparation")}
+            status="PREPARING"
+            cards={preparing.map((order) => [order, "preparing"] as const)}
+            empty={tr("Aucune commande")}
+            hint={tr("Les numeros en preparation apparaitront ici.")}
+            now={now}
+          />
+          <Column
+            title={tr("Pret !")}
+            status="READY"
+            cards={[
+              ...ready.map((order) => [order, "ready"] as const),
+              ...completed.map((order) => [order, "completed"] as const),
+            ]}
+            empty={tr("Rien a recuperer")}
+            hint={tr("Les commandes pretes seront mises en avant ici.")}
+            now={now}
+          />
+        </div>
+      ) : (
+        <SignInFirst />
+      )}
     </main>
   );
 }

@@ -1,4 +1,4 @@
-import { cleanup, render, screen, within } from "@testing-library/react";
+import { act, cleanup, render, screen, within } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import { getClient } from "@/core/http/client";
 import { createOrder } from "@/core/orders/orderService";
@@ -39,6 +39,16 @@ it("catches up with what happened while its line was cut, and leaves the till's 
   await backEnd.restart();
   await vi.waitFor(() => expect(column("Pret !")).toBe(1));
   expect(authStore.getState().token).toBeTruthy();
+});
+
+it("says what to do where nobody has signed in", () => {
+  const { token } = authStore.getState();
+  authStore.setState({ token: null });
+  render(<QueueDisplayPage />);
+  expect(screen.queryByText("Aucune commande")).toBeNull();
+  expect(screen.getByRole("link", { name: "Se connecter" }).getAttribute("href")).toBe("#/login");
+  act(() => authStore.setState({ token }));
+  expect(screen.queryByRole("link")).toBeNull();
 });
 
 it("has a place for every number, however many there are", () => {

@@ -17,13 +17,13 @@ const HEARTBEAT_MS = 60_000;
 async function fetchActiveOrders(server: string, token: string): Promise<unknown[]> {
   // oxlint-disable-next-line no-restricted-globals
   const answer = await fetch(`${server}/api/admin/kds/active`, { headers: { authorization: `Bearer ${token}` } });
-  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+  if (!answer.ok) throw Object.assign(new Error(`HTTP ${answer.status}`), { status: answer.status });
   return asList(asRecord(await answer.json()).orders);
 }
 
-/** The orders of the board, kept up by an event channel of its own. Without a stored session there are none. */
-export function useQueueOrders(onReady: () => void): readonly QueueOrder[] {
-  const [orders, setOrders] = useState<readonly QueueOrder[]>([]);
+/** The orders of the board, kept up by an event channel of its own. `undefined`: somebody has to sign in here first. */
+export function useQueueOrders(onReady: () => void): readonly QueueOrder[] | undefined {
+  const [orders, setOrders] = useState<readonly QueueOrder[] | undefined>([]);
   const token = useStore(authStore, (state) => state.token);
   const apiUrl = useStore(authStore, (state) => state.apiUrl);
   const chime = useRef(onReady);
@@ -64,6 +64,7 @@ export function useQueueOrders(onReady: () => void): readonly QueueOrder[] {
       } catch (error) {
         if (turn !== load) return;
         reportError("QueueDisplayPage:initialLoad", error);
+        if (asRecord(error).status === 401 && current.length === 0) setOrders(undefined);
         retry = setTimeout(() => void reload(), RETRY_MS);
       }
     };
@@ -111,5 +112,5 @@ export function useQueueOrders(onReady: () => void): readonly QueueOrder[] {
     };
   }, [token, apiUrl]);
 
-  return orders;
+  return token ? orders : undefined;
 }

@@ -422,6 +422,8 @@ export const backOfficeMenuTexts = {
   Vegetarien: "Vegetarian",
   "Verification impossible": "The check failed",
   Verifier: "Check",
+  "La caisse ne pèse pas : elle vend l’article au prix indiqué, à la pièce.":
+    "The till does not weigh: it sells the item at this price, by the piece.",
   "Un article n’a qu’un taux de TVA : il vaut aussi sur place.":
     "An item has a single VAT rate: it also applies to eating in.",
   "Vide = prix sur place": "Empty = eat-in price",

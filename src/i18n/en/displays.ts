@@ -37,4 +37,7 @@ export const displaysTexts = {
   "Votre commande s'affichera ici": "Your order will appear here",
   "Votre panier est vide": "Your cart is empty",
   "Vous avez une carte fidélité ?": "Do you have a loyalty card?",
+  "Personne n’est connecté sur cet appareil": "Nobody is signed in on this device",
+  "Connectez-vous à la caisse ici, puis revenez à l’adresse de cette page : les commandes apparaîtront.":
+    "Sign in to the till here, then come back to the address of this page: the orders will appear.",
 } as const satisfies Record<string, string>;

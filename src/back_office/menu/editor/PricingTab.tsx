@@ -87,6 +87,11 @@ export function PricingTab({ form, set, missing, productId, vatRates }: PricingT
             {tr("Au poids")}
           </SegmentButton>
         </SegmentedControl>
+        {form.pricingType === "WEIGHT" && (
+          <p className="mt-1.5 text-xs text-muted">
+            {tr("La caisse ne pèse pas : elle vend l’article au prix indiqué, à la pièce.")}
+          </p>
+        )}
       </div>
       {rows.map(({ key, icon: Icon, label, hint, value, placeholder, onChange, basePrice }) => (
         <section key={key} aria-label={label} className="rounded-md border border-border bg-surface p-3">
