@@ -328,6 +328,17 @@ describe("kitchen tickets of waiters", () => {
     expect(claims()).toEqual([true, true]);
   });
 
+  it("prints what customers and waiters order while the till is locked, and announces nothing", async () => {
+    channel.close();
+    channel = openRealtimeChannel(authStore.getState().token ?? "", "", true);
+    await vi.waitFor(() => expect(channel.socket.connected).toBe(true), 5000);
+    const { order } = await newOrder("Burger");
+    emit("order:created", { ...order, source: "TABLE_QR", customerName: "Marie" });
+    announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
+    await vi.waitFor(() => expect(printed.map(({ items }) => items[0]?.name).sort()).toEqual(["Burger", "Soupe"]));
+    expect(notifStore.getState().notifs).toEqual([]);
+  });
+
   it.each(["print", "plan", "no printer for it"])("gives a ticket back after a failure: %s", async (failure) => {
     fault = failure;
     if (failure === "no printer for it") jobs = [];

@@ -21,7 +21,7 @@ import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { tellTables } from "@/tables/otherTills/tellTables";
 import { tableStore } from "@/tables/store/tableStore";
 import { brandThemeStore } from "@/ui/theme";
-import { handleServerEvents } from "./serverEvents";
+import { handleKitchenEvents, handleServerEvents } from "./serverEvents";
 
 /** React opens and closes an effect twice while developing: only the second channel gets as far as the server. */
 const CONNECT_DELAY_MS = 50;
@@ -49,8 +49,9 @@ onConnection(async () => {
 const report = (what: string) => (error: unknown) => reportError(`useSocket:${what}`, error);
 
 /** What was announced while the channel was closed is announced to nobody here: it is read. */
-function readNews(isMissed: boolean): void {
+function readNews(isMissed: boolean, isLocked: boolean): void {
   readOrders().then(catchUpWaiterKitchenTickets).catch(report("initLoadOnConnect"));
+  if (isLocked) return;
   void tellTables({ isAsked: true });
   tableStore.getState().loadFloorPlanFromBackend().catch(report("loadFloorPlanOnConnect"));
   // The one on this device may be weeks old: every receipt prints it.
@@ -76,8 +77,11 @@ export interface RealtimeChannel {
   close: () => void;
 }
 
-/** Opens the event channel of a session and keeps it open through every change of network. */
-export function openRealtimeChannel(token: string, apiUrl: string): RealtimeChannel {
+/**
+ * Opens the event channel of a session and keeps it open through every change of network. While the till is locked it
+ * only prints for the kitchen.
+ */
+export function openRealtimeChannel(token: string, apiUrl: string, isLocked = false): RealtimeChannel {
   const socket = io(absoluteApiUrl(apiUrl), {
     auth: { token },
     autoConnect: false,
@@ -90,7 +94,8 @@ export function openRealtimeChannel(token: string, apiUrl: string): RealtimeChan
     transports: ["websocket", "polling"],
     tryAllTransports: true,
   });
-  const stopEvents = handleServerEvents(socket);
+  handleKitchenEvents(socket);
+  const stopEvents = isLocked ? undefined : handleServerEvents(socket);
   /** Whether the till has been without the channel since it last read. */
   let isMissed = false;
 
@@ -112,7 +117,7 @@ export function openRealtimeChannel(token: string, apiUrl: string): RealtimeChan
 
   socket.on("connect", () => {
     ConnectionStore.getState().markServerReachable();
-    readNews(isMissed);
+    readNews(isMissed, isLocked);
     isMissed = false;
   });
   socket.on("disconnect", () => {
@@ -126,7 +131,7 @@ export function openRealtimeChannel(token: string, apiUrl: string): RealtimeChan
       return;
     }
 
-    notifStore.getState().addNotif(tr("Temps reel indisponible, mode hors ligne conserve"), "info");
+    if (!isLocked) notifStore.getState().addNotif(tr("Temps reel indisponible, mode hors ligne conserve"), "info");
     socket.disconnect();
   });
 
@@ -148,7 +153,7 @@ export function openRealtimeChannel(token: string, apiUrl: string): RealtimeChan
     socket,
     close: () => {
       clearTimeout(timer);
-      stopEvents();
+      stopEvents?.();
       window.removeEventListener("online", reconnect);
       window.removeEventListener("focus", reconnect);
       document.removeEventListener("visibilitychange", onVisibility);

@@ -85,18 +85,28 @@ const MENU_PAUSE_MS = 1000;
 
 type Handler = (payload: unknown) => void;
 
+/** What the kitchen gets goes on while nobody is at the till. */
+const KITCHEN_HANDLERS: Readonly<Record<string, Handler>> = {
+  "order:created": withOrder((order) => void printExternalOrderKitchenTicket(order)),
+  "order:updated": withOrder((order) => {
+    void printExternalOrderKitchenTicket(order);
+    hearOfChangedOrder(order.id);
+  }),
+  "table-bill:kitchen-ticket": (payload) => {
+    const { eventId, mayGrow, place, orderId } = asRecord(payload);
+    if (typeof eventId === "string") hearOfKitchenTicket(eventId, mayGrow === true, asText(place), asText(orderId));
+  },
+};
+
 const HANDLERS: Readonly<Record<string, Handler>> = {
   "order:created": withOrder((order) => {
     ordersStore.getState().onOrderCreated(order);
     announceNewOrder(order);
-    void printExternalOrderKitchenTicket(order);
   }),
   "order:updated": withOrder((order) => {
     ordersStore.getState().onOrderUpdated(order);
     followAtTable(order).catch((error: unknown) => reportError("serverEvents:followAtTable", error));
     followInRegister(order).catch((error: unknown) => reportError("serverEvents:followInRegister", error));
-    void printExternalOrderKitchenTicket(order);
-    hearOfChangedOrder(order.id);
     if (order.status !== "READY") return;
     void hapticSuccess();
     void notifyOrderReady(getDisplayOrderNumber(order));
@@ -106,10 +116,8 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
     if (orderId) ordersStore.getState().onOrderRefunded(orderId);
   },
   "table-bill:kitchen-ticket": (payload) => {
-    const { eventId, mayGrow, changedAt, place, orderId } = asRecord(payload);
-    if (typeof eventId !== "string") return;
-    hearOfKitchenTicket(eventId, mayGrow === true, asText(place), asText(orderId));
-    if (changedAt === getDeviceId()) watchKitchenChange(eventId, asText(place) ?? "");
+    const { eventId, changedAt, place } = asRecord(payload);
+    if (typeof eventId === "string" && changedAt === getDeviceId()) watchKitchenChange(eventId, asText(place) ?? "");
   },
   "table-hold:changed": onOpenTablesChanged,
   "cash:closed": (payload) => {
@@ -147,6 +155,11 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   },
   "floor:overview:updated": (payload) => tableStore.getState().applyFloorOverviewEvent(payload),
 };
+
+/** Hears what concerns the kitchen's printers, and nothing else: a locked till shows and announces nothing. */
+export function handleKitchenEvents(socket: Socket): void {
+  for (const [event, handle] of Object.entries(KITCHEN_HANDLERS)) socket.on(event, handle);
+}
 
 /** Turns what the server says into calls on the stores that own the data. Gives back how to stop what is pending. */
 export function handleServerEvents(socket: Socket): () => void {

@@ -4,6 +4,9 @@ import { reportError } from "@/core/errors/reportError";
 import { nextIdleMoment } from "@/core/lib/idle";
 import { wait } from "@/core/lib/wait";
 import { authStore } from "@/core/session/authStore";
+import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
 
 type Channel = typeof import("./channel");
 
@@ -25,17 +28,25 @@ async function fetchChannel(): Promise<Channel> {
   return loaded;
 }
 
-/** Keeps the till up to date while somebody is signed in. The signed-in layout runs it once. */
-export function useSocket(): void {
+/** Whether this till brings out the kitchen's tickets of orders that it has not taken itself. */
+const printsForKitchen = (): boolean =>
+  supportsDirectPrinting() && getPrinterSettings().autoPrintKitchen && hasKitchenPrinter();
+
+/**
+ * Keeps the till up to date while somebody is at it. While it is locked, customers and waiters go on ordering: a till
+ * that prints for the kitchen still does.
+ */
+export function useSocket({ isLocked = false } = {}): void {
+  const isWanted = useStore(deviceSettingsStore, () => !isLocked || printsForKitchen());
   const token = useStore(authStore, (state) => state.token);
   const apiUrl = useStore(authStore, (state) => state.apiUrl);
   useEffect(() => {
-    if (!token) return;
+    if (!token || !isWanted) return;
     let close: (() => void) | undefined;
     let isOver = false;
 
     const open = ({ openRealtimeChannel }: Channel) => {
-      if (!isOver) close = openRealtimeChannel(token, apiUrl).close;
+      if (!isOver) close = openRealtimeChannel(token, apiUrl, isLocked).close;
     };
 
     if (loaded) open(loaded);
@@ -48,5 +59,5 @@ export function useSocket(): void {
       isOver = true;
       close?.();
     };
-  }, [token, apiUrl]);
+  }, [token, apiUrl, isLocked, isWanted]);
 }

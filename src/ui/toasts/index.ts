@@ -1,2 +1,2 @@
 export { ToastContainer } from "./ToastContainer";
-export { useToastsAtFoot } from "./toastPlace";
+export { useStayingToastsWait, useToastsAtFoot } from "./toastPlace";
