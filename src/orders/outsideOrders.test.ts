@@ -16,6 +16,8 @@ import { printExternalOrderKitchenTicket, sweepRecentExternalOrders } from "@/ki
 import { readDonePending } from "@/kitchen/queue/kitchenPrintClaims";
 import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { tableStore } from "@/tables/store/tableStore";
+import { printKitchenBacklog } from "@/kitchen/queue/kitchenBacklog";
+import { readTicketsToCheck } from "@/kitchen/queue/ticketsToCheck";
 import { shouldPrintOutsideOrder, tableTicketFromOutsideOrder, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { claimWaiterKitchenTicket } from "@/kitchen/outside/waiterKitchenTickets";
 import { announceWaiterTicket } from "../../server/routes/orders/waiterTickets";
@@ -136,6 +138,23 @@ describe("on a till with printers", () => {
       { ...order, id: "old", createdAt: new Date(Date.now() - 7_260_000).toISOString() },
     ]);
     expect([shell.tickets(KITCHEN).length, isPrintedFor(order), readDonePending()]).toEqual([1, true, []]);
+  });
+
+  it("tells once of an order that came long before the till was there, and prints it for whoever asks", async () => {
+    const missed = {
+      ...(await orderFrom("TABLE_QR", "Cassoulet")),
+      createdAt: new Date(Date.now() - 7_260_000).toISOString(),
+    };
+
+    await sweepRecentExternalOrders([missed]);
+    await sweepRecentExternalOrders([missed]);
+    expect([shell.tickets(KITCHEN), isPrintedFor(missed), readTicketsToCheck().map(({ id }) => id)]).toEqual([
+      [],
+      true,
+      [missed.id],
+    ]);
+    await printKitchenBacklog();
+    expect([shell.tickets(KITCHEN), readTicketsToCheck()]).toEqual([[expect.stringContaining("Cassoulet")], []]);
   });
 
   it.each([

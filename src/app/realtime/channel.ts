@@ -94,6 +94,7 @@ export function openRealtimeChannel(token: string, apiUrl: string, isLocked = fa
     transports: ["websocket", "polling"],
     tryAllTransports: true,
   });
+
   handleKitchenEvents(socket);
   const stopEvents = isLocked ? undefined : handleServerEvents(socket);
   /** Whether the till has been without the channel since it last read. */

@@ -7,6 +7,7 @@ import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
+import { staffLockStore } from "@/core/staff/staffLockStore";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -22,6 +23,7 @@ import { printKeptTicket, sayDelayed } from "@/kitchen/queue/kitchenRetries";
 import { findKitchenRetry, keepTicket, newTicket, notePrinting } from "@/kitchen/queue/kitchenRetryQueue";
 import { readWaiterBillOf, shouldPrintOutsideOrder, tableTicketFromOutsideOrder } from "./outsideOrders";
 
+import { giveUpTicket } from "@/kitchen/queue/ticketsToCheck";
 import { mayBeGranted } from "@/kitchen/queue/waiterTicketClaims";
 
 const PRINT_ATTEMPTS = 3;
@@ -136,8 +138,23 @@ async function claimAndPrint(order: Order, printer: KitchenPrinter): Promise<voi
   await printClaimed(order, printer);
 }
 
-/** Prints the kitchen ticket of an order from outside, if the server grants it to this till. Never fails. */
-export async function printExternalOrderKitchenTicket(order: Order): Promise<void> {
+/** Nobody waits for its dishes any more, or somebody has told the kitchen: a person decides. Asked once a start. */
+async function askAboutMissed(order: Order): Promise<void> {
+  const { token } = await claimPrint(order.id).catch((error: unknown) => {
+    kitchenPrintClaims.forget(order.id);
+    throw error;
+  });
+
+  if (!token) return;
+  giveUpTicket(newTicket(await prepareOutsideOrderForKitchen(order), labelOf(order)));
+  await markKitchenPrintDone(order.id);
+}
+
+/**
+ * Prints the kitchen ticket of an order from outside, if the server grants it to this till. `isMissed`: it came so long
+ * ago that people are only told of it. Never fails.
+ */
+export async function printExternalOrderKitchenTicket(order: Order, isMissed = false): Promise<void> {
   if (!shouldPrintOutsideOrder(order) || !deviceSettingsStore.getState().autoPrintKitchen) return;
   const { id } = order;
 
@@ -145,18 +162,19 @@ export async function printExternalOrderKitchenTicket(order: Order): Promise<voi
     const printer = await printerFor(order);
     const isWaiting = readDonePending().includes(id) || findKitchenRetry(id) !== undefined;
     if (!printer || isWaiting || !kitchenPrintClaims.claim(id)) return;
-    await claimAndPrint(order, printer);
+    await (isMissed ? askAboutMissed(order) : claimAndPrint(order, printer));
   } catch (error) {
     reportError("externalOrderPrinting:claim", error);
   }
 }
 
-/** Prints what arrived while this till heard nothing. */
+/** Prints what arrived while this till heard nothing. Of what is too old for that, whoever signs in is told. */
 export async function sweepRecentExternalOrders(
   orders: readonly Order[],
   now = currentTime().getTime(),
 ): Promise<void> {
   for (const order of orders) {
-    if (now - Date.parse(order.createdAt) <= SWEEP_MS) await printExternalOrderKitchenTicket(order);
+    const isMissed = now - Date.parse(order.createdAt) > SWEEP_MS;
+    if (!isMissed || !staffLockStore.getState().locked) await printExternalOrderKitchenTicket(order, isMissed);
   }
 }
