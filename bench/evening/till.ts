@@ -67,7 +67,7 @@ const QUEUES = [
   "caisse_offline_queue",
   "caisse_kitchen_retry_queue",
   "caisse_kitchen_done_pending",
-  "caisse_open_table_sends",
+  "caisse_table_sends",
   "caisse_open_kitchen_prints",
 ];
 

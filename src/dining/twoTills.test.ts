@@ -45,7 +45,7 @@ let current = "";
 /** Goes over to another till of the restaurant: each has a storage of its own. */
 async function at(device: string) {
   // A table whose dishes are on their way to the kitchen stays where it is until they are there.
-  await vi.waitFor(() => expect(localStorage.getItem("caisse_open_table_sends")).toBeNull());
+  await vi.waitFor(() => expect(localStorage.getItem("caisse_table_sends")).toBeNull());
   // Both tills share this page's storage: what the one before has asked is answered before the other one's is there.
   await new Promise((resolve) => setTimeout(resolve, 150));
   for (const timer of waiting.splice(0)) clearTimeout(timer);

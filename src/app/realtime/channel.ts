@@ -11,7 +11,7 @@ import { authStore } from "@/core/session/authStore";
 import { absoluteApiUrl } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
 import { sweepRecentExternalOrders } from "@/kitchen/outside/externalOrderPrinting";
-import { hasOpenTableSends } from "@/kitchen/table/openTableSends";
+import { hasOpenTableSends } from "@/kitchen/table/tableSends";
 import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { ordersStore } from "@/orders/ordersStore";
 import { openCollections } from "@/payments/collect/collect";

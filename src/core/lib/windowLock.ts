@@ -91,3 +91,14 @@ export async function withWindowLock<T>(
     leave(key);
   }
 }
+
+const LOOK_MS = 200;
+
+/** The same, once no other window does it any more. */
+export async function withoutOtherWindows<T>(name: string, work: () => Promise<T>): Promise<T> {
+  for (;;) {
+    const run = await withWindowLock(name, work);
+    if (run.done) return run.result;
+    await wait(LOOK_MS);
+  }
+}

@@ -1,10 +1,9 @@
 import { reportError } from "@/core/errors/reportError";
-import { withWindowLock } from "@/core/lib/windowLock";
+import { withoutOtherWindows, withWindowLock } from "@/core/lib/windowLock";
 import { toast } from "@/core/notify/notifStore";
 import { fetchOrder } from "@/core/orders/orderService";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
-import { withoutOtherWindows } from "@/kitchen/table/withoutOtherWindows";
 import { ordersNow } from "@/kitchen/tickets/cooksOfOrder";
 import { isChangeTicket } from "@/printing/model/kitchenOrder";
 import { tableStore } from "@/tables/store/tableStore";

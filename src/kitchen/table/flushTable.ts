@@ -2,7 +2,7 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine } from "@/tables/store/tableData";
-import { linesOf, type TableSendRequest } from "./openTableSends";
+import { linesOf, type TableSendRequest } from "./tableSends";
 import { sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
 import { countPendingModifications, sendTableModifications } from "./tableChanges";
 
@@ -19,7 +19,7 @@ export function partitionUnsentLines(
   };
 }
 
-export interface TableFlush extends Omit<TableSendRequest, "items" | "orderId"> {
+export interface TableFlush extends Omit<TableSendRequest, "items"> {
   /** The lines about to be paid. */
   paidItemIds: readonly string[] | "all";
 }

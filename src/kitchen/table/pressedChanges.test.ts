@@ -15,7 +15,7 @@ import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { loadTableData } from "@/tables/store/tableStorage";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
-import { hasOpenTableSends } from "./openTableSends";
+import { hasOpenTableSends } from "./tableSends";
 import { resumeTableSends, sendTableItemsToKitchen } from "./sendTableItems";
 import { discardLineChanges, sendTableModifications, stageLineCancel, stageLineOptions } from "./tableChanges";
 

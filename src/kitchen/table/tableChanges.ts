@@ -3,6 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { askAdditions } from "@/core/http/client";
 import { isDoneLater, readFailure } from "@/core/http/failures";
 import { createTurns } from "@/core/lib/turns";
+import { withoutOtherWindows } from "@/core/lib/windowLock";
 import { toast } from "@/core/notify/notifStore";
 import type { Order, OrderItem, SelectedOption } from "@/core/orders/order";
 import { fetchOrder, updateOrderItems } from "@/core/orders/orderService";
@@ -20,9 +21,8 @@ import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { type KitchenChange, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
-import { guestsAt, linesOf, tableOf, tablesWithPressedChanges } from "./openTableSends";
-import { endRefusedChange, tellRefusedChange } from "./refusedSends";
-import { withoutOtherWindows } from "./withoutOtherWindows";
+import { guestsAt, linesOf, tableOf, tablesWithPressedChanges } from "./tableSends";
+import { endRefusedChange, tellRefusedChange } from "./toldSends";
 
 /**
  * Dishes that the kitchen knows are changed in two steps: what is wanted is noted on the line, and all of a table's
@@ -318,7 +318,7 @@ async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<n
     return 0;
   });
 
-  if (isQuiet) sending.refused.forEach(tellRefusedChange);
+  if (isQuiet) for (const line of sending.refused) tellRefusedChange(place(), line);
 
   if (sending.isLeft && !isQuiet) {
     toast(tr("Erreur lors de l'envoi en cuisine"), "error");

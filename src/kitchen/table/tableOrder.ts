@@ -11,8 +11,8 @@ import { isPreparedAlike } from "@/tables/rules/orderLines";
 import { isSameDish, type SentQuantity } from "@/tables/rules/sentLines";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { buildKitchenIdempotencyKey, isNoResponseError, KITCHEN_SEND_MAX_ATTEMPTS } from "./kitchenSendKey";
-import { type SentFrom, tableOf, type TableSendRequest } from "./openTableSends";
+import { isNoResponseError, KITCHEN_SEND_MAX_ATTEMPTS } from "./kitchenSendKey";
+import { keyOf, type OpenSend, tableOf } from "./tableSends";
 
 /** The shared floor plan's table, once the server knows it. */
 function orderTable(tableId: string, session: TableSession | undefined): Pick<RegisterOrderInput, "table"> {
@@ -21,9 +21,9 @@ function orderTable(tableId: string, session: TableSession | undefined): Pick<Re
   return { table: { id: tableId, openedAt: session.openedAt, deviceId: getDeviceId(), covers: session.couverts } };
 }
 
-export function tableOrderInput(request: TableSendRequest): RegisterOrderInput {
-  const { restaurantId, items, customer, kitchenNote, tableName } = request;
-  const tableId = tableOf(request);
+export function tableOrderInput(send: OpenSend): RegisterOrderInput {
+  const { restaurantId, pressed: items, customer, kitchenNote, tableName } = send;
+  const tableId = tableOf(send);
   const session = tableStore.getState().sessions[tableId];
   const billId = session?.externalBillIds?.at(-1);
   const { posId } = authStore.getState();
@@ -42,7 +42,7 @@ export function tableOrderInput(request: TableSendRequest): RegisterOrderInput {
     })),
     // The key names the table that the lines were sent from, so that a repeat is recognised although the guests changed
     // tables.
-    idempotencyKey: buildKitchenIdempotencyKey(request.tableId, items),
+    idempotencyKey: keyOf(send),
     ...customerOrderFields(customer),
     ...(note ? { kitchenNote: note } : {}),
     ...(billId ? { externalTableBillId: billId } : {}),
@@ -66,10 +66,10 @@ export const postTableOrder = async (input: RegisterOrderInput): Promise<Order> 
  * The lines of a send as the table has them by now, in the quantities that it began with: those make its key. What is
  * said of a dish after a try without an answer is for the kitchen too.
  */
-export function linesByNow(request: SentFrom): TableLine[] {
-  const lines = tableStore.getState().sessions[tableOf(request)]?.items ?? [];
+export function linesByNow(send: OpenSend): TableLine[] {
+  const lines = tableStore.getState().sessions[tableOf(send)]?.items ?? [];
 
-  return request.items.map((line) => {
+  return send.items.map((line) => {
     const now = lines.find(({ id, sent }) => id === line.id && !sent);
     // At another price a free-price dish is something else, and the server refuses that under the same key.
     const isOther = line.menuItemId.startsWith(CUSTOM_ITEM_PREFIX) && now?.price !== line.price;

@@ -11,7 +11,7 @@ import { visitOf } from "@/tables/rules/sessions";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
-import { hasOpenTableSends } from "./openTableSends";
+import { hasOpenTableSends, openSends } from "./tableSends";
 import { awaitTableSends, resumeTableSends, sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
 
 let backEnd: BackEnd;
@@ -94,10 +94,10 @@ it("ends a send that was never answered before it sends what was added since", a
 });
 
 /** The till lost its power while it waited for an answer, and has just been switched on again. */
-function loseAnswerAndPower(startedAt = Date.now(), more: object = {}): void {
-  const key = "caisse_open_table_sends";
+function loseAnswerAndPower(more: object = {}): void {
+  const key = "caisse_table_sends";
   const open = JSON.parse(localStorage.getItem(key) ?? "[]") as object[];
-  localStorage.setItem(key, JSON.stringify(open.map((send) => ({ ...send, startedAt, ...more }))));
+  localStorage.setItem(key, JSON.stringify(open.map((send) => ({ ...send, ...more }))));
 }
 
 it.each([
@@ -121,7 +121,7 @@ it.each([
 it("sends by itself what was on its way when the power went, on a clock that was ahead until then", async () => {
   loseAnswers();
   await send();
-  loseAnswerAndPower(Date.now() + 50 * 60_000);
+  loseAnswerAndPower({ awaitedAt: Date.now() + 50 * 60_000 });
   answer();
   await resumeTableSends();
   expect(lines()).toMatchObject([{ sent: true }]);
@@ -136,7 +136,7 @@ it.each([
   deviceSettingsStore.setState({ autoPrintKitchen: true, printerKitchen: KITCHEN });
   await cut();
   await send();
-  loseAnswerAndPower(0, { isDoubted: true });
+  loseAnswerAndPower({ isDoubted: true });
   await mend();
   await resumeTableSends();
   expect(lines()).toMatchObject([{ sent: true }]);
@@ -155,7 +155,7 @@ it("leaves it to the waiter whether dishes still go out when the till was off fo
   const comeBack = async (awaitedAt: number) => {
     await backEnd.stop();
     await send();
-    loseAnswerAndPower(0, { awaitedAt });
+    loseAnswerAndPower({ awaitedAt });
     awaitTableSends();
     await backEnd.restart();
     await resumeTableSends();
@@ -192,9 +192,9 @@ it("leaves it to the waiter whether dishes still go out when the till was off fo
   store().addItem(T1, frites);
   await backEnd.stop();
   await send();
-  loseAnswerAndPower(0, { awaitedAt: minutesAgo(4) });
+  loseAnswerAndPower({ awaitedAt: minutesAgo(4) });
   awaitTableSends();
-  const [open] = JSON.parse(localStorage.getItem("caisse_open_table_sends") ?? "[]") as { awaitedAt: number }[];
+  const [open] = JSON.parse(localStorage.getItem("caisse_table_sends") ?? "[]") as { awaitedAt: number }[];
   expect(open?.awaitedAt).toBeGreaterThan(minutesAgo(1));
   await backEnd.restart();
   await resumeTableSends();
@@ -204,7 +204,7 @@ it("leaves it to the waiter whether dishes still go out when the till was off fo
 it("orders once what the server had got from a till that was off for long, though the waiter sends more with it", async () => {
   loseAnswers();
   await send();
-  loseAnswerAndPower(0, { awaitedAt: Date.now() - 20 * 60_000 });
+  loseAnswerAndPower({ awaitedAt: Date.now() - 20 * 60_000 });
   answer();
   await resumeTableSends();
   expect(lines()).toMatchObject([{ sent: false }]);
@@ -226,7 +226,7 @@ it("sends by itself what waited on a till that was on, though its clock was set 
   await backEnd.stop();
   await send();
   await backEnd.restart();
-  loseAnswerAndPower(0);
+  loseAnswerAndPower();
   await resumeTableSends();
   expect(lines()).toMatchObject([{ sent: true }]);
 });
@@ -289,11 +289,14 @@ it("sends on the next page what still waited for its turn when the page was load
   store().addItem(T1, { menuItemId: "curry", name: "Curry", price: 15.9 });
   const closing = Promise.all([first, send()]);
   globalThis.dispatchEvent(new Event("pagehide"));
-  await resumeTableSends();
-  expect(lines().map(({ sent }) => sent)).toEqual([true, true]);
-  expect(dishes()).toBe(2);
+  // The next page finds both.
+  expect(openSends().map(({ step, items }) => [step, items[0]?.menuItemId])).toEqual([
+    ["waiting", "frites"],
+    ["waiting", "curry"],
+  ]);
   localStorage.removeItem(lock);
-  await closing;
+  await Promise.all([closing, resumeTableSends()]);
+  expect(lines().map(({ sent }) => sent)).toEqual([true, true]);
   expect(dishes()).toBe(2);
   expect(hasOpenTableSends()).toBe(false);
 });
@@ -438,7 +441,7 @@ it("has dishes cooked once whose guests change tables before the answer comes, f
       restaurantId: COMPTOIR.id,
       items: store().sessions[tableId]?.items.filter(({ sent }) => !sent) ?? [],
     });
-  const isPosted = () => vi.waitFor(() => expect(hasOpenTableSends()).toBe(true));
+  const isPosted = () => vi.waitFor(() => expect(openSends().map(({ step }) => step)).toContain("posted"));
   slowMs = 300;
   onTestFinished(() => void (slowMs = 0));
 

@@ -2,8 +2,7 @@ import { onConnection } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { uuid } from "@/core/lib/ids";
 import { round2 } from "@/core/lib/money";
-import { wait } from "@/core/lib/wait";
-import { withWindowLock } from "@/core/lib/windowLock";
+import { withoutOtherWindows, withWindowLock } from "@/core/lib/windowLock";
 import { knowsAdditions } from "@/core/http/additions";
 import { readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
@@ -175,17 +174,12 @@ export async function resumeWaiting(
   { id }: Collection,
   isWaitedFor: (collection: Collection) => boolean,
 ): Promise<void> {
-  for (;;) {
-    const run = await withWindowLock(lockOf(id), async () => {
-      const left = stillOpen(id);
-      if (!left || !isWaitedFor(left)) return;
-      const { isSetAside: _isSetAside, ...collection } = left;
-      await settle(collection, await awaitCharge(collection));
-    });
-
-    if (run.done) return;
-    await wait(Math.min(run.freeInMs, 1000));
-  }
+  await withoutOtherWindows(lockOf(id), async () => {
+    const left = stillOpen(id);
+    if (!left || !isWaitedFor(left)) return;
+    const { isSetAside: _isSetAside, ...collection } = left;
+    await settle(collection, await awaitCharge(collection));
+  });
 }
 
 export interface NewCollection<Work> extends Pick<Collection<Work>, "collector" | "work" | "payments"> {

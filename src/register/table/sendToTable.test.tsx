@@ -6,7 +6,7 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { createOrder } from "@/core/orders/orderService";
-import { hasOpenTableSends, leaveTableSend } from "@/kitchen/table/openTableSends";
+import { hasOpenTableSends, tableSends } from "@/kitchen/table/tableSends";
 import { resumeTableSends } from "@/kitchen/table/sendTableItems";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { tableStore } from "@/tables/store/tableStore";
@@ -148,7 +148,17 @@ it("has the kitchen begin although the page went away once the order was there",
   });
 
   expect(order.status).toBe("PENDING");
-  leaveTableSend({ tableId: "default-t7", tableName: "T7", restaurantId: COMPTOIR.id, items: [], orderId: order.id });
+  tableSends.put({
+    step: "ordered",
+    orderId: order.id,
+    tableId: "default-t7",
+    tableName: "T7",
+    restaurantId: COMPTOIR.id,
+    visitId: "",
+    items: [],
+    pressed: [],
+    awaitedAt: Date.now(),
+  });
   await resumeTableSends();
   expect(orders().find(({ id }) => id === order.id)?.status).toBe("PREPARING");
   await waitFor(() => expect(hasOpenTableSends()).toBe(false));

@@ -2,7 +2,7 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
-import { openUnits } from "@/kitchen/table/openTableSends";
+import { openUnits } from "@/kitchen/table/tableSends";
 import { settleTableSends } from "@/kitchen/table/sendTableItems";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { restBehind } from "@/tables/rules/sentLines";

@@ -1,0 +1,149 @@
+import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
+import { reportError } from "@/core/errors/reportError";
+import { isAnswerAwaited } from "@/core/http/failures";
+import { apiErrorMessage } from "@/core/http/serverMessages";
+import { notifStore } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { readActiveOrders, reapplyFormulas } from "@/core/orders/orderService";
+import { tr } from "@/i18n";
+import { formulasStore } from "@/pricing/formulasStore";
+import { joinOrderNotes } from "@/tables/rules/lines";
+import { isHeldSince, isSameDish, type SentQuantity } from "@/tables/rules/sentLines";
+import type { TableLine } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
+import { tableNameOf } from "@/tables/tableName";
+import { countPendingModifications, sendTableModifications } from "./tableChanges";
+import { printTableKitchenTicket } from "./tableKitchenPrints";
+import { linesByNow, postTableOrder, sentQuantities, tableOrderInput } from "./tableOrder";
+import { keyOf, linesOf, type OpenSend, openUnits, tableOf, tableSends } from "./tableSends";
+
+/** The guests may sit elsewhere since it was sent. */
+const nameOf = (send: OpenSend): string => tableNameOf(tableOf(send)) ?? send.tableName;
+
+/**
+ * Whether dishes were taken off the table, or put off, while they were on their way, and nothing else waits to be told.
+ * The waiter saw them go, and would not come back to cancel them. What was changed instead is sent by whoever is still
+ * at it; so is a dish that was offered, or taken again: told to leave the first one, the kitchen would make none.
+ */
+function isOnlyLess(lines: readonly TableLine[], sent: readonly SentQuantity[]): boolean {
+  const now = new Map(lines.map((line) => [line.id, line]));
+
+  const isChanged = ({ id, ordered }: SentQuantity) => {
+    const line = now.get(id);
+    return Boolean(line && ordered && !isSameDish(line, ordered));
+  };
+
+  const less = sent.filter(({ id, quantity, ordered }) => {
+    const line = now.get(id);
+    return !line || line.quantity < quantity || Boolean(ordered && isHeldSince(line, ordered));
+  });
+
+  // What was pressed for goes out by itself, after this.
+  const isWantedAnew = ({ ordered }: SentQuantity) =>
+    lines.some(
+      (line) => !line.sent && !line.isHeld && line.menuItemId === ordered?.menuItemId && openUnits(line.id) === 0,
+    );
+
+  return less.length > 0 && countPendingModifications(lines) === 0 && !sent.some(isChanged) && !less.some(isWantedAnew);
+}
+
+/** The deals of a table hold over everything that it ordered. */
+async function reapplyTableFormulas(tableId: string, orderId: string): Promise<void> {
+  if (formulasStore.getState().formulas.length === 0) return;
+  const session = tableStore.getState().sessions[tableId];
+  const orderIds = session?.backendOrderIds?.length ? session.backendOrderIds : [orderId];
+  await reapplyFormulas(orderIds, Boolean(session?.discount)).catch((error: unknown) =>
+    console.error("[tableKitchen] formulas", error),
+  );
+}
+
+/** The server has the order: its kitchen begins, and the table gets its deals. The page may be closed before that. */
+export async function startInKitchen(send: OpenSend & { step: "ordered" }): Promise<void> {
+  const { addNotif } = notifStore.getState();
+  const deals = reapplyTableFormulas(tableOf(send), send.orderId);
+
+  try {
+    await updateKdsStatus(send.orderId, "PREPARING", "PENDING");
+    addNotif(tr("{{p0}} : envoyé en cuisine", { p0: nameOf(send) }), "success", { link: `/tables/${tableOf(send)}` });
+  } catch (error) {
+    reportError("tableKitchen:status", error);
+    addNotif(tr("Commande creee mais pas encore affichee en cuisine : verifiez l'ecran cuisine"), "error");
+  }
+
+  await deals;
+  tableSends.drop(keyOf(send));
+}
+
+/** Nothing while the server does not say. */
+const openOrderIds = () =>
+  readActiveOrders().then(
+    (orders) => new Set(orders.map(({ id }) => id)),
+    () => undefined,
+  );
+
+/** Without an answer it stays posted: that keeps its table from being paid, and it goes out again by itself. */
+function afterFailure(send: OpenSend, error: unknown, isQuiet: boolean): void {
+  console.error("[tableKitchen] send error", error);
+  const { addNotif } = notifStore.getState();
+  const isAwaited = isAnswerAwaited(error);
+  if (isAwaited && isQuiet) return;
+  const reason = apiErrorMessage(error, "");
+  const failure = reason
+    ? tr("Envoi en cuisine refusé : {{p0}}", { p0: reason })
+    : tr("Erreur lors de l'envoi en cuisine");
+
+  if (isQuiet) {
+    const { tableId, restaurantId, items } = send;
+    tableSends.put({ step: "refused", failure, tableId, restaurantId, items });
+    return;
+  }
+
+  addNotif(failure, "error");
+  if (!isAwaited) tableSends.drop(keyOf(send));
+  else
+    addNotif(
+      tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra", { p0: nameOf(send) }),
+      "info",
+    );
+}
+
+/**
+ * Orders these lines, once, however often it is repeated, and prints their ticket. Null when it was refused or got no
+ * answer. `isQuiet`: nobody has pressed just now.
+ */
+export async function postTableSend(asked: OpenSend, isQuiet: boolean): Promise<Order | null> {
+  // By itself the till says nothing of a dish that may still be being typed.
+  const pressed = isQuiet ? asked.pressed : linesByNow(asked);
+  const send = { ...asked, step: "posted", tableName: nameOf(asked), pressed, awaitedAt: Date.now() } as const;
+  tableSends.put(send);
+  const input = tableOrderInput(send);
+  const openBefore = send.isDoubted ? await openOrderIds() : undefined;
+  let order: Order;
+
+  try {
+    order = await postTableOrder(input);
+  } catch (error) {
+    afterFailure(send, error, isQuiet);
+    return null;
+  }
+
+  const tableId = tableOf(send);
+  const sent = sentQuantities(pressed, order, send.items);
+  const isLess = isOnlyLess(linesOf(tableId), sent);
+  tableStore.getState().markSentToKitchen(tableId, order.id, sent);
+  const ordered = { ...send, step: "ordered", orderId: order.id } as const;
+  tableSends.put(ordered);
+  const covers = tableStore.getState().sessions[tableId]?.couverts;
+  // The order of an earlier try does not have what was noted since: its ticket does.
+  const kitchenNote = order.kitchenNote?.includes(input.kitchenNote ?? "")
+    ? order.kitchenNote
+    : joinOrderNotes([order.kitchenNote, input.kitchenNote]);
+
+  // The power went before the server had the order: no ticket of it is out.
+  const isNew = openBefore && !openBefore.has(order.id) && (await openOrderIds())?.has(order.id);
+  const ticket = printTableKitchenTicket({ ...order, covers, kitchenNote }, nameOf(send), send.isDoubted && !isNew);
+  await startInKitchen(ordered);
+  // The kitchen reads it after the dishes. Nobody waits for the printer.
+  if (isLess) void ticket.then(() => sendTableModifications(tableOf(send)));
+  return order;
+}
