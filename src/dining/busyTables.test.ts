@@ -88,7 +88,7 @@ it.each([2, 10, 17])(
         const line = lineAt(id);
         if (!line || id === other || page.session(id)?.booking || page.session(other)?.booking) return;
         await (
-          await import("@/tables/server/lineActions")
+          await import("@/tables/server/moveLine")
         ).transferTableLine(id, line, upTo(line.quantity - line.paidQuantity), other, other);
       },
       async (id, other) => {

@@ -31,7 +31,7 @@ import { saveEditWithoutPayment } from "@/register/checkout/saveEdit";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { loadOrderIntoCart } from "@/register/page/editedOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { transferTableLine, transferTableLines } from "@/tables/server/lineActions";
+import { transferTableLine, transferTableLines } from "@/tables/server/moveLine";
 import { tableStore } from "@/tables/store/tableStore";
 import { followTableOrder } from "@/tables/sync/followOrders";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";

@@ -182,7 +182,7 @@ it("loses nothing when guests change tables, join others and send a dish elsewhe
   const page = await openPage();
   const { store } = page;
   const { transferTable, mergeTables } = await import("./table/actions/moveTable");
-  const { transferTableLine } = await import("@/tables/server/lineActions");
+  const { transferTableLine } = await import("@/tables/server/moveLine");
   const shared = kinds(backEnd.context.store);
   const [moved, joined, split] = ["table-6", "table-7", "table-8"] as const;
 

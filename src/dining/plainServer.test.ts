@@ -84,13 +84,16 @@ async function byHand(method: string, path: string, body: object) {
 
 async function openPage() {
   const page = await openTillPage(backEnd);
-  const [lines, changes, { notifStore }] = await Promise.all([
-    import("@/tables/server/lineActions"),
+  const [cancel, discount, move, changes, { notifStore }] = await Promise.all([
+    import("@/tables/server/cancelLine"),
+    import("@/tables/server/discountLine"),
+    import("@/tables/server/moveLine"),
     import("@/kitchen/table/tableChanges"),
     import("@/core/notify/notifStore"),
   ]);
 
-  return { ...page, ...lines, ...changes, messages: () => notifStore.getState().notifs.map(({ message }) => message) };
+  const messages = () => notifStore.getState().notifs.map(({ message }) => message);
+  return { ...page, ...cancel, ...discount, ...move, ...changes, messages };
 }
 
 type Page = Awaited<ReturnType<typeof openPage>>;
@@ -241,27 +244,18 @@ it("moves a dish though the server refuses the browser's own repeat of the call"
   expect([await page.left(), await page.left(OTHER)]).toEqual([0, 8.9]);
 });
 
-it("ends a move that the version before left open, and never takes another table's order for it", async () => {
+it("never takes another till's order for the one of a move that got no answer", async () => {
   const page = await tableWith(SOUPS);
-  const { id, backendOrderId, backendLineId } = page.lineOf("Soupe");
-  const leaveOpen = () =>
-    page.store().setItemOpenMove(TABLE, id, { quantity: 1, targetId: OTHER, targetName: "6", key: "of-before" });
-  const split = () => byHand("POST", `/api/orders/${backendOrderId}/items/${backendLineId}/split`, { quantity: 1 });
-  await split();
-  leaveOpen();
-  expect(await page.finishOpenMoves(TABLE)).toBe(true);
-  expect([await page.left(), await page.left(OTHER)]).toEqual([17.8, 8.9]);
-
-  // A soup of another till looks just the same.
-  await Promise.all([
-    split(),
-    byHand("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: SOUPS.menuItemId, quantity: 1 }] }),
-  ]);
+  loseAnswer(/split$/, true);
+  expect(await page.transferTableLine(TABLE, page.lineOf("Soupe"), 1, OTHER, "6")).toBe(false);
+  mend();
+  // Its soup looks just the same.
+  const items = [{ productId: SOUPS.menuItemId, quantity: 1 }];
+  await byHand("POST", "/api/orders", { restaurantId: COMPTOIR.id, items });
   for (const order of orders()) data().orders.patch(COMPTOIR.id, order.id, { createdAt: orders()[0]?.updatedAt });
-  leaveOpen();
   expect(await page.finishOpenMoves(TABLE)).toBe(true);
   expect(page.messages()).toContainEqual(expect.stringContaining("cherche-le dans la liste des commandes"));
-  expect([await page.left(), await page.left(OTHER)]).toEqual([8.9, 8.9]);
+  expect([await page.left(), await page.left(OTHER)]).toEqual([17.8, 0]);
 });
 
 it("does each write of an evening once, though its answer is lost, and asks for no table of another till", async () => {

@@ -52,10 +52,12 @@ const billed = () =>
 
 async function openTable(colas: number) {
   const page = await openTillPage(backEnd);
-  const [{ notifStore }, changes, actions] = await Promise.all([
+  const [{ notifStore }, changes, cancel, discount, move] = await Promise.all([
     import("@/core/notify/notifStore"),
     import("@/kitchen/table/tableChanges"),
-    import("@/tables/server/lineActions"),
+    import("@/tables/server/cancelLine"),
+    import("@/tables/server/discountLine"),
+    import("@/tables/server/moveLine"),
   ]);
 
   page.store().openSession(TABLE, 2);
@@ -69,7 +71,9 @@ async function openTable(colas: number) {
   return {
     ...page,
     ...changes,
-    ...actions,
+    ...cancel,
+    ...discount,
+    ...move,
     cola: () => page.lineOf("Cola"),
     burger: () => page.lineOf("Burger"),
     shown: () => page.session()?.items.map(({ quantity, menuItemId, price }) => `${quantity} ${menuItemId} ${price}`),

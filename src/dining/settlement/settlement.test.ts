@@ -442,7 +442,7 @@ it("tells the server of a guest who turns out to be the last, because the other 
 
 it("settles a table whose last unpaid dish was cancelled, and books only what was eaten", async () => {
   const page = await openPage();
-  const { cancelTableLine } = await import("@/tables/server/lineActions");
+  const { cancelTableLine } = await import("@/tables/server/cancelLine");
 
   const cancelLast = async () => {
     const line = page.session()?.items.at(-1);

@@ -7,7 +7,7 @@ import { formatMoney, tr } from "@/i18n";
 import { currentHolderName } from "@/tables/rules/events";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
-import { transferTableLines } from "@/tables/server/lineActions";
+import { transferTableLines } from "@/tables/server/moveLine";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/tableStatusSync";

@@ -8,7 +8,7 @@ import { tr } from "@/i18n";
 import { askForTables, isHandledElsewhere } from "@/tables/otherTills/tellTables";
 import { joinOrderNotes } from "@/tables/rules/lines";
 import { restBehind } from "@/tables/rules/sentLines";
-import { finishOpenMoves } from "@/tables/server/lineActions";
+import { finishOpenMoves } from "@/tables/server/moveLine";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { postTableSend, startInKitchen } from "./postTableSend";

@@ -1,22 +1,22 @@
 import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
-import { askAdditions } from "@/core/http/client";
-import { isDoneLater, readFailure } from "@/core/http/failures";
+import { isDoneLater } from "@/core/http/failures";
 import { createTurns } from "@/core/lib/turns";
 import { withoutOtherWindows } from "@/core/lib/windowLock";
 import { toast } from "@/core/notify/notifStore";
-import type { Order, OrderItem, SelectedOption } from "@/core/orders/order";
-import { fetchOrder, updateOrderItems } from "@/core/orders/orderService";
+import type { SelectedOption } from "@/core/orders/order";
+import { fetchOrder } from "@/core/orders/orderService";
 import { authStore } from "@/core/session/authStore";
 import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { isChangePressed, unpaidQuantity } from "@/tables/rules/lines";
 import { sameOptionSet } from "@/tables/rules/sentLines";
 import { visitOf } from "@/tables/rules/sessions";
-import { type BackendLine, resolveBackendLine } from "@/tables/server/backendLine";
+import { cancelTableLine, isCancellationKnown } from "@/tables/server/cancelLine";
 import { goOnFromColleague, showColleagues } from "@/tables/server/colleagueChange";
-import { cancelTableLine, finishOpenMoves, isCancellationKnown } from "@/tables/server/lineActions";
-import { changeFoundLine, isLineChangeUnsure, itemNow, itemsAdded, type LineBefore } from "@/tables/server/lineChange";
+import { isLineChangeUnsure } from "@/tables/server/lineChange";
+import { finishOpenMoves } from "@/tables/server/moveLine";
+import { replaceTableLine } from "@/tables/server/replaceLine";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
@@ -60,98 +60,6 @@ const isStaged = ({ sent, pendingOptions, pendingCancel }: TableLine) =>
 
 export const countPendingModifications = (lines: readonly TableLine[]): number => lines.filter(isStaged).length;
 
-/**
- * Has the server replace its line by one with other options, and gives where that stands now. Null when it is not
- * found, or holds other units too.
- */
-export async function replaceBackendLine(
-  tableId: string,
-  line: TableLine,
-  selectedOptions: SelectedOption[],
-): Promise<{ orderId: string; lineId?: string; isHeld?: boolean } | null> {
-  const session = tableStore.getState().sessions[tableId];
-  if (!session) return null;
-  const { quantity, lineDiscount } = line;
-  const productId = line.productId ?? line.menuItemId;
-  const note = line.note?.trim();
-  const added = {
-    productId,
-    quantity,
-    selectedOptions,
-    ...(lineDiscount ? { lineDiscount } : {}),
-    ...(note ? { note } : {}),
-    ...(line.isKeptBack ? { isHeld: true } : {}),
-  };
-  const table = {
-    name: tableNameOf(tableId),
-    ...(line.backendLineId ? { seen: { quantity, lineDiscount: lineDiscount ?? null } } : {}),
-  };
-
-  const placeIn = (orderId: string, items: readonly OrderItem[]) => {
-    const replaced = items.findLast((item) => item.menuItemId === productId && item.quantity === quantity);
-    return { orderId, ...(replaced ? { lineId: replaced.id, isHeld: replaced.isHeld } : {}) };
-  };
-
-  // The server's line has another id once this is done: until then it is the same change, however late it is made
-  // again.
-  const replace = async ({ orderId, lineId }: BackendLine) =>
-    placeIn(
-      orderId,
-      (
-        await updateOrderItems(
-          orderId,
-          { remove: [lineId], add: [added] },
-          `table-options-${lineId}-${optionKey(selectedOptions)}`,
-          table,
-        )
-      ).items,
-    );
-
-  const find = async () => {
-    const found = await resolveBackendLine(session, line, quantity);
-    return found?.item.quantity === quantity ? found : null;
-  };
-
-  if (!(await askAdditions())) {
-    const read = (before: LineBefore, order: Order) => {
-      const place = placeIn(order.id, itemsAdded(before, order));
-      return place.lineId && !itemNow(before, order) ? place : undefined;
-    };
-
-    return (
-      (
-        await changeFoundLine(find, {
-          key: `table-options-${line.id}-${optionKey(selectedOptions)}`,
-          write: replace,
-          read,
-        })
-      )?.answer ?? null
-    );
-  }
-
-  const { backendOrderId: orderId, backendLineId: lineId } = line;
-
-  if (orderId && lineId) {
-    // Where it is gone it may have been replaced already, and the answer lost: only the same request again tells.
-    try {
-      return await replace({ orderId, lineId });
-    } catch (error) {
-      const { kind, code } = readFailure(error);
-      if (kind !== "refused" || code === "ORDER_CHANGED") throw error;
-    }
-  }
-
-  const found = await find();
-  return found && replace(found);
-}
-
-const optionKey = (options: readonly SelectedOption[]) =>
-  options
-    .map(({ id, removed }) => (removed ? `-${id}` : id))
-    .sort()
-    .join(",")
-    .slice(0, 120);
-
 /** One sending of a table's changes. */
 interface Sending {
   /** Where the guests sit by now: they may change tables between two answers. */
@@ -163,7 +71,7 @@ interface Sending {
   /** What the server has said no to, or has otherwise by now. */
   refused: TableLine[];
   /** Some of it got no answer. */
-  isLeft?: boolean;
+  isUnanswered?: boolean;
 }
 
 const lineNow = ({ place }: Sending, lineId: string) => linesOf(place()).find(({ id }) => id === lineId);
@@ -192,7 +100,7 @@ async function sendCancellations(sending: Sending): Promise<number> {
       count += 1;
       tableStore.getState().setItemPendingCancel(tableId, line.id, null);
       endRefusedChange(line.id);
-    } else if (lineNow(sending, line.id)?.pendingCancel?.isPressed) sending.isLeft = true;
+    } else if (lineNow(sending, line.id)?.pendingCancel?.isPressed) sending.isUnanswered = true;
     else sending.refused.push(line);
   }
 
@@ -220,7 +128,7 @@ async function sendOptionChanges(sending: Sending): Promise<number> {
     const { selectedOptions, basePrice } = pendingOptions;
 
     try {
-      const at = await replaceBackendLine(tableId, line, selectedOptions);
+      const at = await replaceTableLine(tableId, line, selectedOptions);
 
       if (!at) {
         if (line.backendOrderId && line.backendLineId)
@@ -250,7 +158,7 @@ async function sendOptionChanges(sending: Sending): Promise<number> {
       if (!sameOptionSet(wanted.selectedOptions, selectedOptions)) setItemPendingOptions(tableId, line.id, wanted);
     } catch (error) {
       if (isDoneLater(error)) {
-        sending.isLeft = true;
+        sending.isUnanswered = true;
         continue;
       }
 
@@ -311,8 +219,8 @@ async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<n
 
   const count = await withKitchenPaper(pressedChange(sending), () => sendChanges(sending)).catch((error: unknown) => {
     reportError("tableModifications:send", error);
-    sending.isLeft = isDoneLater(error);
-    if (sending.isLeft) return 0;
+    sending.isUnanswered = isDoneLater(error);
+    if (sending.isUnanswered) return 0;
     for (const line of sending.begun.filter(isChangePressed)) leaveToPerson(sending, line);
     toast(tr("Erreur lors de l'envoi en cuisine"), "error");
     return 0;
@@ -320,7 +228,7 @@ async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<n
 
   if (isQuiet) for (const line of sending.refused) tellRefusedChange(place(), line);
 
-  if (sending.isLeft && !isQuiet) {
+  if (sending.isUnanswered && !isQuiet) {
     toast(tr("Erreur lors de l'envoi en cuisine"), "error");
     toast(
       tr("{{p0}} : les modifications partiront en cuisine dès que le serveur répondra", {

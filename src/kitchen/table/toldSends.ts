@@ -7,8 +7,8 @@ import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { keyOf, type LeftSend, type RefusedSend, type TableSend, tableSends } from "./tableSends";
 
 /**
- * Dishes, or changes of them, that were to go out by themselves and did not. The waiter was told that they would, and is
- * elsewhere by now, perhaps in another window of this till: it is said until somebody has closed the message, or has
+ * Dishes, or changes of them, that were to go out by themselves and did not. The waiter was told that they would, and
+ * is elsewhere by now, perhaps in another window of this till: it is said until somebody has closed the message, or has
  * seen to the dishes.
  */
 

@@ -1,24 +1,27 @@
+import { askAdditions } from "@/core/http/client";
 import { doOnce } from "@/core/http/doOnce";
-import { mayHaveBeenDone } from "@/core/http/failures";
+import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import type { Order, OrderItem } from "@/core/orders/order";
-import { fetchOrder, readActiveOrders } from "@/core/orders/orderService";
-import { isExternalLine } from "@/tables/rules/lines";
-import type { TableLine } from "@/tables/store/tableData";
-import { tableStore } from "@/tables/store/tableStore";
-import type { BackendLine, FoundLine } from "./backendLine";
+import { fetchOrder } from "@/core/orders/orderService";
+import type { TableLine, TableSession } from "@/tables/store/tableData";
+import { type BackendLine, type FoundLine, resolveBackendLine } from "./backendLine";
+import { seenLine } from "./colleagueChange";
 
 /**
- * A change of a sent dish at a plain server, which would do a repeat again. How the order stood is written down before
- * the change is sent: by it the order tells, however much later, whether a change without an answer was done.
+ * What is changed on a dish that the server knows: there first, then on the table, and not at all when the server
+ * refuses. `cancelLine.ts`, `discountLine.ts`, `moveLine.ts` and `replaceLine.ts` do one such change each, by this.
+ *
+ * A plain server would do a repeat again. So how the order stood is written down before the change is sent: by it the
+ * order tells, however much later, whether a change without an answer was done.
  */
 
 export interface LineBefore extends BackendLine {
   quantity: number;
   /** All lines of the order, and when it had last changed by the server's clock. */
-  lineIds?: string[];
-  updatedAt?: string;
+  lineIds: string[];
+  updatedAt: string;
 }
 
 export interface LineChange<T> {
@@ -29,8 +32,6 @@ export interface LineChange<T> {
   attempts?: number;
   /** What the answer would have been, or `undefined` when it was not done. */
   read: (before: LineBefore, order: Order) => T | undefined | Promise<T | undefined>;
-  /** For one that an earlier version left open: it wrote nothing down, so the order was as the table shows it. */
-  shown?: LineBefore | undefined;
 }
 
 export interface ChangedLine<T> {
@@ -38,12 +39,12 @@ export interface ChangedLine<T> {
   answer: T;
 }
 
-type OpenChange = LineBefore & { key: string; writtenAt?: number };
+type OpenChange = LineBefore & { key: string; writtenAt: number };
 const isOpenChange = (value: unknown): value is OpenChange =>
   isRecord(value) &&
   typeof value.key === "string" &&
   typeof value.orderId === "string" &&
-  typeof value.quantity === "number";
+  typeof value.writtenAt === "number";
 const openChanges = storedRecords("caisse_open_line_changes", isOpenChange, ({ key }) => key, { most: 100 });
 
 /** For so long a server may still be at a write that it has not answered. */
@@ -51,14 +52,14 @@ const UNSURE_MS = 30_000;
 
 /** Whether a change that is made again now could be done twice: the order does not tell yet that the first one was. */
 export const isLineChangeUnsure = (now = Date.now()): boolean =>
-  openChanges.read().some(({ writtenAt = 0 }) => Math.abs(now - writtenAt) < UNSURE_MS);
+  openChanges.read().some(({ writtenAt }) => Math.abs(now - writtenAt) < UNSURE_MS);
 
 const LOOKS = 2;
 
 /** Makes the change once, at the line that `find` gives. Null when there is none. */
 export async function changeFoundLine<T>(
   find: () => Promise<FoundLine | null>,
-  { key, write, read, shown }: LineChange<T>,
+  { key, write, read }: LineChange<T>,
 ): Promise<ChangedLine<T> | null> {
   const look = async (before: LineBefore) => read(before, await fetchOrder(before.orderId));
 
@@ -67,7 +68,7 @@ export async function changeFoundLine<T>(
     return changed;
   };
 
-  const earlier = openChanges.read().find((open) => open.key === key) ?? shown;
+  const earlier = openChanges.read().find((open) => open.key === key);
   const done = earlier && (await look(earlier));
   if (earlier && done !== undefined) return end({ at: earlier, answer: done });
 
@@ -99,36 +100,70 @@ export const itemNow = ({ lineId }: BackendLine, { items }: Order): OrderItem | 
 export const hasLost = (before: LineBefore, order: Order, quantity: number): boolean =>
   order.status === "CANCELLED" || (itemNow(before, order)?.quantity ?? 0) <= before.quantity - quantity;
 
-export const itemsAdded = ({ lineIds = [] }: LineBefore, { items }: Order): OrderItem[] =>
+export const itemsAdded = ({ lineIds }: LineBefore, { items }: Order): OrderItem[] =>
   items.filter(({ id }) => !lineIds.includes(id));
 
-/** The server writes both orders of a move within this time. */
-const SAME_MOMENT_MS = 2000;
+/**
+ * The same press on the same line, however late it is made again after a lost answer. Once it is done the line has
+ * another quantity, or another id.
+ */
+export const changeKey = (change: string, line: TableLine, quantity: number) =>
+  `table-${change}-${line.id}-${line.quantity}-${quantity}`;
 
-/** The order that the server has made of units that left `source`. None when it cannot be told from another table's. */
-export async function findMovedOrder(
-  before: LineBefore,
-  source: Order,
+/**
+ * Writes to the line where it was last known, and looks for it when the server refuses that. Null when it is nowhere.
+ */
+export async function atBackendLine<T>(
+  session: TableSession,
   line: TableLine,
   quantity: number,
-): Promise<Order | undefined> {
-  // What the waiters' bill of the other table has brought there meanwhile may be this very order.
-  const ordered = Object.values(tableStore.getState().sessions).flatMap(({ items }) =>
-    items.flatMap((other) => (isExternalLine(other) ? [] : [other.backendOrderId])),
-  );
-  const isDish = (item: OrderItem) =>
-    item.quantity === quantity && (item.menuItemId === (line.productId ?? line.menuItemId) || item.name === line.name);
-  const isNew = ({ id, createdAt }: Order) =>
-    id !== source.id && !ordered.includes(id) && createdAt >= (before.updatedAt ?? "");
-  const isUnpaid = ({ status, paymentStatus }: Order) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED";
-  const hasOnlyDish = ({ items }: Order) => items.length === 1 && items.every(isDish);
-  const alike = (await readActiveOrders()).filter((order) => isNew(order) && isUnpaid(order) && hasOnlyDish(order));
-  const fitting =
-    alike.length > 1
-      ? alike.filter(
-          ({ createdAt }) => Math.abs(Date.parse(createdAt) - Date.parse(source.updatedAt)) <= SAME_MOMENT_MS,
-        )
-      : alike;
+  change: LineChange<T>,
+  isLate = false,
+): Promise<ChangedLine<T> | null> {
+  const find = async () => {
+    const found = await resolveBackendLine(session, line, quantity);
+    const shown = isLate ? (seenLine(session, line)?.quantity ?? 0) : 0;
+    return found && found.item.quantity < shown ? null : found;
+  };
 
-  return fitting.length === 1 ? fitting[0] : undefined;
+  if (!(await askAdditions())) return changeFoundLine(find, change);
+  const write = (at: BackendLine) =>
+    doOnce(() => change.write(at), { attempts: change.attempts ?? 1, delayMs: () => 300 });
+  const { backendOrderId: orderId, backendLineId: lineId } = line;
+  let refusal: unknown;
+
+  if (orderId && lineId) {
+    const at = { orderId, lineId };
+
+    try {
+      return { at, answer: await write(at) };
+    } catch (error) {
+      const { kind, status, code } = readFailure(error);
+      if (kind !== "refused" || status === 403 || code === "ORDER_CHANGED") throw error;
+      refusal = error;
+    }
+  }
+
+  const at = await resolveBackendLine(session, line, quantity);
+  if (at && refusal && at.lineId === lineId) throw refusal;
+  return at && { at, answer: await write(at) };
+}
+
+const changing = new Map<string, number>();
+
+/**
+ * Whether a change of a dish is on its way to the server: until it has been answered, the table says less than the
+ * order.
+ */
+export const isTableChanging = (tableId: string): boolean => (changing.get(tableId) ?? 0) > 0;
+
+export async function whileChanging<T>(tableId: string, work: () => Promise<T>): Promise<T> {
+  const count = (more: number) => void changing.set(tableId, (changing.get(tableId) ?? 0) + more);
+  count(1);
+
+  try {
+    return await work();
+  } finally {
+    count(-1);
+  }
 }

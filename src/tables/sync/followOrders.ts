@@ -5,7 +5,7 @@ import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
 import { tr } from "@/i18n";
 import { followedOrder } from "@/tables/rules/orderLines";
-import { isTableChanging } from "@/tables/server/lineActions";
+import { isTableChanging } from "@/tables/server/lineChange";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";

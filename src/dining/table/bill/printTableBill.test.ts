@@ -6,7 +6,7 @@ import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { stageLineCancel } from "@/kitchen/table/tableChanges";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { transferTableLine } from "@/tables/server/lineActions";
+import { transferTableLine } from "@/tables/server/moveLine";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../../../server/demo/signIn";

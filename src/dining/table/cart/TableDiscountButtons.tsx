@@ -10,7 +10,7 @@ import { OrderDiscountModal } from "@/payments/discounts/OrderDiscountModal";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { QuickAction } from "@/register/cart/panel/QuickAction";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { discountTableLine } from "@/tables/server/lineActions";
+import { discountTableLine } from "@/tables/server/discountLine";
 import { pushTableDiscount } from "@/tables/server/tableDiscount";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { grantedNow } from "@/tables/store/staff";

@@ -11,13 +11,9 @@ import { DATA_KEY } from "@/tables/store/tableStorage";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { resolveBackendLine } from "./backendLine";
-import {
-  cancelTableLine,
-  discountTableLine,
-  finishOpenMoves,
-  transferTableLine,
-  transferTableLines,
-} from "./lineActions";
+import { cancelTableLine } from "./cancelLine";
+import { discountTableLine } from "./discountLine";
+import { finishOpenMoves, transferTableLine, transferTableLines } from "./moveLine";
 import { spreadTableDiscount } from "./tableDiscount";
 
 let backEnd: BackEnd;
