@@ -34,6 +34,7 @@ import { useEditedOrder } from "./page/editedOrder";
 import { RegisterCatalog } from "./page/RegisterCatalog";
 import { useDeliveryAddress } from "./delivery/useDeliveryAddress";
 import { useDisplayPreviews } from "./page/useDisplayPreviews";
+import { warnOfStock } from "./page/stockWarning";
 import { useProductPicker } from "./page/useProductPicker";
 import { useRegisterHotkeys } from "./page/useRegisterHotkeys";
 import { useScannedProducts } from "./page/useScannedProducts";
@@ -58,6 +59,7 @@ export function ManualOrderPage() {
   useEffect(() => cartTurnStore.subscribe(() => setCartShown(false)), []);
   // A payment that is being charged goes on; one that nobody has chosen yet is not asked for on another page.
   useEffect(() => closeCheckoutDialogs, []);
+  useEffect(warnOfStock, []);
 
   const isPaymentOpen = useStore(checkoutStore, (state) => state.dialog === "payment");
   const isPaying = useStore(checkoutStore, ({ dialog, isProcessing }) => dialog !== null || isProcessing);

@@ -35,6 +35,7 @@ export const registerTexts = {
   "Enregistrer sans encaisser": "Save without collecting payment",
   "Options de certains articles non retrouvees dans le catalogue actuel — quantite/suppression uniquement pour ces articles":
     "Options of some items are no longer in the catalog — only their quantity can change, or they can be removed",
+  "{{p0}} : il n'en reste que {{p1}}.": "{{p0}}: only {{p1}} left.",
   "{{p0}} en rupture de stock": "{{p0}} is out of stock",
   "Code-barres inconnu : {{p0}}": "Unknown barcode: {{p0}}",
   "{{p0}} est indisponible": "{{p0}} is unavailable",

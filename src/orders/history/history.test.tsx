@@ -115,13 +115,14 @@ it("opens the order that a message speaks of, not the one that a colleague has m
 
 it("shows what was heard of an order, not an older answer or message that comes after it", async () => {
   const { order } = await createOrder({ ...saleOf(COMPTOIR.id, "Tard"), paymentDeferred: true, customerName: "Léa" });
-  const { get } = getClient();
+  const client = getClient();
+  const get = client.get.bind(client);
   const later = {
     ...order,
     totalAmount: 123.45,
     updatedAt: new Date(Date.parse(order.updatedAt) + 1000).toISOString(),
   };
-  const asked = vi.spyOn(getClient(), "get").mockImplementationOnce(async (...question) => {
+  const asked = vi.spyOn(client, "get").mockImplementationOnce(async (...question) => {
     const answer = await get(...question);
     ordersStore.getState().onOrderUpdated(later);
     return answer;

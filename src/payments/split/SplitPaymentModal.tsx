@@ -117,7 +117,8 @@ export function SplitPaymentModal({
           />
         </div>
 
-        <div className="flex flex-col gap-3 *:shrink-0 border-border p-4 max-md:border-t md:min-h-0 md:w-[23rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
+        {/* On a phone the keyboard's button floats over its end: what takes a payment out again stands higher. */}
+        <div className="flex flex-col gap-3 *:shrink-0 border-border p-4 max-md:border-t max-md:pb-20 md:min-h-0 md:w-[23rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
           <SegmentedControl role="group" aria-label={tr("Paiement séparé")} className="shrink-0">
             <SegmentButton
               className="h-11 flex-1 text-sm"
