@@ -176,6 +176,14 @@ describe("virtual printers", () => {
     expect(Math.max(...page.split("\n").map((line) => line.length))).toBe(32);
   });
 
+  it("show the hour of the restaurant, wherever the computer thinks it is", async () => {
+    const ticket = { ...ticketFor(KITCHEN_PRINTER), isKitchenReceipt: false, timeZone: "Asia/Tokyo" };
+    await call("printer/print", ["in Tokyo", ticket]);
+    expect(spooled("cuisine").at(-1)).toContain("Date: 02/03/2026 21:00");
+    await call("printer/print", ["label", { ...ticket, printerPath: "tspl:virtual://cuisine", labelPerItem: true }]);
+    expect(spooled("cuisine").at(-1)).toContain("02/03 21:00");
+  });
+
   it("stick a label on each product, whatever its name would order the printer to do", async () => {
     const items = [{ name: 'Thé "glacé"\r\nPRINT 99', quantity: 2, price: 0 }];
     const labels = { ...ticketFor("tspl:virtual://cuisine"), labelPerItem: true, items };

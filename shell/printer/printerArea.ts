@@ -4,6 +4,7 @@ import type { PrintPayload } from "@/printing/model/printPayload";
 import { orderLabels, testLabel } from "@/printing/render/labels/labelBytes";
 import { receiptBytes, testPageBytes } from "@/printing/render/receiptBytes";
 import { effectiveReceiptCustomization, paperColumns } from "@/printing/render/receiptFormat";
+import { withRestaurantClock } from "@/printing/render/receiptTimes";
 import { sendSerial, sendToDevice, sendToQueue, systemQueues, usbPrinters } from "./devices";
 import { findNetworkPrinters, networkInfo, sendTcp } from "./network";
 import { PrinterError } from "./printerError";
@@ -48,7 +49,7 @@ export class PrinterArea {
   ) {}
 
   print(payload: unknown): Promise<ShellResult> {
-    const ticket = (payload ?? {}) as PrintPayload;
+    const ticket = withRestaurantClock((payload ?? {}) as PrintPayload);
 
     return this.send(
       ticket.printerPath,

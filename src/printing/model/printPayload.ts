@@ -140,6 +140,8 @@ export interface PrintPayload extends ReportPayloadFields {
   /** On a bill: what was paid of the total before. */
   alreadyPaid?: number;
   date: string;
+  /** Of the restaurant, whose hour the paper shows. */
+  timeZone?: string;
   paymentMethod?: string;
   paymentLines?: Array<{ method: PaymentLine["method"] | (string & {}); amount: number }>;
   fiscalNumber?: number | string | null;

@@ -1,8 +1,27 @@
+import { wallClockOf } from "@/core/time/businessDay";
+import type { PrintPayload } from "../model/printPayload";
 import type { ReceiptBuilder } from "../model/receiptBuilder";
 
 /* Dates are written day first in every receipt language. */
 
 const two = (number: number) => String(number).padStart(2, "0");
+
+/** A moment as a date whose hours are those of the restaurant's clock, wherever the program runs that prints it. */
+export function onRestaurantClock(moment: string | Date, timeZone: string | undefined): string | Date {
+  const instant = new Date(moment);
+  if (!timeZone || Number.isNaN(instant.getTime())) return moment;
+  const { date, minutes } = wallClockOf(instant, timeZone);
+  return `${date}T${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`;
+}
+
+const MOMENTS = ["date", "openedAt", "closedAt", "reportedAt"] as const;
+
+export const withRestaurantClock = (payload: PrintPayload): PrintPayload => ({
+  ...payload,
+  ...Object.fromEntries(
+    MOMENTS.flatMap((field) => (payload[field] ? [[field, onRestaurantClock(payload[field], payload.timeZone)]] : [])),
+  ),
+});
 
 export const formatReceiptDate = (date: Date): string =>
   `${two(date.getDate())}/${two(date.getMonth() + 1)}/${date.getFullYear()}`;

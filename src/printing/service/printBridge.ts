@@ -1,3 +1,4 @@
+import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { requireNativePlugin } from "@/core/platform/nativePlugins";
@@ -9,6 +10,7 @@ import { encodeBase64Bytes } from "../render/escpos/encodeBase64Bytes";
 import { fitPageToContent, receiptHtmlDocument } from "../render/html/htmlDocument";
 import { receiptBytes, testPageBytes } from "../render/receiptBytes";
 import { effectiveReceiptCustomization } from "../render/receiptFormat";
+import { withRestaurantClock } from "../render/receiptTimes";
 import { isAndroidPhoneShell } from "./devicePrinters";
 import type { NotedPaper } from "./openPapers";
 import { asPrintResult, isPrintMaybeSent, type PrintResult } from "./printResult";
@@ -34,7 +36,8 @@ export async function sendPrintPayload(
   payload: PrintPayload,
   { number, handedOverAt }: Partial<Pick<NotedPaper, "number" | "handedOverAt">> = {},
 ): Promise<PrintResult> {
-  const priced = { ...payload, currency: payload.currency || getCurrency() };
+  const { timeZone } = businessStore.getState();
+  const priced = { ...payload, currency: payload.currency || getCurrency(), timeZone };
   const shell = getDesktopShell()?.printer;
   if (shell) return asPrintResult(() => (number ? shell.print(priced, number, handedOverAt) : shell.print(priced)));
   if (!isAndroidPhoneShell())
@@ -42,7 +45,7 @@ export async function sendPrintPayload(
 
   return asPrintResult(() =>
     printRaw(priced.printerPath ?? "", effectiveReceiptCustomization(priced).paperWidth, (width) =>
-      receiptBytes(priced, width),
+      receiptBytes(withRestaurantClock(priced), width),
     ),
   );
 }

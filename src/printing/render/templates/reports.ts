@@ -1,6 +1,6 @@
 import type { PrintPayload } from "../../model/printPayload";
 import type { ReceiptBuilder } from "../../model/receiptBuilder";
-import { formatReportDateTime } from "../receiptTimes";
+import { formatReportDateTime, onRestaurantClock } from "../receiptTimes";
 import { euros, printBold, printLarge, printReceiptFooter, printReceiptHeader, printRow } from "./shared";
 
 /** An id or hash short enough to be compared by eye. */
@@ -119,7 +119,7 @@ export async function renderZReport(builder: ReceiptBuilder, payload: PrintPaylo
 
   if (payload.isDuplicate) {
     printBold(builder, "*** DUPLICATA ***");
-    builder.println(`Reimprime le ${formatReportDateTime(new Date())}`);
+    builder.println(`Reimprime le ${formatReportDateTime(onRestaurantClock(new Date(), payload.timeZone))}`);
   }
 
   builder.drawLine();
