@@ -31,7 +31,8 @@ export function formatElapsedFigures(since: string | Date, now: Date): string {
 export const isTableOverdue = (openedAt: string | Date, now: Date): boolean =>
   now.getTime() - new Date(openedAt).getTime() >= OVERDUE_MS;
 
-export const reservationChipLabel = (time: string, partySize: number): string => `${time} · ${partySize} pers.`;
+export const reservationChipLabel = (time: string, partySize: number): string =>
+  `${time} · ${tr("{{n}} pers.", { n: partySize })}`;
 
 /** The whole minutes between two moments. */
 export const durationMinutes = (from: string | Date, to: string | Date): number =>

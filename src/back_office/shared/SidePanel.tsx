@@ -35,8 +35,9 @@ function PanelContent({
   closeLabel = tr("Fermer"),
 }: SidePanelProps & { titleId?: string }) {
   const content = useRef<HTMLDivElement>(null);
+  const body = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (content.current) content.current.scrollTop = 0;
+    for (const { current } of [content, body]) if (current) current.scrollTop = 0;
   }, [shown]);
 
   return (
@@ -56,10 +57,13 @@ function PanelContent({
         </div>
         {tabs}
       </div>
-      <div ref={content} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4">
-        {children}
+      {/* A phone held sideways has no height for a foot that stays. */}
+      <div ref={body} className="flex min-h-0 flex-1 flex-col sideways:block sideways:overflow-y-auto">
+        <div ref={content} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4 sideways:overflow-visible">
+          {children}
+        </div>
+        {footer && <footer className="shrink-0 border-t border-border bg-surface p-3">{footer}</footer>}
       </div>
-      {footer && <footer className="shrink-0 border-t border-border bg-surface p-3">{footer}</footer>}
     </>
   );
 }
@@ -80,7 +84,7 @@ function Column(props: SidePanelProps) {
     <aside
       aria-labelledby={titleId}
       style={{ width }}
-      className="absolute inset-y-0 end-0 z-20 flex shrink-0 flex-col border-s border-border bg-background text-main shadow-float animate-column-in lg:static lg:z-auto lg:shadow-none"
+      className="absolute inset-y-0 end-0 z-20 flex shrink-0 flex-col border-s border-border bg-background text-main shadow-float animate-column-in sideways:fixed sideways:inset-0 sideways:z-40 sideways:w-full! lg:static lg:z-auto lg:shadow-none"
     >
       <PanelContent {...props} titleId={titleId} />
     </aside>

@@ -1,6 +1,6 @@
 import { byTableName } from "@/tables/byTableName";
 import type { PlanBill } from "@/floor/canvas/TableCard";
-import { formatElapsed, isTableOverdue, OVERDUE_MS } from "@/floor/planTexts";
+import { formatElapsed, isTableOverdue, OVERDUE_MS, reservationChipLabel } from "@/floor/planTexts";
 import { tr } from "@/i18n";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { ClosedTableSession, TableSession } from "@/tables/store/tableData";
@@ -90,7 +90,9 @@ export function buildTableStatusRows(
       remaining: 0,
       ...(since ? { statusSince: since } : {}),
       ...(reservation
-        ? { reservationLabel: `${reservation.time} · ${reservation.partySize} pers. · ${reservation.customerName}` }
+        ? {
+            reservationLabel: `${reservationChipLabel(reservation.time, reservation.partySize)} · ${reservation.customerName}`,
+          }
         : {}),
     };
     const bill = billOf(table);

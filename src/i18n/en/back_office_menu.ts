@@ -475,7 +475,6 @@ export const backOfficeMenuTexts = {
   "{{p0}} article{{p1}} en rupture temporaire": "{{p0}} item{{p1}} temporarily out of stock",
   "{{p0}} article{{p1}} mis a jour": "{{p0}} item{{p1}} updated",
   "{{p0}} article{{p1}} supprime{{p1}}": "{{p0}} item{{p1}} deleted",
-  "{{p0}} choix": "{{p0}} choices",
   "{{p0}} formule(s) converties en article": "{{p0}} set meal(s) turned into items",
   "{{p0}} item(s) traduit(s) avec succes.": "{{p0}} item(s) translated.",
   "{{p0}} ligne{{p1}} ignoree{{p2}} (prix ou TVA illisible).": "{{p0}} line{{p1}} skipped (price or VAT unreadable).",

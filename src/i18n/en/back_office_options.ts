@@ -66,7 +66,6 @@ export const optionsTexts = {
   "Prix dans la formule du groupe {{p0}}": "Price in the deal of group {{p0}}",
   Supplément: "Supplement",
   "Aucun article : ouvrez l’étape pour en choisir": "No item: open the step to choose some",
-  "1 choix": "1 choice",
   "Facultatif +{{p0}} {{p1}}": "Optional +{{p0}} {{p1}}",
   "Ce que voit le serveur": "What the waiter sees",
   "Nom du groupe {{p0}}": "Name of group {{p0}}",

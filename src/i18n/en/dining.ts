@@ -416,5 +416,4 @@ export const diningTexts = {
     "{{n}} “later” items have not gone to the kitchen yet: they are paid once sent.",
   "Serveur injoignable": "Server unreachable",
   "Addition {{table}}": "Bill {{table}}",
-  "{{n}} pers.": "{{n}} guests",
 } as const satisfies Record<string, string>;

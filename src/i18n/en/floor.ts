@@ -1,5 +1,6 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const floorTexts = {
+  "{{n}} pers.": "{{n}} guests",
   Maintenant: "Now",
   "Cette salle est vide": "This room is empty",
   "Ajoute une table pour commencer a organiser cette salle.": "Add a table to start laying out this room.",

@@ -1,5 +1,7 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const registerTexts = {
+  "{{p0}} choix": "{{p0}} choices",
+  "1 choix": "1 choice",
   "La cuisine a déjà cet article : il faut le droit d’annuler un article envoyé.":
     "The kitchen already has this item: cancelling a sent item is a right.",
   "Toute la carte": "Whole menu",

@@ -48,8 +48,8 @@ const detailsOf = ({
 
 function hintOf(group: OptionGroup, count: number): string {
   if (isIngredientGroup(group)) return tr("Touchez pour retirer");
-  if (group.type === "SINGLE") return "1 choix";
-  return group.maxSelect ? `${count}/${group.maxSelect}` : `${count} choix`;
+  if (group.type === "SINGLE") return tr("1 choix");
+  return group.maxSelect ? `${count}/${group.maxSelect}` : tr("{{p0}} choix", { p0: count });
 }
 
 function previewGroup(group: OptionGroup, selected: OptionSelectionMap, isActive: boolean): PreviewGroup {
