@@ -15,12 +15,12 @@ import { authStore } from "@/core/session/authStore";
 import type { RestaurantInfo } from "@/core/session/user";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
 import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
-import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { connectKitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { readKitchenRetryQueue, removeKitchenRetry } from "@/kitchen/queue/kitchenRetryQueue";
 import { printOwnTicket } from "@/kitchen/queue/printTicket";
 import { ordersStore } from "@/orders/ordersStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { tableStore } from "@/tables/store/tableStore";
 import { brandThemeStore } from "@/ui/theme";
 import { announceWaiterTicket } from "../../../server/routes/orders/waiterTickets";
@@ -267,9 +267,8 @@ describe("kitchen tickets of waiters", () => {
     lines: [{ categoryId: "c1", name: "Soupe", quantity: 1, options: [{ name: "Sans sel", groupName: "Options" }] }],
   };
 
-  let printed: KitchenOrder[];
-  let fault: string | undefined;
-  let jobs: unknown[];
+  let shell: ReturnType<typeof openInShell>;
+  const printed = () => shell.tickets(KITCHEN).map((paper) => paper.replaceAll(/\s+/g, " "));
   const claims = () =>
     backEnd.context.store
       .kind<{ id: string; claimedBy: string | null }>("waiter-ticket")
@@ -281,50 +280,43 @@ describe("kitchen tickets of waiters", () => {
     for (const { id } of kind.list(RESTAURANT)) kind.remove(RESTAURANT, id);
   };
 
+  const zone = (more: Partial<KitchenPrinterRoute>): KitchenPrinterRoute => ({
+    id: "1",
+    name: "Bar",
+    printerPath: COUNTER,
+    categoryIds: ["c1"],
+    productIds: [],
+    copies: 1,
+    enabled: true,
+    ...more,
+  });
+  const setZones = (...kitchenPrinterRoutes: KitchenPrinterRoute[]) =>
+    deviceSettingsStore.setState({ printerKitchen: null, kitchenPrinterRoutes });
+  const breakPlan = () => setZones({ ...zone({}), categoryIds: null as never });
+
   beforeEach(() => {
     // The tests before these changed orders that the kitchen had.
     clear();
-    printed = [];
-    jobs = ["kitchen"];
-    fault = undefined;
-    deviceSettingsStore.setState({ autoPrintKitchen: true });
-    connectKitchenPrinter({
-      supportsDirectPrinting: () => true,
-      planKitchenTickets: () => {
-        if (fault === "plan") throw new Error("No menu");
-        return jobs;
-      },
-      createPrintedCopySet: () => new Set(),
-      retryPrint: (action) => action(),
-      printKitchenTickets: async (order, _path, copies) => {
-        if (fault === "no answer") await new Promise(() => undefined);
-        if (fault === "half of it") copies.add("Bar|p|0");
-        if (fault) throw new Error("Plus de papier");
-        printed.push(order);
-      },
-    });
+    shell = openInShell();
+    deviceSettingsStore.setState({ autoPrintKitchen: true, printerKitchen: KITCHEN, kitchenPrinterRoutes: [] });
   });
   afterEach(() => {
-    connectKitchenPrinter(undefined);
-    deviceSettingsStore.setState({ autoPrintKitchen: false });
+    shell.close();
+    deviceSettingsStore.setState({ autoPrintKitchen: false, printerKitchen: null, kitchenPrinterRoutes: [] });
     clear();
   });
 
   it("prints each once, and catches up with those that nobody took", async () => {
     const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
     emit("table-bill:kitchen-ticket", { eventId: id });
-    await vi.waitFor(() => expect(printed).toHaveLength(1));
-    expect(printed[0]).toMatchObject({
-      id: `waiter-${id}`,
-      kitchenTableName: "Table 4",
-      covers: 2,
-      kitchenCancellation: { reason: "" },
-      items: [{ name: "Soupe", options: [{ groupName: null }] }],
-    });
+    await vi.waitFor(() => expect(printed()).toHaveLength(1));
+    expect(printed()[0]).toMatch(/ANNULATION .*TABLE Table 4 .*2 couverts .*-1x Soupe .*Sans sel/);
     channel.close();
     announceWaiterTicket(backEnd.context, RESTAURANT, { ...ticket, label: "Table 5" });
     await open();
-    await vi.waitFor(() => expect(printed.map((order) => order.kitchenTableName)).toEqual(["Table 4", "Table 5"]));
+    await vi.waitFor(() =>
+      expect(printed().map((paper) => /TABLE (Table \d)/.exec(paper)?.[1])).toEqual(["Table 4", "Table 5"]),
+    );
     expect(claims()).toEqual([true, true]);
   });
 
@@ -335,13 +327,25 @@ describe("kitchen tickets of waiters", () => {
     const { order } = await newOrder("Burger");
     emit("order:created", { ...order, source: "TABLE_QR", customerName: "Marie" });
     announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
-    await vi.waitFor(() => expect(printed.map(({ items }) => items[0]?.name).sort()).toEqual(["Burger", "Soupe"]));
+    await vi.waitFor(() =>
+      expect(
+        printed()
+          .map((paper) => /Burger|Soupe/.exec(paper)?.[0])
+          .sort(),
+      ).toEqual(["Burger", "Soupe"]),
+    );
     expect(notifStore.getState().notifs).toEqual([]);
   });
 
-  it.each(["print", "plan", "no printer for it"])("gives a ticket back after a failure: %s", async (failure) => {
-    fault = failure;
-    if (failure === "no printer for it") jobs = [];
+  it.each([
+    ["print", () => shell.setState(KITCHEN, "off")],
+    ["plan", breakPlan],
+    [
+      "no printer for it",
+      () => setZones(...[COUNTER, KITCHEN].map((printerPath) => zone({ printerPath, serviceModes: ["TAKEAWAY"] }))),
+    ],
+  ])("gives a ticket back after a failure: %s", async (_failure, fail) => {
+    fail();
     let released = 0;
 
     backEnd.faults.dropAnswer = ({ method }) => {
@@ -350,24 +354,24 @@ describe("kitchen tickets of waiters", () => {
     };
 
     announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
-    await vi.waitFor(() => expect(released).toBe(1));
-    expect([claims(), printed]).toEqual([[false], []]);
+    await vi.waitFor(() => expect(released).toBe(1), 5000);
+    expect([claims(), printed()]).toEqual([[false], []]);
   });
 
   it("gives a ticket back later when the server could not be told, and prints it then", async () => {
-    fault = "plan";
+    breakPlan();
     const telling = vi.spyOn(getClient(), "delete").mockRejectedValueOnce(new Error("Network Error"));
     announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
     await vi.waitFor(() => expect(telling).toHaveBeenCalled());
     telling.mockRestore();
-    fault = undefined;
+    deviceSettingsStore.setState({ printerKitchen: KITCHEN, kitchenPrinterRoutes: [] });
     channel.close();
     await open();
-    await vi.waitFor(() => expect(printed).toHaveLength(1));
+    await vi.waitFor(() => expect(printed()).toHaveLength(1));
   });
 
   it("leaves a ticket that is being printed where the next page finds it", async () => {
-    fault = "no answer";
+    if (shell.shell.printer) shell.shell.printer.print = () => new Promise(() => undefined);
     const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
     await vi.waitFor(() =>
       expect(readKitchenRetryQueue()).toMatchObject([{ orderId: `waiter-${id}`, state: { token: id } }]),
@@ -382,27 +386,30 @@ describe("kitchen tickets of waiters", () => {
       { ...dish, name: "Moules" },
     ];
     const { order } = await createOrder({ restaurantId: RESTAURANT, items });
-    fault = "print";
-    await expect(printOwnTicket(order)).rejects.toThrow("Plus de papier");
-    fault = undefined;
+    shell.setState(KITCHEN, "off");
+    await expect(printOwnTicket(order)).rejects.toThrow("Imprimante non connectee");
+    shell.setState(KITCHEN, "ok");
     const other = await otherClient();
     const { ok } = await other("PATCH", `/api/orders/${order.id}/items`, { remove: [order.items[1]?.id] });
     expect(ok).toBe(true);
-    await vi.waitFor(() => expect(printed.map(({ id }) => id)).toEqual([order.id]));
+    await vi.waitFor(() => expect(printed()).toEqual([expect.stringContaining("Gratin")]));
     expect(readKitchenRetryQueue()).toEqual([]);
   });
 
   it("keeps a ticket of which some copies are out, and prints the others itself", async () => {
-    fault = "half of it";
+    setZones(zone({}), zone({ id: "2", name: "Pass", printerPath: KITCHEN }));
+    shell.setState(KITCHEN, "off");
     const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
-    await vi.waitFor(() =>
-      expect(readKitchenRetryQueue()).toMatchObject([
-        { orderId: `waiter-${id}`, label: "Table 4", printedRoutes: ["Bar|p|0"], owned: true },
-      ]),
+    await vi.waitFor(
+      () =>
+        expect(readKitchenRetryQueue()).toMatchObject([
+          { orderId: `waiter-${id}`, label: "Table 4", printedRoutes: [`Bar|${COUNTER}|0`], owned: true },
+        ]),
+      5000,
     );
     expect(claims()).toEqual([true]);
-    fault = undefined;
+    shell.setState(KITCHEN, "ok");
     await processKitchenRetryQueue(Date.now() + 30_000);
-    expect([printed.length, readKitchenRetryQueue()]).toEqual([1, []]);
+    expect([printed().length, shell.tickets(COUNTER).length, readKitchenRetryQueue()]).toEqual([1, 1, []]);
   });
 });

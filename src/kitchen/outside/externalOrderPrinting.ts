@@ -3,7 +3,6 @@ import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
 import { isWorthRepeating } from "@/core/http/failures";
 import { retry } from "@/core/lib/retry";
-
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
@@ -21,10 +20,9 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { printKeptTicket, sayDelayed } from "@/kitchen/queue/kitchenRetries";
 import { findKitchenRetry, keepTicket, newTicket, notePrinting } from "@/kitchen/queue/kitchenRetryQueue";
-import { readWaiterBillOf, shouldPrintOutsideOrder, tableTicketFromOutsideOrder } from "./outsideOrders";
-
 import { giveUpTicket } from "@/kitchen/queue/ticketsToCheck";
 import { mayBeGranted } from "@/kitchen/queue/waiterTicketClaims";
+import { readWaiterBillOf, shouldPrintOutsideOrder, tableTicketFromOutsideOrder } from "./outsideOrders";
 
 const PRINT_ATTEMPTS = 3;
 const PRINT_DELAY_MS = 2000;

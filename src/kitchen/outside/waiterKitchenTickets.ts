@@ -21,6 +21,7 @@ import {
   releaseKitchenClaim,
   TABLE_BILL_EVENTS_PATH,
 } from "@/kitchen/queue/waiterTicketClaims";
+import { hasKitchenPrinter } from "@/settings/printers/printerRoles";
 import { tableLabel } from "@/tables/tableName";
 
 /**
@@ -110,8 +111,7 @@ export const buildWaiterKitchenOrder = (eventId: string, at: string, ticket: Wai
 
 /** The printer of a till that prints kitchen tickets by itself; nothing on every other till. */
 export async function automaticPrinter(): Promise<KitchenPrinter | undefined> {
-  const printer = deviceSettingsStore.getState().autoPrintKitchen ? await getKitchenPrinter() : undefined;
-  return printer?.isChosen?.() === false ? undefined : printer;
+  return deviceSettingsStore.getState().autoPrintKitchen && hasKitchenPrinter() ? getKitchenPrinter() : undefined;
 }
 
 /** Prints a ticket that this till has been granted. Never fails: somebody is told. */

@@ -78,7 +78,7 @@ async function printMissing({ waiting, toCheck }: Missing, printer: KitchenPrint
   const problems: unknown[] = [];
   const tickets = [...givenUpAmong(toCheck).map(tryAgain), ...waiting];
   const tries = [
-    ...toCheck.flatMap((entry) => ("papers" in entry ? () => printer.reprintKitchenPapers?.(entry) : [])),
+    ...toCheck.flatMap((entry) => ("papers" in entry ? () => printer.reprintKitchenPapers(entry) : [])),
     ...tickets.map((entry) => () => printWaitingTicket(entry)),
   ];
 
@@ -127,7 +127,7 @@ export async function reprintKitchenTicket(order: KitchenOrder): Promise<void> {
   } catch (error) {
     // What waits would bring out the copies of the other printers once more.
     if (waiting && printed.size > 0) {
-      notePrinting(waiting.orderId, {}, { printedRoutes: [...printed], zones: printer.zonesOfToday?.() });
+      notePrinting(waiting.orderId, {}, { printedRoutes: [...printed], zones: printer.zonesOfToday() });
       noteFailure(waiting.orderId, true);
       void markKitchenPrintDone(waiting.orderId);
     }

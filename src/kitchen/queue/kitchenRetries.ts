@@ -6,11 +6,10 @@ import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { ordersNow } from "@/kitchen/tickets/cooksOfOrder";
 import { isChangeTicket } from "@/printing/model/kitchenOrder";
+import { retryPrint } from "@/printing/service/printResult";
 import { tableStore } from "@/tables/store/tableStore";
 import {
   claimPrint,
-  keepPrint,
-  kitchenPrintClaims,
   markKitchenPrintDone,
   readDonePending,
   releasePrint,
@@ -20,7 +19,6 @@ import {
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
 import {
   findKitchenRetry,
-  type HandedCopy,
   inHand,
   isAnybodys,
   type KitchenRetryEntry,
@@ -28,13 +26,13 @@ import {
   notePrinting,
   readKitchenRetryQueue,
   removeKitchenRetry,
-  retryKitchenPrintNow,
   retryKitchenPrintsOf,
   takeDueKitchenRetries,
   waitingBefore,
   watchKitchenRetryQueue,
 } from "./kitchenRetryQueue";
 import { giveUpTicket } from "./ticketsToCheck";
+import { type FirstTries, printingHere, tryTicket, whilePrinting } from "./tryTicket";
 
 /** Of two windows of the till, each would print the copies that are missing: one at a time tries tickets again. */
 const RETRIES = "kitchen_retries";
@@ -46,126 +44,16 @@ const delayedText = (label: string) =>
 
 export const sayDelayed = (label: string) => toast(delayedText(label), "error");
 
-/** The tickets that this page is printing, each with the end of that. */
-const printing = new Map<string, Promise<unknown>>();
-
-// Another window, or the page that comes next, goes on from what is noted.
-globalThis.addEventListener?.("pagehide", () => [...printing.keys()].forEach(retryKitchenPrintNow));
-
-/** The server's permission, which a page of this till has at the moment. */
-function tokenOf(orderId: string): string | undefined {
-  const entry = findKitchenRetry(orderId);
-  return entry && inHand(entry).token;
-}
-
-const STILL_AT_IT_MS = 25_000;
-
-/**
- * Behind the tickets that wait for paper, a ticket may take minutes. Without a word, others would print it meanwhile.
- */
-function sayStillAtIt(orderId: string): void {
-  notePrinting(orderId);
-  const token = tokenOf(orderId);
-  if (token) void keepPrint(orderId, token);
-}
-
-/** Until the work has ended, no other page and no other till touches the ticket. */
-async function whilePrinting<T>(orderId: string, work: () => Promise<T>): Promise<T> {
-  notePrinting(orderId);
-  const pulse = setInterval(() => sayStillAtIt(orderId), STILL_AT_IT_MS);
-  const end = Promise.resolve().then(work);
-  printing.set(
-    orderId,
-    end.catch(() => undefined),
-  );
-
-  try {
-    return await end;
-  } finally {
-    clearInterval(pulse);
-    printing.delete(orderId);
-  }
-}
-
-/** The zones by which what is out of a ticket, or may be, was told apart. */
-const zonesOf = (entry: KitchenRetryEntry) =>
-  entry.printedRoutes.length > 0 || inHand(entry).copy ? entry.zones : undefined;
-
-/** Prints the copies that are missing, and notes each in the queue before and after. Fails while some still are. */
-async function printCopies(orderId: string, printer: KitchenPrinter): Promise<void> {
-  const entry = findKitchenRetry(orderId);
-  // Somebody has taken note of it, or all of it was cancelled.
-  if (!entry || entry.order.items.length === 0) return;
-  const { order, printedRoutes } = entry;
-  const printed = new Set(printedRoutes);
-  const former = zonesOf(entry);
-  const zones = former ?? printer.zonesOfToday?.();
-  const earlier = isChangeTicket(order) ? waitingBefore(entry).filter(({ owned }) => owned) : [];
-  const busy = earlier.flatMap(
-    (other) => printer.printersMissing?.(other.order, other.printedRoutes, zonesOf(other)) ?? [],
-  );
-
-  const note = (copy?: HandedCopy) => notePrinting(orderId, { copy }, { printedRoutes: [...printed], zones });
-
-  try {
-    await printer.printKitchenTickets(order, undefined, printed, {
-      onSend: note,
-      handed: inHand(entry).copy,
-      zones: former,
-      busy,
-    });
-  } finally {
-    note();
-  }
-}
-
-/** How often a print is tried before the queue goes on with it. */
-export type FirstTries = (print: () => Promise<void>) => Promise<unknown>;
-
-/**
- * Prints what is missing of a ticket that stands in the queue. It leaves the queue once all of it is out; else it stays
- * there as late, and this fails with the last error.
- */
-async function printTicket(
-  orderId: string,
-  printer: KitchenPrinter,
-  tries: FirstTries = (print) => print(),
-): Promise<void> {
-  try {
-    await tries(() => printCopies(orderId, printer));
-  } catch (error) {
-    const token = tokenOf(orderId);
-    const isSomeOut = Boolean(findKitchenRetry(orderId)?.printedRoutes.length);
-    // Another till would print all of it, or before what this one still has to print of the same order.
-    const isOurs = !token || isSomeOut || waitingBefore({ orderId }).length > 0;
-    noteFailure(orderId, isOurs);
-
-    if (token && isOurs) await markKitchenPrintDone(orderId);
-    else if (token) {
-      kitchenPrintClaims.forget(orderId);
-      await releasePrint(orderId, token);
-    }
-
-    throw error;
-  }
-
-  if (!tokenOf(orderId)) return removeKitchenRetry(orderId);
-  kitchenPrintClaims.claim(orderId);
-  const told = markKitchenPrintDone(orderId);
-  removeKitchenRetry(orderId);
-  await told;
-}
-
 /** The first try of a ticket that has just been put into the queue. */
 export const printKeptTicket = (
   orderId: string,
   printer: KitchenPrinter,
-  tries: FirstTries = printer.retryPrint,
+  tries: FirstTries = retryPrint,
 ): Promise<void> =>
   whilePrinting(orderId, async () => {
     const entry = findKitchenRetry(orderId);
     if (entry && isChangeTicket(entry.order)) await printWhatWaitsBefore(orderId);
-    await printTicket(orderId, printer, tries);
+    await tryTicket(orderId, printer, tries);
   });
 
 /** The missing copies of a ticket that this till has the right to print. */
@@ -175,7 +63,7 @@ export async function retryOwnedKitchenTicket({ orderId, label, state }: Kitchen
   const isKnownToBeLate = state.step !== "first try";
 
   try {
-    await printTicket(orderId, printer);
+    await tryTicket(orderId, printer);
     if (isKnownToBeLate)
       toast(
         tr("Bon cuisine de la commande {{p0}} imprimé (imprimante de nouveau joignable).", { p0: label }),
@@ -256,7 +144,7 @@ async function retryTicket(entry: KitchenRetryEntry): Promise<void> {
 /** Somebody may have taken note of the ticket, or it may have come out, while those before it were tried. */
 async function retryIfWaiting({ orderId }: KitchenRetryEntry): Promise<void> {
   const entry = findKitchenRetry(orderId);
-  if (!entry || printing.has(orderId)) return;
+  if (!entry || printingHere(orderId)) return;
 
   if (entry.state.step === "doubted") {
     removeKitchenRetry(orderId);
@@ -270,7 +158,7 @@ async function printWhatWaitsBefore(orderId: string): Promise<void> {
   if (earlier.length === 0) return;
 
   await withoutOtherWindows(RETRIES, async () => {
-    for (const entry of earlier) await (printing.get(entry.orderId) ?? retryIfWaiting(entry));
+    for (const entry of earlier) await (printingHere(entry.orderId) ?? retryIfWaiting(entry));
   });
 }
 

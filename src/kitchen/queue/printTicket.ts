@@ -6,8 +6,9 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getKitchenPrinter } from "./kitchenPrinter";
-import { type FirstTries, printKeptTicket } from "./kitchenRetries";
+import { printKeptTicket } from "./kitchenRetries";
 import { keepTicket, type KitchenRetryEntry, newTicket, removeKitchenRetry } from "./kitchenRetryQueue";
+import type { FirstTries } from "./tryTicket";
 
 /** A ticket of this till that may be out already. */
 export const doubtedTicket = (order: KitchenOrder, label: string): KitchenRetryEntry => ({

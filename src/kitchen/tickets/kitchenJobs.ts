@@ -3,7 +3,7 @@ import { uuid } from "@/core/lib/ids";
 import { notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { getDesktopShell } from "@/core/platform/desktopShell";
-import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 import { getPrinterSettings, labelPerItemForPrinter } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { type KitchenPaper, notePapers } from "./cooksOfOrder";
@@ -16,12 +16,27 @@ import {
   withPrinterOfToday,
 } from "./kitchenPlanner";
 import { sendPrintPayload } from "@/printing/service/printBridge";
-import type { PrintRun } from "@/kitchen/queue/kitchenPrinter";
+
 import type { HandedCopy } from "@/kitchen/queue/kitchenRetryQueue";
 import { askToCheckTicket, keepMissingPapers, type PapersToCheck, sayToCheck } from "@/kitchen/queue/ticketsToCheck";
 import { tableLabel } from "@/tables/tableName";
 import { requirePrinterPath } from "@/printing/service/printerPath";
 import { isPrintMaybeSent, printErrorText, requireSuccess } from "@/printing/service/printResult";
+
+/** What the queue knows of a ticket that is not printed for the first time, and what it hears of this try. */
+export interface PrintRun {
+  /** Called with each copy before its printer gets it. */
+  onSend?: (copy: HandedCopy) => void;
+  /** The copy that an earlier page has handed to a printer. */
+  handed?: HandedCopy | undefined;
+  /**
+   * As they were when the copies of the set came out. By those of today a dish would count as printed with the ticket
+   * of the zone that has it now, or would be made twice.
+   */
+  zones?: KitchenZones | undefined;
+  /** Printers that still have to print an earlier ticket of the order: nothing overtakes that one. */
+  busy?: readonly string[];
+}
 
 const toast = (message: string, type: "info" | "error") => notifStore.getState().addNotif(message, type);
 
