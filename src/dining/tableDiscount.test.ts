@@ -110,3 +110,31 @@ it("gives an amount once, though only one of the orders could be booked at first
   expect(await page.left()).toBe(0);
   expect(orders().reduce((sum, { total }) => sum + total, 0)).toBeCloseTo(28);
 });
+
+it("gives the better of a discount and the formula that it switches off, as the table goes on", async () => {
+  const { formulas } = kinds(backEnd.context.store);
+  formulas.patch(COMPTOIR.id, "menu-enfant", { stackable: false });
+  const page = await openTillPage(backEnd);
+  const { formulasStore } = await import("@/pricing/formulasStore");
+  await formulasStore.getState().load();
+  page.store().openSession(TABLE, 2);
+  page
+    .store()
+    .addLinesToTable(TABLE, [
+      dish("steak-enfant", "Petit steak", 8.9),
+      dish("sirop-enfant", "Sirop", 2),
+      dish("glace-enfant", "Glace", 3),
+    ]);
+  await page.send(() => true);
+  page.store().setSessionDiscount(TABLE, { type: "percent", value: 10 });
+  expect(await page.left()).toBe(10.9);
+  // Ten percent of a steak are more than the child's menu saves.
+  page.store().addLinesToTable(TABLE, [dish("entrecote", "Entrecôte", 26.5)]);
+  await page.send(() => true);
+  expect(await page.left()).toBe(36.36);
+  page.store().setSessionDiscount(TABLE, { type: "percent", value: 5 });
+  expect(await page.left()).toBe(37.4);
+  expect(await page.payAmount(37.4, "CASH")).toBe("closed");
+  expect(orders().reduce((sum, { total }) => sum + total, 0)).toBeCloseTo(37.4, 9);
+  formulas.patch(COMPTOIR.id, "menu-enfant", { stackable: true });
+});

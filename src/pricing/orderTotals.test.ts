@@ -50,6 +50,21 @@ describe("what an order costs", () => {
       { formulaDiscountAmount: 0, discountAmount: 3, total: 9 },
     ],
     [
+      "a set that is worth more than the discount",
+      { lines: meal, discount: { type: "percent", value: 5 } },
+      { formulaDiscountAmount: 2, discountAmount: 0, total: 10 },
+    ],
+    [
+      "a set that is worth more than the customer's group",
+      { lines: meal, customerGroup: everyone },
+      { formulaDiscountAmount: 2, groupDiscountAmount: 0, total: 10 },
+    ],
+    [
+      "the group that an order was taken with",
+      { lines: meal, customerGroup: everyone, keepsGroup: true },
+      { formulaDiscountAmount: 0, groupDiscountAmount: 1.2, total: 10.8 },
+    ],
+    [
       "a discount of nothing",
       { lines: meal, discount: { type: "percent", value: 0 } },
       { formulaDiscountAmount: 2, total: 10 },
@@ -149,6 +164,15 @@ it("is never negative, is in whole cents, and is what its parts come to", () => 
         totals.loyaltyBaseAmount,
       ])
         expect(amount).toBeGreaterThanOrEqual(0);
+    }),
+  );
+});
+
+it("is never dearer for a discount or a customer group", () => {
+  fc.assert(
+    fc.property(anyOrder, (order) => {
+      const plain = computeOrderTotals({ ...order, discount: null, customerGroup: null }, context);
+      expect(computeOrderTotals(order, context).total).toBeLessThanOrEqual(plain.total + 0.0051);
     }),
   );
 });

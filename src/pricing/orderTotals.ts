@@ -17,6 +17,8 @@ export interface OrderTotalsInput {
   lines: readonly OrderTotalsLine[];
   discount?: OrderDiscount | null;
   customerGroup?: GroupRule | null;
+  /** An order that exists keeps its group, whatever becomes of it. */
+  keepsGroup?: boolean;
   loyalty?: { redemptionEuros: number } | null;
   /** The loyalty discount that an order under edit was already given. */
   lockedLoyaltyDiscount?: number;
@@ -44,6 +46,11 @@ export interface OrderTotals {
   /** Line → what the customer group takes off it. */
   groupDiscounts: ReadonlyMap<string, number>;
   discountAmount: number;
+  /**
+   * The discount and the group are not given: with the formulas that do not go together with them the customer pays
+   * less.
+   */
+  isFormulaBetter: boolean;
   /** What remains to pay before loyalty. */
   loyaltyBaseAmount: number;
   loyaltyCartContext: LoyaltyCartContext;
@@ -102,11 +109,24 @@ export function amountDue(
   };
 }
 
-/**
- * What a whole order costs: lines with their own discounts, formulas, customer group, order discount, loyalty,
- * tip and delivery fee, in this order. The back end adds its orders up with the same `lineAmounts` and `amountDue`.
- */
+/** What a whole order costs. A discount never makes it dearer: the better of it and the formulas holds. */
 export function computeOrderTotals(order: OrderTotalsInput, context: PricingContext): OrderTotals {
+  const totals = totalsAsGiven(order, context);
+  const isGiven = order.customerGroup ? !order.keepsGroup : Boolean(order.discount);
+  if (!isGiven || context.formulas.every(({ stackable }) => stackable)) return totals;
+  const withFormulas = totalsAsGiven({ ...order, discount: null, customerGroup: null }, context);
+
+  return withFormulas.loyaltyBaseAmount < totals.loyaltyBaseAmount - 0.005
+    ? { ...withFormulas, isFormulaBetter: true }
+    : totals;
+}
+
+/**
+ * What it costs with its discount and group: lines with their own discounts, formulas, customer group, order discount,
+ * loyalty, tip and delivery fee, in this order. The back end adds its orders up with the same `lineAmounts` and
+ * `amountDue`.
+ */
+function totalsAsGiven(order: OrderTotalsInput, context: PricingContext): OrderTotals {
   const { lines, customerGroup = null, loyalty, lockedLoyaltyDiscount = 0, tip = 0, deliveryFee = 0 } = order;
   const formulas =
     lines.length > 0
@@ -126,7 +146,7 @@ export function computeOrderTotals(order: OrderTotalsInput, context: PricingCont
   );
 
   // A discount that comes to nothing is not sent, so it must not switch off the formulas that stand alone either.
-  if (order.discount && discountAmount === 0) return computeOrderTotals({ ...order, discount: null }, context);
+  if (order.discount && discountAmount === 0) return totalsAsGiven({ ...order, discount: null }, context);
 
   return {
     subtotal: sumOf("own"),
@@ -135,6 +155,7 @@ export function computeOrderTotals(order: OrderTotalsInput, context: PricingCont
     groupDiscountAmount: round2(sumOf("group")),
     groupDiscounts: new Map(lines.map(({ cartId }, index) => [cartId, amounts[index]?.group ?? 0])),
     discountAmount,
+    isFormulaBetter: false,
     loyaltyBaseAmount,
     loyaltyCartContext: {
       items: lines,

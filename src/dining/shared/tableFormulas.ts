@@ -8,7 +8,8 @@ import { EMPTY_FORMULA_RESULT, type Formula, type FormulaResult } from "@/pricin
 import { formulasStore } from "@/pricing/formulasStore";
 import { catalogIndexes } from "@/register/formulas/catalogIndexes";
 import { computeSessionTotals, type SessionTotals } from "@/tables/rules/totals";
-import type { TableSession } from "@/tables/store/tableData";
+import { tableDiscountAmount } from "@/tables/rules/sessionDiscounts";
+import type { TableDiscount, TableSession } from "@/tables/store/tableData";
 
 interface Deals {
   formulas: readonly Formula[];
@@ -18,41 +19,55 @@ interface Deals {
 
 type FormulaSession = Pick<TableSession, "items" | "discount">;
 
-function formulasOn({ items, discount }: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): FormulaResult {
-  if (items.length === 0) return EMPTY_FORMULA_RESULT;
+/** The formulas of a table, and its discount where that holds beside them. */
+export interface TableDeals extends FormulaResult {
+  discount: TableDiscount | null;
+}
 
-  return computeOrderFormulas(items, formulas, categoryIndex, {
-    now: currentTime(),
-    timeZone,
-    orderLevelDiscount: Boolean(discount),
-  });
+/** A discount never makes the bill dearer: the better of it and the formulas that it switches off holds. */
+function dealsOn({ items, discount = null }: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): TableDeals {
+  if (items.length === 0) return { ...EMPTY_FORMULA_RESULT, discount };
+  const full = items.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
+
+  const dealsWith = (held: TableDiscount | null) => {
+    const moment = { now: currentTime(), timeZone, orderLevelDiscount: Boolean(held) };
+    const result = computeOrderFormulas(items, formulas, categoryIndex, moment);
+    const rest = full - result.total;
+    return { deals: { ...result, discount: held }, due: rest - tableDiscountAmount(rest, held) };
+  };
+
+  const given = dealsWith(discount);
+  if (!discount || formulas.every(({ stackable }) => stackable)) return given.deals;
+  const withFormulas = dealsWith(null);
+  return withFormulas.due < given.due - 0.005 ? withFormulas.deals : given.deals;
 }
 
 /** The deals that the table's lines make. */
-export function useTableFormulas(session: FormulaSession): FormulaResult {
+export function useTableFormulas(session: FormulaSession): TableDeals {
   const formulas = useStore(formulasStore, (state) => state.formulas);
   const timeZone = useStore(businessStore, (state) => state.timeZone);
   const categoryIndex = useStore(catalogIndexes, (state) => state.categoryIndex);
   const { items, discount } = session;
 
   return useMemo(
-    () => formulasOn({ items, discount }, { formulas, timeZone, categoryIndex }),
+    () => dealsOn({ items, discount }, { formulas, timeZone, categoryIndex }),
     [items, discount, formulas, timeZone, categoryIndex],
   );
 }
 
 /** What the table comes to with these deals. */
-export function totalsWith(session: TableSession, { total, applications }: FormulaResult): SessionTotals {
-  return computeSessionTotals(session, total, sharedDeals(applications, formulasStore.getState().formulas));
+export function totalsWith(session: TableSession, { total, applications, discount }: TableDeals): SessionTotals {
+  const deals = sharedDeals(applications, formulasStore.getState().formulas);
+  return computeSessionTotals({ ...session, discount }, total, deals);
 }
 
-/** The table's amounts as this till works them out, deals included. */
-export function currentTableTotals(session: TableSession): SessionTotals {
-  const deals = {
+export const currentTableDeals = (session: FormulaSession): TableDeals =>
+  dealsOn(session, {
     formulas: formulasStore.getState().formulas,
     timeZone: businessStore.getState().timeZone,
     categoryIndex: catalogIndexes.getState().categoryIndex,
-  };
+  });
 
-  return totalsWith(session, formulasOn(session, deals));
-}
+/** The table's amounts as this till works them out, deals included. */
+export const currentTableTotals = (session: TableSession): SessionTotals =>
+  totalsWith(session, currentTableDeals(session));

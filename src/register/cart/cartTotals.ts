@@ -23,6 +23,7 @@ export function totalsOf(cart: CartState): OrderTotals {
     loyalty,
     lockedLoyaltyDiscount,
     tip,
+    editedOrder === null,
     formulas,
     indexes,
     timeZone,
@@ -33,7 +34,15 @@ export function totalsOf(cart: CartState): OrderTotals {
     cached = {
       inputs,
       totals: computeOrderTotals(
-        { lines: items, discount, customerGroup, loyalty, lockedLoyaltyDiscount, tip },
+        {
+          lines: items,
+          discount,
+          customerGroup,
+          keepsGroup: editedOrder !== null,
+          loyalty,
+          lockedLoyaltyDiscount,
+          tip,
+        },
         { ...indexes, formulas, timeZone, now },
       ),
     };

@@ -229,14 +229,15 @@ afterAll(() => backEnd.dispose());
 
 function currentRequest() {
   const { items, loyalty, tip, customerGroup } = cart();
+  const { discountAmount, isFormulaBetter } = cartTotals();
 
   return buildOrderInput({
     items,
     restaurantId: RESTAURANT,
-    discountAmount: cartTotals().discountAmount,
+    discountAmount,
     loyalty,
     tip,
-    customerGroupId: customerGroup?.id ?? null,
+    customerGroupId: isFormulaBetter ? null : (customerGroup?.id ?? null),
     serviceMode: serviceModeStore.getState().mode,
   });
 }
@@ -374,7 +375,7 @@ it("asks for exactly what the back end charges when an order is changed", async 
         editingOrderStore.getState().enterEditMode(order);
         loadOrderIntoCart(order);
         // What the restaurant says of the group comes a moment later.
-        if (hasGroup) cart().setCustomerGroup({ ...group, source: "manual" });
+        if (cart().customerGroup) cart().setCustomerGroup({ ...group, source: "manual" });
         expect(cartTotals().total).toBe(round2(order.totalAmount + 1.5));
         changes.forEach(take);
         const { order: changed } = await fullEditOrder(order, currentRequest());

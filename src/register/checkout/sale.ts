@@ -52,19 +52,21 @@ export function buildRegisterOrderPayload(
   const error = (isDelivery ? deliveryDraftError(deliveryDraft) : null) ?? groupConflictText(cart);
   if (error) return { error };
 
+  const { discountAmount, isFormulaBetter } = totalsOf(cart);
+
   return {
     orderPayload: buildOrderInput({
       items: cart.items,
       restaurantId,
       kitchenNote: cart.kitchenNote,
-      discountAmount: totalsOf(cart).discountAmount,
+      discountAmount,
       discountPercent: cart.discount?.type === "percent" ? cart.discount.value : undefined,
       discountGrantedBy: cart.discount?.grantedBy,
       loyalty: cart.loyalty,
       tip: cart.tip,
       posId: authStore.getState().posId,
       customer: cart.customer,
-      customerGroupId: cart.customerGroup?.id ?? null,
+      customerGroupId: isFormulaBetter ? null : (cart.customerGroup?.id ?? null),
       guestName: cart.guestName,
       serviceMode,
       delivery: isDelivery ? deliveryDraft : null,

@@ -6,12 +6,12 @@ import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { sendsUnderWay } from "@/kitchen/table/sendTableItems";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
-import type { FormulaResult } from "@/pricing/formulaEngine";
 import { CartPanelShell } from "@/register/cart/CartPanelShell";
 import { loadLineIcons } from "@/register/cart/lines/lineIcons";
 import { QuickAction } from "@/register/cart/panel/QuickAction";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { unpaidQuantity } from "@/tables/rules/lines";
+import type { TableDeals } from "@/dining/shared/tableFormulas";
 import type { SessionTotals } from "@/tables/rules/totals";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { cn, ds, POSButton } from "@/ui/kit";
@@ -28,7 +28,7 @@ import { TableTotalRows } from "./TableTotalRows";
 export interface TableCartProps {
   session: TableSession;
   /** The deals that its lines make, and what it comes to with them. */
-  formulas: FormulaResult;
+  formulas: TableDeals;
   totals: SessionTotals;
   /** What is left to pay, as the server charges it where that is known. */
   remaining: number;

@@ -1,17 +1,18 @@
 import { ChevronRight } from "lucide-react";
 import { round2 } from "@/core/lib/money";
 import { formatMoney, tr, trPlural } from "@/i18n";
-import type { FormulaResult } from "@/pricing/formulaEngine";
+import { FormulaIsBetter } from "@/register/cart/panel/FormulaIsBetter";
 import { TotalRow } from "@/register/cart/panel/TotalRow";
 import { listTablePaymentRecords, recordPaidValue } from "@/tables/rules/paymentRecords";
 import type { SessionTotals } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { cn, ds } from "@/ui/kit";
+import type { TableDeals } from "../../shared/tableFormulas";
 
 export interface TableTotalRowsProps {
   session: TableSession;
   totals: SessionTotals;
-  formulas: FormulaResult;
+  formulas: TableDeals;
   onShowPayments: () => void;
 }
 
@@ -45,6 +46,7 @@ export function TableTotalRows({ session, totals, formulas, onShowPayments }: Ta
           amount={less(saving)}
         />
       ))}
+      {discount && !formulas.discount && <FormulaIsBetter />}
       {amountPaid > 0 && <TotalRow isSaving label={tr("Acompte déjà payé")} amount={less(amountPaid)} />}
       {discountAmount > 0 && (
         <TotalRow
