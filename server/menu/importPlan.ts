@@ -98,6 +98,20 @@ const firstBy = <T, K>(list: readonly T[], by: (entry: T) => K): Map<K, T> => {
   return found;
 };
 
+/**
+ * A group is another one's equal when customers choose the same from it, at the same prices. Two tills may both call
+ * one "Suppléments".
+ */
+const choiceOf = ({ name, type, minSelect, maxSelect, freeCount }: PlannedGroup["fields"], items: PlannedGroup["items"]) =>
+  JSON.stringify([
+    keyOf(name),
+    type,
+    minSelect,
+    maxSelect,
+    freeCount,
+    items.map((item) => [keyOf(item.name), item.price]),
+  ]);
+
 /** What an import would do, and what is to be said about it. Writes nothing. */
 export function planImport(options: ImportOptions, current: CurrentMenu): ImportPlan {
   const { catalog, mode, requireVat } = options;
@@ -111,7 +125,12 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
     rateOf(item.vatRate) ?? options.vatRateByCategory?.[category] ?? options.defaultVatRate;
 
   const plannedGroups = new Map<string, PlannedGroup>();
-  const knownGroups = firstBy(known.optionGroups, ({ name }) => keyOf(name));
+  const knownGroups = firstBy(known.optionGroups, (group) =>
+    choiceOf(
+      group,
+      group.items.filter(({ active }) => active),
+    ),
+  );
 
   const groupOf = (source: Fields): PlannedGroup | undefined => {
     const name = textOf(source.name, 200);
@@ -120,25 +139,19 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
       const itemName = textOf(item.name, 200);
       return itemName ? [{ name: itemName, price: amountOf(item.price) ?? 0 }] : [];
     });
-    const key = JSON.stringify([keyOf(name), items]);
-    const planned = plannedGroups.get(key);
-    if (planned) return planned;
-    const existingId = knownGroups.get(keyOf(name))?.id;
-    const type = GROUP_TYPES.find((each) => each === source.type) ?? "MULTIPLE";
-    const group = {
-      fields: {
-        name,
-        type,
-        minSelect: countOf(source.minSelect) ?? 0,
-        maxSelect: countOf(source.maxSelect) ?? null,
-        freeCount: countOf(source.freeCount) ?? 0,
-      },
-      items,
-      existingId,
+    const fields = {
+      name,
+      type: GROUP_TYPES.find((each) => each === source.type) ?? "MULTIPLE",
+      minSelect: countOf(source.minSelect) ?? 0,
+      maxSelect: countOf(source.maxSelect) ?? null,
+      freeCount: countOf(source.freeCount) ?? 0,
     };
-
+    const choice = choiceOf(fields, items);
+    const planned = plannedGroups.get(choice);
+    if (planned) return planned;
+    const group = { fields, items, existingId: knownGroups.get(choice)?.id };
     plan.optionGroups.push(group);
-    plannedGroups.set(key, group);
+    plannedGroups.set(choice, group);
     return group;
   };
 

@@ -80,6 +80,24 @@ it("adds what is missing, once, and leaves what is there", async () => {
   expect(await products()).toHaveLength(after.length);
 });
 
+it("gives a dish the options of its file, also where the menu has a group of that name", async () => {
+  const importDish = async (name: string, items: object[]) => {
+    const optionGroups = [{ name: "Sauces", items }];
+    await run({ catalog: { version: 1, categories: [{ name: "Grill", items: [{ name, price: 12, optionGroups }] }] } });
+    const { id } = (await products()).find((product) => product.name === name) as unknown as { id: string };
+    const { products: sold } = (await owner("GET", `/api/menu/${COMPTOIR.id}`)).body;
+    return sold.find((product: { id: string }) => product.id === id).optionGroups[0];
+  };
+
+  const first = await importDish("Bavette", [{ name: "Poivre", price: 1 }]);
+  const dearer = await importDish("Onglet", [{ name: "Poivre", price: 2 }, { name: "Béarnaise" }]);
+  expect(dearer.items).toMatchObject([
+    { name: "Poivre", price: 2 },
+    { name: "Béarnaise", price: 0 },
+  ]);
+  expect((await importDish("Entrecôte grillée", [{ name: "poivre", price: 1 }])).id).toBe(first.id);
+});
+
 it("replaces the menu, and remembers what was sold of the old one", async () => {
   const { order } = (
     await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }] })
