@@ -166,11 +166,11 @@ export function BulkPhotoModal({
   );
 
   const save = async (): Promise<boolean> => {
-    const { saved, failed } = await photos.save();
+    const { saved, isAll } = await photos.save();
     if (saved > 0) onCompleted();
     // A picture that was refused is still to be seen.
-    if (failed === 0 && !photos.hasErrors) onClose();
-    return failed === 0;
+    if (isAll) onClose();
+    return isAll;
   };
 
   useUnsavedGuard(readyCount > 0 || photos.isUploading, save);
