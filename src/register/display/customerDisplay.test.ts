@@ -1,6 +1,7 @@
 import { renderHook } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import type { Product } from "@/core/menu/menu";
+import { postDisplayMessage } from "@/core/display/displayTransport";
 import { testProduct } from "@/core/testing/testProduct";
 import { openPageOnBackEnd } from "@/core/testing/backEnd";
 import { authStore } from "@/core/session/authStore";
@@ -120,6 +121,38 @@ it("lets the customer order only while the register is there to hear of it", () 
   unmount();
   vi.advanceTimersByTime(200);
   expect(mode()).toBe("display");
+  deviceSettingsStore.getState().setCustomerDisplayMode("display");
+});
+
+it("takes the dish that the customer was composing when the cashier left the register, and none after a logout", async () => {
+  /** The till began to listen before there was a shell. */
+  const tap = (menuItemId: string) => {
+    postDisplayMessage({ type: "action", action: { type: "add-item", menuItemId, options: [] } });
+    return Promise.resolve();
+  };
+
+  deviceSettingsStore.getState().setCustomerDisplayMode("interactive");
+  const items = [product("burger"), product("tarte")];
+  const { unmount } = renderHook(() =>
+    useCustomerDisplayOrdering([{ id: "plats", name: "Plats", active: true, items } as never]),
+  );
+
+  unmount();
+  await tap("burger");
+  // Back at the register, one tap is one dish.
+  renderHook(() =>
+    useCustomerDisplayOrdering([{ id: "plats", name: "Plats", active: true, items } as never]),
+  ).unmount();
+  await tap("tarte");
+  expect(cart().items.map(({ menuItemId, quantity }) => [menuItemId, quantity])).toEqual([
+    ["soupe", 1],
+    ["burger", 1],
+    ["tarte", 1],
+  ]);
+  authStore.getState().logout();
+  const before = cart().items;
+  await tap("tarte");
+  expect(cart().items).toBe(before);
   deviceSettingsStore.getState().setCustomerDisplayMode("display");
 });
 

@@ -8,10 +8,14 @@ import {
   setDisplayMode,
 } from "@/core/display/displayTransport";
 import type { MenuCategory } from "@/core/menu/menu";
+import { onLogout } from "@/core/session/restaurantSession";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { availableTopCategories, flattenCatalogItems } from "../catalog/catalogHelpers";
 import { applyCustomerCommand } from "./applyCustomerCommand";
 import { useUpsellOffers } from "./useUpsellOffers";
+
+let stopListening = () => {};
+onLogout(() => stopListening());
 
 /**
  * Lets the customer order on their screen, and suggests products there. `categories` are at the prices of the moment.
@@ -24,7 +28,7 @@ export function useCustomerDisplayOrdering(categories: readonly MenuCategory[]):
   );
   const offers = useUpsellOffers(itemsById);
 
-  // Beside the register nobody hears the customer's taps: the screen then shows the cart, and no menu.
+  // Beside the register nobody follows what the customer may order: the screen then shows the cart, and no menu.
   useEffect(() => {
     setDisplayMode(interactive ? "interactive" : "display");
     return () => setDisplayMode("display");
@@ -43,15 +47,15 @@ export function useCustomerDisplayOrdering(categories: readonly MenuCategory[]):
   useEffect(() => {
     latest.current = { interactive, itemsById };
   });
-  useEffect(
-    () =>
-      onDisplayAction((message) => {
-        const command = parseCustomerDisplayCommand(message);
-        if (!command) return;
-        const upsellOffer = offers.offer;
-        if (command.type === "upsell-dismiss" || (command.type === "add-item" && command.upsell)) offers.dismiss();
-        applyCustomerCommand(command, { ...latest.current, upsellOffer });
-      }),
-    [offers],
-  );
+  // Not only while this page is open: a customer who was choosing their options when the cashier left it goes on.
+  useEffect(() => {
+    stopListening();
+    stopListening = onDisplayAction((message) => {
+      const command = parseCustomerDisplayCommand(message);
+      if (!command) return;
+      const upsellOffer = offers.offer;
+      if (command.type === "upsell-dismiss" || (command.type === "add-item" && command.upsell)) offers.dismiss();
+      applyCustomerCommand(command, { ...latest.current, upsellOffer });
+    });
+  }, [offers]);
 }
