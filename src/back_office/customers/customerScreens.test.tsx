@@ -8,6 +8,7 @@ import { signIn } from "@/core/testing/signIn";
 import { kinds } from "../../../server/model";
 import { CartStore } from "@/register/cart/CartStore";
 import { tableStore } from "@/tables/store/tableStore";
+import { UnsavedChangesDialog } from "@/ui/unsaved";
 import { mayLeave } from "@/ui/unsaved/unsavedChangesStore";
 import { ClientsHubPage } from "./ClientsHubPage";
 import { CustomerDetailPage } from "./record/CustomerDetailPage";
@@ -109,6 +110,7 @@ const open = (address: string) =>
         <Route path="/customers" element={<ClientsHubPage />} />
         <Route path="/customers/:id" element={<CustomerDetailPage />} />
       </Routes>
+      <UnsavedChangesDialog />
     </MemoryRouter>,
   );
 
@@ -157,6 +159,25 @@ it("sends a campaign once, however often its answer is lost", async () => {
   await waitFor(() => expect(said()).toContain("Campagne envoyée à 2 clients"));
   expect(sent.sort()).toEqual(["lea@example.com", "tom@example.com"]);
   expect(await screen.findByRole("cell", { name: "Rentrée" })).toBeTruthy();
+});
+
+it.each([
+  ["customers", "Nouveau client", "Nom *", true],
+  ["groups", "Nouveau groupe", "Nom du groupe", true],
+  // Saved would mean sent, to everybody.
+  ["loyalty", "Lancer une campagne", "Message", false],
+])("asks before what is being typed is left (%s)", async (tab, opening, field, canSave) => {
+  open(`/customers?tab=${tab}`);
+  if (tab === "loyalty") press("Campagnes");
+  fireEvent.click((await screen.findAllByRole("button", { name: opening }))[0] as HTMLElement);
+  expect(mayLeave()).toBe(true);
+  type(field, "Bonjour");
+  expect(mayLeave()).toBe(false);
+  press("Fermer");
+  await screen.findByText("Modifications non enregistrees");
+  expect(screen.queryByRole("button", { name: "Enregistrer et continuer" }) !== null).toBe(canSave);
+  press("Quitter sans enregistrer");
+  await waitFor(() => expect(screen.queryByLabelText(field)).toBeNull());
 });
 
 it("saves what was edited of the program, and not what a colleague has changed since", async () => {

@@ -19,6 +19,8 @@ export const backOfficeCustomersTexts = {
   "Envoi impossible": "Could not send",
   "Campagne envoyée à {{p0}} client{{p1}}": "Campaign sent to {{p0}} customer{{p1}}",
   "Lancer une campagne": "Start a campaign",
+  "Cette campagne n'est pas encore envoyée. Que veux-tu faire ?":
+    "This campaign has not been sent yet. What do you want to do?",
   "Nom de la campagne": "Campaign name",
   "Ex. Offre de rentrée": "E.g. Back-to-school offer",
   Canal: "Channel",

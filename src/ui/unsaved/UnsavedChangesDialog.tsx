@@ -32,10 +32,10 @@ export function UnsavedChangesDialog() {
     window.addEventListener("beforeunload", askBeforeUnload);
     return () => window.removeEventListener("beforeunload", askBeforeUnload);
   }, [isGuarded]);
-  return pending ? <Question message={pending.message} /> : null;
+  return pending ? <Question message={pending.message} canSave={pending.canSave} /> : null;
 }
 
-function Question({ message }: { message: string }) {
+function Question({ message, canSave }: { message: string; canSave: boolean }) {
   const id = useId();
   const title = tr("Modifications non enregistrees");
   const answer = unsavedChangesStore.getState().resolvePendingConfirmation;
@@ -48,7 +48,7 @@ function Question({ message }: { message: string }) {
           {message}
         </p>
         <div className="mt-6 flex flex-col gap-2">
-          <POSButton onClick={() => answer("save")}>{tr("Enregistrer et continuer")}</POSButton>
+          {canSave && <POSButton onClick={() => answer("save")}>{tr("Enregistrer et continuer")}</POSButton>}
           <POSButton variant="danger" onClick={() => answer("discard")}>
             {tr("Quitter sans enregistrer")}
           </POSButton>

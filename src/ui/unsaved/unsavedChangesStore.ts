@@ -9,6 +9,8 @@ export const stillSaving = async () => STILL_SAVING;
 export interface UnsavedGuard {
   /** Read at the moment the question is asked. */
   readonly message: string;
+  /** False: it can only be gone on with, or dropped. */
+  readonly canSave?: boolean;
   /**
    * False, or a failure: something could not be saved, and nobody leaves. `STILL_SAVING`: they leave once that is done.
    */
@@ -20,6 +22,7 @@ export type UnsavedAnswer = "save" | "discard" | null;
 
 interface PendingConfirmation {
   message: string;
+  canSave: boolean;
   answer: (answer: UnsavedAnswer) => void;
 }
 
@@ -52,6 +55,9 @@ const together = (guards: readonly UnsavedGuard[]): UnsavedGuard | null =>
     : {
         get message() {
           return guards.at(-1)?.message ?? "";
+        },
+        get canSave() {
+          return guards.every((guard) => guard.canSave !== false);
         },
         onSave: async () => {
           const answers = await Promise.all(guards.map((guard) => guard.onSave()));
@@ -104,7 +110,8 @@ export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get)
       latestWay += 1;
       const way = latestWay;
       const answer = await new Promise<UnsavedAnswer>((resolve) => {
-        set({ pendingConfirmation: { message: guard.message, answer: resolve } });
+        const { message, canSave = true } = guard;
+        set({ pendingConfirmation: { message, canSave, answer: resolve } });
       });
 
       if (!answer) return;

@@ -3,12 +3,12 @@ import { tr } from "@/i18n";
 import { unsavedChangesStore } from "./unsavedChangesStore";
 
 /**
- * While `active`, leaving the screen asks first; a `save` that gives false keeps the person there. The save, discard
- * and message of the latest render are the ones used.
+ * While `active`, leaving the screen asks first; a `save` that gives false keeps the person there, and without one they
+ * can only stay or drop what they typed. The save, discard and message of the latest render are the ones used.
  */
 export function useUnsavedGuard(
   active: boolean,
-  save: () => Promise<unknown>,
+  save: (() => Promise<unknown>) | null,
   discard?: () => void,
   message?: string,
 ): void {
@@ -23,7 +23,10 @@ export function useUnsavedGuard(
       get message() {
         return latest.current.message ?? tr("Tu as des modifications non enregistrées. Que veux-tu faire ?");
       },
-      onSave: () => latest.current.save(),
+      get canSave() {
+        return latest.current.save !== null;
+      },
+      onSave: async () => latest.current.save?.(),
       onDiscard: () => latest.current.discard?.(),
     });
   }, [active]);

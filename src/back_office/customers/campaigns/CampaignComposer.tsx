@@ -5,6 +5,7 @@ import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { loadFailureText } from "@/ui/page/loadFailureText";
 import { useLoaded } from "@/ui/page/useLoaded";
+import { guardedNavigate, stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import { Field } from "../../shared/Field";
 import {
   CAMPAIGN_CHANNEL_LABELS,
@@ -70,6 +71,15 @@ export function CampaignComposer({ channels, listed, onClose, onSent }: Campaign
     }
   };
 
+  // Nobody sends a message to all customers by saving it.
+  useUnsavedGuard(
+    isSending || [form.name, form.subject, message].some(Boolean),
+    isSending ? stillSaving : null,
+    undefined,
+    tr("Cette campagne n'est pas encore envoyée. Que veux-tu faire ?"),
+  );
+
+  const close = () => guardedNavigate(onClose);
   const title = tr("Lancer une campagne");
 
   const sendLabel = () => {
@@ -78,12 +88,8 @@ export function CampaignComposer({ channels, listed, onClose, onSent }: Campaign
   };
 
   return (
-    // A message that is being written is not lost by a tap that missed the dialog.
-    <DialogFrame
-      label={title}
-      onDismiss={isSending || [form.name, form.subject, message].some(Boolean) ? undefined : onClose}
-    >
-      <DialogHeader onClose={onClose} isBusy={isSending}>
+    <DialogFrame label={title} onDismiss={close}>
+      <DialogHeader onClose={close} isBusy={isSending}>
         {title}
       </DialogHeader>
       <DialogBody className="flex flex-col gap-4">

@@ -6,6 +6,7 @@ import type { CustomerGroup } from "@/customers/records";
 import { DialogBody, DialogFrame, DialogHeader, useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton, SegmentButton, SegmentedControl } from "@/ui/kit";
 import type { Loaded } from "@/ui/page/useLoaded";
+import { guardedNavigate, stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import { Field } from "../../shared/Field";
 import { GroupScopePicker } from "./GroupScopePicker";
 import {
@@ -21,7 +22,8 @@ export interface CustomerGroupEditorDialogProps {
   group: CustomerGroup | null;
   catalogue: Loaded<CustomerCatalogCategory[]>;
   isSaving: boolean;
-  onSave: (input: CustomerGroupInput) => void;
+  /** False: it was refused. */
+  onSave: (input: CustomerGroupInput) => Promise<boolean>;
   onClose: () => void;
 }
 
@@ -40,11 +42,14 @@ export function CustomerGroupEditorDialog({
   const change = (changes: Partial<CustomerGroupForm>) => setForm((current) => ({ ...current, ...changes }));
   const title = group ? customerTranslate("Modifier le groupe") : customerTranslate("Nouveau groupe client");
 
-  const save = () => {
+  const save = async (): Promise<boolean> => {
     const check = buildCustomerGroupPayload(form);
     setMessage(check.isValid ? null : check.message);
-    if (check.isValid) onSave(check.input);
+    return check.isValid && onSave(check.input);
   };
+
+  useUnsavedGuard(!isSameJson(form, loaded), isSaving ? stillSaving : save);
+  const close = () => guardedNavigate(onClose);
 
   const scopes = [
     { scope: "ALL", label: customerTranslate("Toute la carte") },
@@ -52,9 +57,8 @@ export function CustomerGroupEditorDialog({
   ] as const;
 
   return (
-    // What was filled in is not lost by a tap that missed the dialog.
-    <DialogFrame label={title} onDismiss={isSaving || !isSameJson(form, loaded) ? undefined : onClose}>
-      <DialogHeader onClose={onClose} isBusy={isSaving}>
+    <DialogFrame label={title} onDismiss={close}>
+      <DialogHeader onClose={close} isBusy={isSaving}>
         {title}
       </DialogHeader>
       <DialogBody className="flex flex-col gap-4">
@@ -127,10 +131,10 @@ export function CustomerGroupEditorDialog({
         )}
       </DialogBody>
       <footer className={cn(ds.dialogActions, "shrink-0 border-t border-border p-4")}>
-        <POSButton variant="secondary" disabled={isSaving} onClick={onClose}>
+        <POSButton variant="secondary" disabled={isSaving} onClick={close}>
           {customerTranslate("Annuler")}
         </POSButton>
-        <POSButton variant="action" disabled={isSaving} onClick={save}>
+        <POSButton variant="action" disabled={isSaving} onClick={() => void save()}>
           {isSaving ? customerTranslate("Enregistrement...") : customerTranslate("Enregistrer")}
         </POSButton>
       </footer>

@@ -40,7 +40,7 @@ export function CustomerGroupsManager() {
   const [doomed, setDoomed] = useState<CustomerGroup | null>(null);
   const [isBusy, setBusy] = useState(false);
 
-  const save = async (input: CustomerGroupInput) => {
+  const save = async (input: CustomerGroupInput): Promise<boolean> => {
     setBusy(true);
 
     try {
@@ -50,8 +50,10 @@ export function CustomerGroupsManager() {
       notify(customerTranslate("Groupe enregistre"), "success");
       setEdited(null);
       groups.reload();
+      return true;
     } catch (error) {
       notify(saveFailureText(error), "error");
+      return false;
     } finally {
       setBusy(false);
     }
@@ -119,7 +121,7 @@ export function CustomerGroupsManager() {
           group={edited === "new" ? null : edited}
           catalogue={catalogue}
           isSaving={isBusy}
-          onSave={(input) => void save(input)}
+          onSave={save}
           onClose={() => setEdited(null)}
         />
       )}

@@ -17,7 +17,7 @@ import { CustomerQuickPanel } from "./CustomerQuickPanel";
 import { CustomerRow, rowGrid, wideCell } from "./CustomerRow";
 import { CustomerSegmentTabs } from "./CustomerSegmentTabs";
 import { CustomersPager } from "./CustomersPager";
-import { EMPTY_DRAFT, NewCustomerDialog } from "./NewCustomerDialog";
+import { NewCustomerDialog } from "./NewCustomerDialog";
 import { countSegments, customerSegment, type CustomerSegment } from "./segments";
 import { type SourceFilter, useCustomersPage } from "./useCustomersPage";
 
@@ -47,7 +47,6 @@ export function CustomersList({
   const [segment, setSegment] = useState<CustomerSegment>("all");
   /** Undefined until somebody chose: the first customer then shows by itself. Null once the panel was closed. */
   const [chosen, setChosen] = useState<Customer | null>();
-  const [draft, setDraft] = useState(EMPTY_DRAFT);
   const [isCreating, setCreating] = useState(false);
   const privacy = usePrivacy(() => {
     setChosen(null);
@@ -187,12 +186,9 @@ export function CustomersList({
       )}
       {isCreating && (
         <NewCustomerDialog
-          draft={draft}
-          onChange={setDraft}
           onClose={() => setCreating(false)}
           onCreated={() => {
             setCreating(false);
-            setDraft(EMPTY_DRAFT);
             list.restart();
           }}
         />

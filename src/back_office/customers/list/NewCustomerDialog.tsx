@@ -12,38 +12,27 @@ import { customerTranslate } from "@/customers/i18n";
 import { refusalText } from "@/customers/refusalText";
 import { DialogBody, DialogFrame, DialogHeader, useOpeningFocus } from "@/ui/dialogs";
 import { ds, POSButton } from "@/ui/kit";
-
-export interface NewCustomerDraft {
-  name: string;
-  phone: string;
-  email: string;
-  consentGiven: boolean;
-}
-
-export const EMPTY_DRAFT: Readonly<NewCustomerDraft> = { name: "", phone: "", email: "", consentGiven: false };
+import { guardedNavigate, stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 
 interface NewCustomerDialogProps {
-  /** Outlives the dialog: closed by mistake, it opens again with what was typed. */
-  draft: NewCustomerDraft;
-  onChange: (draft: NewCustomerDraft) => void;
   onClose: () => void;
   onCreated: () => void;
 }
 
-export function NewCustomerDialog({ draft, onChange, onClose, onCreated }: NewCustomerDialogProps) {
+export function NewCustomerDialog({ onClose, onCreated }: NewCustomerDialogProps) {
   const client = useCustomerApiClient();
   const notify = useCustomerNotify();
   const id = useId();
   const nameField = useOpeningFocus();
+  const [draft, setDraft] = useState({ name: "", phone: "", email: "", consentGiven: false });
   const [errors, setErrors] = useState<ContactErrors>({});
   const [isCreating, setCreating] = useState(false);
 
-  const create = async (event: SubmitEvent) => {
-    event.preventDefault();
+  const create = async (): Promise<boolean> => {
     const [name, phone, email] = [draft.name.trim(), draft.phone.trim(), draft.email.trim()];
     const problems = validateCustomerContact(name, phone, email);
     setErrors(problems);
-    if (hasContactErrors(problems) || isCreating) return;
+    if (hasContactErrors(problems) || isCreating) return false;
     setCreating(true);
 
     try {
@@ -55,12 +44,17 @@ export function NewCustomerDialog({ draft, onChange, onClose, onCreated }: NewCu
       });
       notify(customerTranslate("Client cree"), "success");
       onCreated();
+      return true;
     } catch (failure) {
       if (failedAnswer(failure).status === 409) setErrors({ phone: customerTranslate(DUPLICATE_CUSTOMER_MESSAGE) });
       else notify(refusalText(failure, customerTranslate("Erreur lors de la creation")), "error");
       setCreating(false);
+      return false;
     }
   };
+
+  useUnsavedGuard([draft.name, draft.phone, draft.email].some(Boolean), isCreating ? stillSaving : create);
+  const close = () => guardedNavigate(onClose);
 
   const field = (name: "name" | "phone" | "email", type: string, placeholder: string) => (
     <div>
@@ -73,7 +67,7 @@ export function NewCustomerDialog({ draft, onChange, onClose, onCreated }: NewCu
         aria-invalid={Boolean(errors[name])}
         aria-describedby={`${id}-${name}`}
         autoComplete="off"
-        onChange={({ target }) => onChange({ ...draft, [name]: target.value })}
+        onChange={({ target }) => setDraft({ ...draft, [name]: target.value })}
         className={ds.form.input}
       />
       {errors[name] && (
@@ -86,12 +80,18 @@ export function NewCustomerDialog({ draft, onChange, onClose, onCreated }: NewCu
   const title = customerTranslate("Nouveau client");
 
   return (
-    <DialogFrame label={title} maxWidth="max-w-md" onDismiss={isCreating ? undefined : onClose}>
-      <DialogHeader onClose={onClose} isBusy={isCreating}>
+    <DialogFrame label={title} maxWidth="max-w-md" onDismiss={close}>
+      <DialogHeader onClose={close} isBusy={isCreating}>
         {title}
       </DialogHeader>
       <DialogBody>
-        <form onSubmit={(event) => void create(event)} className="flex flex-col gap-3">
+        <form
+          onSubmit={(event: SubmitEvent) => {
+            event.preventDefault();
+            void create();
+          }}
+          className="flex flex-col gap-3"
+        >
           {field("name", "text", customerTranslate("Nom *"))}
           {field("phone", "tel", customerTranslate("Telephone"))}
           {field("email", "email", customerTranslate("Email"))}
@@ -100,7 +100,7 @@ export function NewCustomerDialog({ draft, onChange, onClose, onCreated }: NewCu
               <input
                 type="checkbox"
                 checked={draft.consentGiven}
-                onChange={({ target }) => onChange({ ...draft, consentGiven: target.checked })}
+                onChange={({ target }) => setDraft({ ...draft, consentGiven: target.checked })}
                 className="size-5 shrink-0"
               />
               {customerTranslate("Consentement RGPD")}
