@@ -102,7 +102,10 @@ const firstBy = <T, K>(list: readonly T[], by: (entry: T) => K): Map<K, T> => {
  * A group is another one's equal when customers choose the same from it, at the same prices. Two tills may both call
  * one "Suppléments".
  */
-const choiceOf = ({ name, type, minSelect, maxSelect, freeCount }: PlannedGroup["fields"], items: PlannedGroup["items"]) =>
+const choiceOf = (
+  { name, type, minSelect, maxSelect, freeCount }: PlannedGroup["fields"],
+  items: PlannedGroup["items"],
+) =>
   JSON.stringify([
     keyOf(name),
     type,

@@ -235,6 +235,12 @@ const find = async ([role, name]: Step) =>
     -1,
   ) as HTMLElement;
 
+/** A plain server sends amounts as texts, and takes them as numbers. */
+const withAmountNumbers = (record: unknown): unknown =>
+  JSON.parse(JSON.stringify(record ?? null), (_field, value: unknown) =>
+    typeof value === "string" && /^\d+\.\d\d$/.test(value) ? Number(value) : value,
+  );
+
 describe.each([
   ["our back end, where a colleague saves while the form is open", false],
   ["a plain server, which takes whole records only", true],
@@ -264,7 +270,7 @@ describe.each([
   it.each(Object.entries(SAVES))(
     "saves %s and keeps the rest",
     async (_name, { path, created, within = (answer) => answer, open, steps, mine, theirs, isReadAgain }) => {
-      const read = async () => asRecord(within((await getClient().get<JsonRecord>(path)).data));
+      const read = async () => asRecord(withAmountNumbers(within((await getClient().get<JsonRecord>(path)).data)));
       if (created) await getClient().post(path, created);
       const id = created ? String((await read()).id) : "";
       const address = created ? `${path}/${id}` : path;

@@ -1,7 +1,7 @@
 import { findsNewRecord } from "@/core/http/newRecord";
 import { overColleagues } from "@/core/http/overColleagues";
 import type { Edit } from "@/core/lib/edits";
-import { asList, asRecord, toNumber } from "@/core/lib/json";
+import { asList, asRecord, toNumber, withNumbers } from "@/core/lib/json";
 import type { CustomerApiClient } from "./client/customerApiClient";
 import {
   type Customer,
@@ -129,7 +129,11 @@ export async function listCustomerOrders(
 ): Promise<CustomerOrdersResult> {
   const { data } = await client.get(`${CUSTOMERS}/${id}/orders`, { params: { page, limit } });
   const answer = asRecord(data);
-  const orders = (asList(answer.data) as CustomerOrder[]).map((order) => ({ ...order, total: toNumber(order.total) }));
+  const orders = (asList(answer.data) as CustomerOrder[]).map((order) => ({
+    ...withNumbers(order, "refundedAmount"),
+    total: toNumber(order.total),
+    items: asList(order.items).map((item) => withNumbers(item as CustomerOrder["items"][number], "unitPrice")),
+  }));
 
   return {
     orders,
@@ -163,8 +167,10 @@ export const setCustomerConsent = async (
   consentGiven: boolean,
 ): Promise<Customer> => customerOf((await client.patch(`${CUSTOMERS}/${id}/consent`, { consentGiven })).data);
 
+const readGroup = (group: unknown): CustomerGroup => withNumbers(group as CustomerGroup, "discountPercent");
+
 export const listCustomerGroups = async (client: CustomerApiClient): Promise<CustomerGroup[]> =>
-  asList(asRecord((await client.get(GROUPS)).data).data) as CustomerGroup[];
+  asList(asRecord((await client.get(GROUPS)).data).data).map(readGroup);
 
 export async function createCustomerGroup(client: CustomerApiClient, body: CustomerGroupBody): Promise<CustomerGroup> {
   const plan = findsNewRecord(
@@ -173,8 +179,7 @@ export async function createCustomerGroup(client: CustomerApiClient, body: Custo
     (data) => data && { data },
   );
 
-  return asRecord((await client.post(GROUPS, body, { once: { about: "customer-group" }, plan })).data)
-    .data as CustomerGroup;
+  return readGroup(asRecord((await client.post(GROUPS, body, { once: { about: "customer-group" }, plan })).data).data);
 }
 
 export async function updateCustomerGroup(
@@ -182,13 +187,8 @@ export async function updateCustomerGroup(
   id: string,
   body: Edit<CustomerGroupBody>,
 ): Promise<CustomerGroup> {
-  const readNow = async () => {
-    const now = (await listCustomerGroups(client)).find((group) => group.id === id);
-    return now && { ...now, discountPercent: toNumber(now.discountPercent) };
-  };
-
-  return asRecord((await client.put(`${GROUPS}/${id}`, await overColleagues(body, readNow))).data)
-    .data as CustomerGroup;
+  const readNow = async () => (await listCustomerGroups(client)).find((group) => group.id === id);
+  return readGroup(asRecord((await client.put(`${GROUPS}/${id}`, await overColleagues(body, readNow))).data).data);
 }
 
 export async function deleteCustomerGroup(client: CustomerApiClient, id: string): Promise<void> {

@@ -1,6 +1,6 @@
 import { findsNewRecord } from "@/core/http/newRecord";
 import { endEntry } from "@/core/http/writeOnce";
-import { asList, asRecord } from "@/core/lib/json";
+import { asList, asRecord, withNumbers } from "@/core/lib/json";
 import type { CustomerApiClient } from "./client/customerApiClient";
 
 export type LoyaltyMode = "POINTS" | "STAMPS" | "REWARDS";
@@ -56,7 +56,15 @@ export async function lookupLoyaltyAccount(
   phone: string,
 ): Promise<LoyaltyAccount | null> {
   const answer = asRecord((await client.get("/api/loyalty/lookup", { params: { phone, restaurantId } })).data);
-  return (answer.data ?? answer.account ?? null) as LoyaltyAccount | null;
+  const account = (answer.data ?? answer.account ?? null) as LoyaltyAccount | null;
+
+  return (
+    account && {
+      ...withNumbers(account, "eurosPer100", "pointsPerEuro"),
+      ...(account.rewardProduct ? { rewardProduct: withNumbers(account.rewardProduct, "price") } : {}),
+      ...(account.rewards ? { rewards: account.rewards.map((reward) => withNumbers(reward, "price")) } : {}),
+    }
+  );
 }
 
 export const listLoyaltyTransactions = async (

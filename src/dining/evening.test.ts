@@ -146,12 +146,8 @@ it.each([{ isBad: false }, { isBad: true }])(
       openedAt: drawer.openedAt,
     });
 
-    expect(body.zReport).toMatchObject({
-      totalRevenue: 101.2,
-      totalCash: 53.1,
-      expectedCash: 153.1,
-      cashDifference: 0,
-    });
+    const { totalRevenue, totalCash, expectedCash, cashDifference } = body.zReport;
+    expect([totalRevenue, totalCash, expectedCash, cashDifference].map(Number)).toEqual([101.2, 53.1, 153.1, 0]);
     expect(await verifyJournal(backEnd.context.store, restaurantId)).toMatchObject({ valid: true });
   },
   60_000,

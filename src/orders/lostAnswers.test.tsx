@@ -283,7 +283,7 @@ const WRITES: Array<[name: string, address: RegExp, prepare: () => Promise<Act>]
       const made = () => closings().flatMap(({ id, report }) => (before.includes(id) ? [] : report.closingFloat));
 
       return [
-        async () => (await closeSession((counted += 1))).closingFloat,
+        async () => Number((await closeSession((counted += 1))).closingFloat),
         (shown) => expect([made(), cashSessionStore.getState().session]).toEqual([[shown], null]),
       ];
     },

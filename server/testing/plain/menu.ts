@@ -1,21 +1,7 @@
-import { asList, asRecord, isRecord, type JsonRecord } from "@/core/lib/json";
+import { asList, asRecord, type JsonRecord } from "@/core/lib/json";
 import { BLANK_FORMULA } from "@/pricing/blankFormula";
 import { kinds } from "../../model";
 import type { Difference, Differences } from "./difference";
-
-const DECIMALS = ["price", "priceOverride", "discountValue"];
-
-function withDecimalTexts(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(withDecimalTexts);
-  if (!isRecord(value)) return value;
-
-  return Object.fromEntries(
-    Object.entries(value).map(([field, inner]) => [
-      field,
-      DECIMALS.includes(field) && typeof inner === "number" ? inner.toFixed(2) : withDecimalTexts(inner),
-    ]),
-  );
-}
 
 /** The price of a happy hour stands beside the product's own. */
 const withOwnPrice = ({ originalPrice, offerBadge, ...product }: JsonRecord) =>
@@ -66,7 +52,6 @@ export const MENU: Differences = [
     },
   },
   { at: "POST /api/admin/stock/:id/movements", ignores: ["id", "userId"], lacks: ["stock"] },
-  { at: /^\w+ \/api\/admin\/(products|options|offers|menus|option-catalog(?!\/items-flat))/, after: withDecimalTexts },
   {
     at: "GET /api/menu/:restaurantId",
     lacks: ["offerId", "catalogId"],

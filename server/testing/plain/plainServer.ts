@@ -2,6 +2,7 @@ import type { FastifyInstance, FastifyRequest } from "fastify";
 import { asRecord } from "@/core/lib/json";
 import type { Context } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
+import { withAmountTexts } from "./amounts";
 import { CASH } from "./cash";
 import { type Difference, type EventDifference, without } from "./difference";
 import { KITCHEN } from "./kitchen";
@@ -77,17 +78,17 @@ export function playPlain(
       void reply.header("access-control-allow-headers", ALLOWED_HEADERS);
     if (reply.hasHeader("access-control-expose-headers"))
       void reply.header("access-control-expose-headers", EXPOSED_HEADERS);
-    const differences = differencesAt(request).filter(({ lacks, after }) => lacks ?? after);
-    if (
-      differences.length === 0 ||
-      typeof payload !== "string" ||
-      !String(reply.getHeader("content-type")).includes("json")
-    )
-      return payload;
+    if (typeof payload !== "string" || !String(reply.getHeader("content-type")).includes("json")) return payload;
     const changed = (answer: unknown, { lacks = [], after }: Difference) =>
       without(after ? after(asRecord(answer), { request, context }) : answer, lacks);
 
-    return JSON.stringify(differences.reduce(changed, JSON.parse(payload)));
+    return JSON.stringify(
+      withAmountTexts(
+        differencesAt(request)
+          .filter(({ lacks, after }) => lacks ?? after)
+          .reduce(changed, JSON.parse(payload)),
+      ),
+    );
   });
 
   const { realtime } = context;
@@ -98,11 +99,7 @@ export function playPlain(
     const differences = EVENTS.filter((difference) => fits(difference.event, event));
     if (differences.some(({ isMissing }) => isMissing === true || isMissing?.(asRecord(payload)))) return;
     const lacks = differences.flatMap((difference) => difference.lacks ?? []);
-    emit(
-      restaurantId,
-      event,
-      without(payload, lacks),
-      restricted && { ...restricted, without: without(restricted.without, lacks) },
-    );
+    const asSent = (value: unknown) => withAmountTexts(without(value, lacks));
+    emit(restaurantId, event, asSent(payload), restricted && { ...restricted, without: asSent(restricted.without) });
   };
 }

@@ -337,7 +337,7 @@ it("puts a special on its day, and the till sells it at its price", async () => 
       .dailySpecials.list(R)
       .find(({ productId }) => productId === "linguine"),
   ).toMatchObject({ date: today, specialPrice: 11.5 });
-  expect((await sold("linguine"))?.price).toBe(11.5);
+  expect(Number((await sold("linguine"))?.price)).toBe(11.5);
 });
 
 it("makes one offer of two tries, and none of a reduction that cannot be read", async () => {

@@ -1,9 +1,9 @@
 import { knowsAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
 import type { Edit } from "@/core/lib/edits";
-import { asList, asRecord, type JsonRecord } from "@/core/lib/json";
+import { asList, asRecord, type JsonRecord, withNumbers } from "@/core/lib/json";
 import { type PermissionKey, sanitizePermissionList, type UserRole } from "@/core/permissions/catalogue";
-import type { TraceEntry } from "@/core/orders/orderTrace";
+import { readTrace, type TraceEntry } from "@/core/orders/orderTrace";
 
 export interface PermissionOverrides {
   granted: PermissionKey[];
@@ -106,7 +106,12 @@ export async function fetchMemberActivity(memberId: string, from: string, to: st
     params: { from, to },
   });
   const { stats, trace, tips } = dataOf(data);
-  return { stats, trace: asList(trace) as TraceEntry[], tips: asList(tips) as MemberTip[] };
+
+  return {
+    stats,
+    trace: readTrace(trace),
+    tips: (asList(tips) as MemberTip[]).map((tip) => withNumbers(tip, "amount")),
+  };
 }
 
 const EMPLOYEES = "/api/admin/employees";

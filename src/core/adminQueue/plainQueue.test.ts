@@ -101,7 +101,7 @@ it("keeps what this till changed during an outage when the same record is edited
   const readNow = async () => {
     const { data } = await getClient().get<{ products: JsonRecord[] }>(`${ADMIN}/products`);
     const now = data.products.find(({ id }) => id === "cesar");
-    return { ...now, price: Number(now?.price) };
+    return { ...now, price: Number(now?.price), takeawayPrice: Number(now?.takeawayPrice) };
   };
 
   await sendOrQueueAdminMutation(

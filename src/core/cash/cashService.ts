@@ -6,7 +6,7 @@ import { OutcomeUnknown } from "@/core/http/doOnce";
 import { isNetworkError } from "@/core/http/failures";
 import { bookOnce, endEntry, unansweredPosts } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";
-import { asList, asRecord } from "@/core/lib/json";
+import { asList, asRecord, withNumbers } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
@@ -96,7 +96,7 @@ export async function fetchCurrentCashSession(deviceId = getDeviceId()): Promise
     params: { deviceId },
   });
 
-  return data;
+  return data.session ? { ...data, session: withNumbers(data.session, "openingFloat") } : data;
 }
 
 export interface CashClosing {
@@ -294,12 +294,19 @@ export async function recordDrawerOpen(body: DrawerOpening): Promise<void> {
 
 export async function fetchCashControls(days: number): Promise<CashControls> {
   const { data } = await getClient().get<CashControls>("/api/admin/cash/controls", { params: { days } });
-  return data;
+
+  return {
+    ...data,
+    entries: data.entries.map((entry) => withNumbers(entry, "amount")),
+    totals: Object.fromEntries(
+      Object.entries(data.totals).map(([kind, total]) => [kind, withNumbers(total, "amount")]),
+    ),
+  };
 }
 
 export async function fetchDeferredOrders(): Promise<DeferredOrdersSummary> {
   const { data } = await getClient().get<DeferredOrdersSummary>("/api/admin/cash/deferred");
-  return data;
+  return { ...data, stats: withNumbers(data.stats, "recoveryRate") };
 }
 
 export async function fetchFiscalGrandTotal(): Promise<{ grandTotal?: GrandTotal }> {

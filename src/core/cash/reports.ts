@@ -1,4 +1,5 @@
 import * as z from "zod/mini";
+import { isRecord, toNumber } from "@/core/lib/json";
 import { checkedRecord } from "@/core/lib/validation";
 
 /** Amounts arrive as numbers or decimal texts; reports pass them on as they came. */
@@ -60,7 +61,19 @@ export interface GrandTotal {
   lastUpdatedAt?: string;
 }
 
-const sales = z.optional(z.custom<ReportSalesFigures>());
+/** The sales figures are added up where they are shown. There is no other text among them. */
+function figures(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(figures);
+  if (isRecord(value)) return Object.fromEntries(Object.entries(value).map(([name, inner]) => [name, figures(inner)]));
+  return typeof value === "string" ? toNumber(value) : value;
+}
+
+const sales = z.optional(
+  z.pipe(
+    z.unknown(),
+    z.transform((value) => figures(value) as ReportSalesFigures),
+  ),
+);
 
 const closureMarks = {
   closureId: z.optional(z.string()),

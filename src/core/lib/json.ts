@@ -22,6 +22,14 @@ export function toNumber(value: unknown, fallback = 0): number {
   return Number.isFinite(number) ? number : fallback;
 }
 
+/** The record with these amounts as numbers. One that is missing or null stays so. */
+export const withNumbers = <T extends object>(record: T, ...fields: Array<keyof T>): T => ({
+  ...record,
+  ...Object.fromEntries(
+    fields.flatMap((field) => (isMissing(record[field]) ? [] : [[field, toNumber(record[field])]])),
+  ),
+});
+
 /**
  * JSON for the device's storage, in which one "œ" or "€" would make the browser keep the whole text in twice the
  * room. All that is stored is read in one go before the till's first line runs.

@@ -1,8 +1,13 @@
-import { asList, asRecord, isMissing, isRecord, type JsonRecord, toNumber } from "@/core/lib/json";
+import { asList, asRecord, isMissing, isRecord, type JsonRecord, toNumber, withNumbers } from "@/core/lib/json";
 import { resolveApiImageUrl } from "./imageUrl";
-import type { Combo, ComboStep, OptionGroup, OptionItem, Product } from "./menu";
+import type { Combo, ComboStep, OptionGroup, OptionItem, PriceTier, Product } from "./menu";
 
 const imageOf = (record: JsonRecord): string | null => resolveApiImageUrl(record.image as string | null | undefined);
+
+export const readTiers = (value: unknown): PriceTier[] | null =>
+  Array.isArray(value)
+    ? value.filter(isRecord).map((tier) => withNumbers(tier as unknown as PriceTier, "price"))
+    : null;
 
 const normalizeOption = (option: JsonRecord): OptionItem => ({
   id: option.id as string,
@@ -59,7 +64,7 @@ export function normalizeProduct(serverProduct: object): Product {
     ...numberField("effectivePrice", product.effectivePrice),
     ...named(product, ["barcode", "offerBadge", "priceSource", "isHappyHour", "stock"]),
     priceLabel: (product.priceLabel ?? null) as string | null,
-    tieredPricing: (product.tieredPricing ?? null) as Product["tieredPricing"],
+    tieredPricing: readTiers(product.tieredPricing),
     optionGroups: asList(product.optionGroups).map((group) => normalizeGroup(asRecord(group))),
   };
 }

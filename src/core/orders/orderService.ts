@@ -2,7 +2,7 @@ import { isNetworkError } from "@/core/http/failures";
 import { getClient } from "@/core/http/client";
 import { bookOnce, editOnce, endEntry, sendKeyed, unansweredPosts, type WritePlan } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";
-import { asList, asRecord, asText, toNumber } from "@/core/lib/json";
+import { asList, asRecord, asText, toNumber, withNumbers } from "@/core/lib/json";
 import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
 import { getDeviceId } from "@/core/session/device";
 import { normalizeOrder } from "./normalizeOrder";
@@ -224,9 +224,9 @@ export async function adjustOrder(orderId: string, body: OrderItemsEdit, key: st
   // The next balance is a new payment, even when it is the same amount: under the old key the server would answer with
   // the earlier one.
   endEntry(balanceOf(orderId));
-  const { delta, deltaKind, creditNoteCode } = asRecord(answer) as unknown as OrderAdjustment;
+  const { delta, deltaKind, creditNoteCode } = withNumbers(asRecord(answer) as unknown as OrderAdjustment, "delta");
   const order = takeOrder(answer);
-  keepBalance(order, deltaKind === "TO_COLLECT" ? toNumber(delta) : 0);
+  keepBalance(order, deltaKind === "TO_COLLECT" ? delta : 0);
   return { order, delta, deltaKind, creditNoteCode };
 }
 

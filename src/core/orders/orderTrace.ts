@@ -1,5 +1,5 @@
 import { getClient } from "@/core/http/client";
-import { asList, asRecord, type JsonRecord } from "@/core/lib/json";
+import { asList, asRecord, type JsonRecord, withNumbers } from "@/core/lib/json";
 
 /** One thing that a member did. */
 export interface TraceEntry {
@@ -11,7 +11,15 @@ export interface TraceEntry {
   detail?: JsonRecord | null;
 }
 
+export const readTrace = (entries: unknown): TraceEntry[] =>
+  (asList(entries) as TraceEntry[]).map(({ detail, ...entry }) => ({
+    ...entry,
+    ...(detail
+      ? { detail: withNumbers(detail, "total", "amount", "refundAmount", "discountAmount", "discountValue", "delta") }
+      : {}),
+  }));
+
 export async function fetchOrderTrace(orderId: string): Promise<TraceEntry[]> {
   const { data } = await getClient().get(`/api/admin/orders/${encodeURIComponent(orderId)}/trace`);
-  return asList(asRecord(asRecord(data).data).entries) as TraceEntry[];
+  return readTrace(asRecord(asRecord(data).data).entries);
 }

@@ -89,7 +89,7 @@ it("collects a sale that stopped at its payment, at the price that it has by now
       status: "PAID",
       paymentStatus: "SUCCEEDED",
       paymentMethod: "CASH",
-      total: dearer.total,
+      total: Number(dearer.total),
     }),
   );
   // What was said about it is settled.

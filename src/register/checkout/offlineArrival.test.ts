@@ -125,10 +125,8 @@ it.each([
     vi.useRealTimers();
     await arrived();
     const { session } = cashSessionStore.getState();
-    expect((await fetchXReport(session?.openedAt ?? "")).xReport).toMatchObject({
-      totalCash: total,
-      expectedCash: 100 + total,
-    });
+    const { totalCash, expectedCash } = (await fetchXReport(session?.openedAt ?? "")).xReport;
+    expect([totalCash, expectedCash].map(Number)).toEqual([total, 100 + total]);
     await cashSessionStore.getState().closeSession(100 + total);
   },
 );

@@ -1,9 +1,9 @@
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { readFailure } from "@/core/http/failures";
-import { asList, asRecord, isRecord } from "@/core/lib/json";
+import { asList, asRecord, isRecord, withNumbers } from "@/core/lib/json";
 import { getDeviceId } from "@/core/session/device";
-import type { TableBill, TableBillOrder } from "@/tables/store/billData";
+import type { TableBill, TableBillItem, TableBillOrder } from "@/tables/store/billData";
 import { isBillToCollect } from "./externalBills";
 
 /** A line that the till has not sent yet, as the waiters' app shows it. */
@@ -28,8 +28,26 @@ const BILLS = "/api/admin/table-bills";
 
 const isUnknown = (error: unknown) => readFailure(error).status === 404;
 
-const withoutOwnTable = ({ openAt, ...order }: TableBillOrder): TableBillOrder =>
-  openAt && openAt.deviceId !== getDeviceId() ? { ...order, openAt } : order;
+const readItem = (item: TableBillItem): TableBillItem => ({
+  ...withNumbers(item, "unitPrice"),
+  ...(item.selectedOptions
+    ? { selectedOptions: item.selectedOptions.map((option) => withNumbers(option, "price")) }
+    : {}),
+  ...(item.lineDiscount ? { lineDiscount: withNumbers(item.lineDiscount, "value", "amount") } : {}),
+});
+
+/** Without its table where that is this till's own. */
+const readOrder = ({ openAt, ...order }: TableBillOrder): TableBillOrder => ({
+  ...withNumbers(order, "total"),
+  ...(order.items ? { items: order.items.map(readItem) } : {}),
+  ...(openAt && openAt.deviceId !== getDeviceId() ? { openAt } : {}),
+});
+
+const readBill = (bill: TableBill): TableBill => ({
+  ...withNumbers(bill, "tip", "paidAmount", "remainingAmount"),
+  ...(bill.discount ? { discount: withNumbers(bill.discount, "value") } : {}),
+  orders: (asList(bill.orders) as TableBillOrder[]).map(readOrder),
+});
 
 /** A server that knows no such bills has none. */
 async function fetchBills(
@@ -37,11 +55,8 @@ async function fetchBills(
 ): Promise<TableBill[]> {
   try {
     const answers = await Promise.all(queries.map((params) => getClient().get<unknown>(BILLS, { params })));
-    const bills = answers
-      .flatMap(({ data }) => asList(asRecord(asRecord(data).data).bills))
-      .filter(isRecord) as unknown as TableBill[];
-
-    return bills.map((bill) => ({ ...bill, orders: (asList(bill.orders) as TableBillOrder[]).map(withoutOwnTable) }));
+    const bills = answers.flatMap(({ data }) => asList(asRecord(asRecord(data).data).bills)).filter(isRecord);
+    return (bills as unknown as TableBill[]).map(readBill);
   } catch (error) {
     if (isUnknown(error)) return [];
     throw error;

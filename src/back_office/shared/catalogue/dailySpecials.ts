@@ -1,6 +1,7 @@
 import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import type { ReadNow } from "@/core/http/overColleagues";
 import { type Edit, withoutStart } from "@/core/lib/edits";
+import { withNumbers } from "@/core/lib/json";
 import {
   ADMIN_CACHES,
   appended,
@@ -56,18 +57,23 @@ const emptySpecial = (id: string, now: string): DailySpecial => ({
   updatedAt: now,
 });
 
+const priced = (special: DailySpecial): DailySpecial => ({
+  ...withNumbers(special, "customPrice", "specialPrice", "discountPercent"),
+  ...(special.product ? { product: withNumbers(special.product, "price") } : {}),
+});
+
 export const fetchDailySpecials = (): Promise<DailySpecial[]> =>
-  readListOrCache(KEY, async () => (await readList(PATH, "dailySpecials")) as unknown as DailySpecial[]);
+  readListOrCache(KEY, async () => ((await readList(PATH, "dailySpecials")) as unknown as DailySpecial[]).map(priced));
 
 export async function createDailySpecial(input: DailySpecialFields): Promise<DailySpecial> {
   const tempId = makeOfflineTempId("daily-special");
   const optimistic = { dailySpecial: { ...emptySpecial(tempId, new Date().toISOString()), ...input } };
-  const { dailySpecial } = await sendOrQueueAdminMutation("post", PATH, input, optimistic, {
+  const answer = await sendOrQueueAdminMutation("post", PATH, input, optimistic, {
     entityKind: "daily-special",
     tempId,
     responseKey: "dailySpecial",
   });
-
+  const dailySpecial = priced(answer.dailySpecial);
   change((specials) => appended(specials, dailySpecial));
   return dailySpecial;
 }
@@ -79,7 +85,7 @@ export async function updateDailySpecial(
 ): Promise<DailySpecial> {
   const now = new Date().toISOString();
   const known = readAdminCache<DailySpecial[]>(KEY, []).find((special) => special.id === id) ?? emptySpecial(id, now);
-  const { dailySpecial } = await sendOrQueueAdminMutation(
+  const answer = await sendOrQueueAdminMutation(
     "put",
     `${PATH}/${id}`,
     changes,
@@ -88,7 +94,7 @@ export async function updateDailySpecial(
     },
     readNow && { readNow },
   );
-
+  const dailySpecial = priced(answer.dailySpecial);
   change((specials) => specials.map((special) => (special.id === id ? dailySpecial : special)));
   return dailySpecial;
 }

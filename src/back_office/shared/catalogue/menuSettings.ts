@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { getClient } from "@/core/http/client";
 import type { Edit } from "@/core/lib/edits";
+import { toNumber, withNumbers } from "@/core/lib/json";
 import { ADMIN_CACHES, readAdminCache, sameRestaurant, writeAdminCache } from "./adminCache";
 
 export interface MenuSettings {
@@ -18,7 +19,12 @@ const PATH = "/api/admin/settings/menu";
 
 async function remembered(answer: Promise<{ data: MenuSettings }>): Promise<MenuSettings> {
   const isOurs = sameRestaurant();
-  const { data } = await answer;
+  const { data: settings } = await answer;
+  const data = {
+    ...withNumbers(settings, "defaultVatRate"),
+    vatRates: settings.vatRates.map((rate) => toNumber(rate)),
+  };
+
   if (isOurs()) writeAdminCache(ADMIN_CACHES.menuSettings, data);
   return data;
 }

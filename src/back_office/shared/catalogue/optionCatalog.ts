@@ -1,7 +1,7 @@
 import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { editOnce } from "@/core/http/writeOnce";
 import { type Edit, withoutStart } from "@/core/lib/edits";
-import { asRecord, toNumber } from "@/core/lib/json";
+import { asRecord, toNumber, withNumbers } from "@/core/lib/json";
 import { saleAfter } from "@/core/menu/stockRules";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { type MovementPage, type MovementQuery, readMovementPage } from "../stock/movementPages";
@@ -51,6 +51,12 @@ const KEY = ADMIN_CACHES.optionCatalog;
 const PATH = "/api/admin/option-catalog";
 
 const priced = (entry: OptionCatalogEntry): OptionCatalogEntry => ({ ...entry, price: toNumber(entry.price) });
+
+const readItem = (item: FlatOptionItem): FlatOptionItem => ({
+  ...withNumbers(item, "price"),
+  image: resolveApiImageUrl(item.image),
+  usedInGroups: item.usedInGroups.map((group) => withNumbers(group, "price")),
+});
 const change = (edit: (entries: OptionCatalogEntry[]) => OptionCatalogEntry[]) =>
   updateAdminCache<OptionCatalogEntry[]>(KEY, [], edit);
 
@@ -168,7 +174,7 @@ export async function fetchAllOptionItemsFlat(): Promise<FlatOptionItem[]> {
   const [rows, entries] = await Promise.all([readList(`${PATH}/items-flat`, "items"), fetchOptionCatalog()]);
   const used = rows as unknown as FlatOptionItem[];
   const unused = entries.filter(({ id }) => !used.some(({ catalogId }) => catalogId === id)).map(unusedItem);
-  return mergeFlatOptionItems([...used, ...unused].map((row) => ({ ...row, image: resolveApiImageUrl(row.image) })));
+  return mergeFlatOptionItems([...used, ...unused].map(readItem));
 }
 
 /** A page of what happened to the stock of shared ingredients. */

@@ -1,6 +1,7 @@
 import type { StockRecord } from "../stock/records";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { asList, asRecord, isRecord, type JsonRecord, toNumber } from "@/core/lib/json";
+import { readTiers } from "@/core/menu/normalizeProduct";
 import { dateLocale } from "@/i18n";
 
 /** Language code → what is said in it. French is in the record's own fields. */
@@ -164,7 +165,6 @@ const fieldsOf = <Name extends string, T>(names: readonly Name[], read: (name: N
 export function normalizeAdminProduct(product: JsonRecord): AdminProduct {
   const category = isRecord(product.category) ? (product.category as unknown as CategoryRef) : null;
   const translations = unpacked(product.translations);
-  const tiers = unpacked(product.tieredPricing);
 
   return {
     id: product.id as string,
@@ -191,7 +191,7 @@ export function normalizeAdminProduct(product: JsonRecord): AdminProduct {
     ...(product.createdAt ? { createdAt: product.createdAt as string } : {}),
     imageUrls: imageList(product.imageUrls),
     translations: isRecord(translations) ? (translations as Translations) : null,
-    tieredPricing: Array.isArray(tiers) ? (tiers as unknown[]) : null,
+    tieredPricing: readTiers(unpacked(product.tieredPricing)),
     stock: product.stock as AdminProduct["stock"],
   };
 }
