@@ -66,17 +66,20 @@ async function goOnWith(send: OpenSend, isQuiet: boolean): Promise<Order | null>
   return items.length > 0 ? postTableSend({ ...send, kitchenNote, items, pressed: items }, isQuiet) : null;
 }
 
-const ORDER = ["ordered", "posted", "waiting"];
-
 /**
  * Ends what is open of these guests, for whoever has their lock. While something has no answer, what was pressed for
  * after it waits. Gives the last order that came of it.
  */
-async function endSends(guests: string, isQuiet = false): Promise<Order | null> {
+async function endSends(guests: string, isQuiet = false, onAnswered?: () => void): Promise<Order | null> {
+  const isUnanswered = () => openSendsOf(guests).some(({ step }) => step === "posted");
   let order: Order | null = null;
 
-  for (const send of openSendsOf(guests).sort((a, b) => ORDER.indexOf(a.step) - ORDER.indexOf(b.step))) {
-    if (send.step === "waiting" && openSendsOf(guests).some(({ step }) => step === "posted")) break;
+  for (const send of openSendsOf(guests)) if (send.step !== "waiting") order = (await goOnWith(send, isQuiet)) ?? order;
+
+  if (!isUnanswered()) onAnswered?.();
+
+  for (const send of openSendsOf(guests)) {
+    if (isUnanswered()) break;
     order = (await goOnWith(send, isQuiet)) ?? order;
   }
 
@@ -123,14 +126,14 @@ const notOnTheirWay = (tableId: string, asked: readonly TableLine[]): TableLine[
     return linesOf(tableId).filter(({ id }) => !before.has(id));
   });
 
-/** What the answer to an earlier send has left of these lines: what was changed of a dish meanwhile, for instance. */
-const leftBehind = (tableId: string, asked: readonly TableLine[], before: ReadonlySet<string>): TableLine[] =>
+/** What became of lines that were on their way: of a dish that was changed meanwhile, the table now wants another. */
+const wantedAnew = (tableId: string, asked: readonly TableLine[], before: ReadonlySet<string>): TableLine[] =>
   asked.flatMap(({ id, quantity }) => {
     const lines = linesOf(tableId);
     const line = lines.find((known) => known.id === id);
     const rest = line?.sent ? restBehind(lines, id, before) : undefined;
-    const left = line ? quantity - line.quantity + (line.pendingCancel?.quantity ?? 0) : 0;
-    return rest && !rest.sent && left > 0 ? [{ ...rest, quantity: Math.min(rest.quantity, left) }] : [];
+    const missing = line ? quantity - line.quantity + (line.pendingCancel?.quantity ?? 0) : 0;
+    return rest && !rest.sent && missing > 0 ? [{ ...rest, quantity: Math.min(rest.quantity, missing) }] : [];
   });
 
 /** The lines that somebody here has just pressed for, until the end of that is known. */
@@ -153,25 +156,28 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
   const keep = (items: readonly TableLine[]) => {
     if (items.length > 0)
       tableSends.put({ ...request, step: "waiting", visitId: guests, items, pressed: items, awaitedAt: Date.now() });
-    return items.length > 0;
   };
 
   takeUpLeftSends(guests, request.items);
+  const added = notOnTheirWay(tableId, request.items);
   // Before anything else: the page may be closed while this waits for its turn.
-  keep(notOnTheirWay(tableId, request.items));
-  const asked = stillWanted(tableId, request.items);
+  keep(added);
+  const onTheirWay = stillWanted(tableId, request.items).filter(({ id }) => !added.some((line) => line.id === id));
   const before = new Set(linesOf(tableId).map(({ id }) => id));
 
-  const end = async () => {
-    const order = await endSends(guests);
-    return keep(leftBehind(tableOf(request), asked, before)) ? ((await endSends(guests)) ?? order) : order;
+  /** What is changed of a dish after this press may still be being typed: only an earlier send is looked at. */
+  const addChanged = () => {
+    const changed = wantedAnew(tableOf(request), onTheirWay, before);
+    const own = openSendsOf(guests).find(({ items }) => items.some(({ id }) => added.some((line) => line.id === id)));
+    if (own && changed.length > 0) tableSends.drop(keyOf(own));
+    if (changed.length > 0) keep([...(own?.items ?? []), ...changed]);
   };
 
   const lineIds = request.items.map(({ id }) => id);
   sendsUnderWay.setState((state) => ({ lineIds: [...state.lineIds, ...lineIds] }));
 
-  return inTurn(guests, () => withoutOtherWindows(lockOf(guests), end)).finally(() =>
-    sendsUnderWay.setState((state) => ({ lineIds: state.lineIds.filter((id) => !lineIds.includes(id)) })),
+  return inTurn(guests, () => withoutOtherWindows(lockOf(guests), () => endSends(guests, false, addChanged))).finally(
+    () => sendsUnderWay.setState((state) => ({ lineIds: state.lineIds.filter((id) => !lineIds.includes(id)) })),
   );
 }
 

@@ -388,6 +388,20 @@ it.each([
   expect(lines().some(({ pendingCancel }) => pendingCancel)).toBe(true);
 });
 
+it("sends no note by itself that is still typed while its dish is on the way", async () => {
+  slowMs = 300;
+  onTestFinished(() => void (slowMs = 0));
+  const sending = send();
+  await vi.waitFor(() => expect(openSends()).toMatchObject([{ step: "posted" }]));
+  store().setItemNote(T1, lines()[0]?.id ?? "", "allergie ");
+  await sending;
+  expect(lines()).toMatchObject([
+    { sent: true, pendingCancel: { quantity: 1 } },
+    { sent: false, note: "allergie " },
+  ]);
+  expect(dishes()).toBe(1);
+});
+
 it("has a dish made once that was taken again and sent before the kitchen had the first", async () => {
   loseAnswers();
   await send();
