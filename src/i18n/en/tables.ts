@@ -89,8 +89,8 @@ export const tablesTexts = {
   "Commande annulée": "Order cancelled",
   "Autre caisse": "Other till",
   "{{p0}} : une part a été encaissée sur une autre caisse": "{{p0}}: a part was collected on another till",
-  "{{p0}} : encaissée sur une autre caisse, avec ce qui a été reçu ici":
-    "{{p0}}: collected on another till, with what was received here",
+  "{{p0}} : encaissée sur une autre caisse. Ce qui a été reçu ici compte dans ce règlement ; rendez-le si tout a été payé là-bas.":
+    "{{p0}}: collected on another till. What was received here is part of that payment; give it back if everything was paid there.",
   "l’autre caisse": "the other till",
   "Ouverte sur l’autre caisse": "Open on the other till",
   "{{p0}} est en cours d’encaissement sur cette caisse : la table de l’autre caisse arrive ensuite.":

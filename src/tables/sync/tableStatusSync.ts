@@ -20,11 +20,21 @@ const RECONCILE_INTERVAL_MS = 10_000;
 
 let stop: (() => void) | undefined;
 
-/** Whoever took a part of a table here sees it go: the other till has asked the guests only for the rest. */
+/**
+ * A part of the table was taken here, and another till has collected it. It asks only for the rest, but its list of
+ * orders asks for all: the message stays until somebody has read it.
+ */
 function sayCollectedElsewhere({ history: [last] }: TableData, { history: [known], sessions }: TableData): void {
   const session = last && last !== known && last.isPaidElsewhere ? sessions[last.tableId] : undefined;
-  if (last && session && hasUnbookedMoney(session))
-    toast(tr("{{p0}} : encaissée sur une autre caisse, avec ce qui a été reçu ici", { p0: last.tableName }), "info");
+  if (!last || !session || !hasUnbookedMoney(session)) return;
+  toast(
+    tr(
+      "{{p0}} : encaissée sur une autre caisse. Ce qui a été reçu ici compte dans ce règlement ; rendez-le si tout a été payé là-bas.",
+      { p0: last.tableName },
+    ),
+    "info",
+    { about: `collected:${last.id}` },
+  );
 }
 
 /** Starts the exchange; the answer stops it. A second start does nothing. */
