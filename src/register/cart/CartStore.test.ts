@@ -122,6 +122,36 @@ describe("changing lines", () => {
     expect(store.cartTotals().total).toBe(10);
   });
 
+  it("gives no discount on a dish that would cost more than its formula", async () => {
+    const { formulasStore } = await import("@/pricing/formulasStore");
+    const { BLANK_FORMULA } = await import("@/pricing/blankFormula");
+    const of = (id: string) => ({
+      role: "COMPONENT" as const,
+      name: id,
+      quantity: 1,
+      productIds: [id],
+      categoryIds: [],
+    });
+    const lunch = {
+      ...BLANK_FORMULA,
+      id: "midi",
+      name: "Midi",
+      kind: "FIXED_PRICE" as const,
+      price: 8,
+      groups: [of("burger"), of("cafe")],
+    };
+
+    formulasStore.setState({ formulas: [lunch] });
+    cart().addItem(cafe);
+    cart().addItem(burger());
+    cart().setLineDiscount("burger", { type: "percent", value: 10 });
+    expect([cart().items[1]?.lineDiscount, store.cartTotals().total]).toEqual([undefined, 8]);
+    cart().setLineDiscount("burger", { type: "percent", value: 50 });
+    expect(store.cartTotals().total).toBe(7);
+    cart().setLineDiscount("burger", { type: "percent", value: 20 });
+    expect(store.cartTotals().total).toBe(8);
+  });
+
   it("keeps courses between 1 and 9 and drops them with a hold; quantity 0 removes", () => {
     cart().addItem(cafe);
 
