@@ -95,13 +95,18 @@ beforeAll(async () => {
   if (!existsSync(KEPT)) await write();
 }, 120_000);
 
-it("sells, serves and accounts on with what the first release has left on the till and on the server", async () => {
+async function open() {
   const dataDir = newFolder();
   writeFileSync(join(dataDir, "varno.db"), gunzipSync(readFileSync(DATA)));
   const till = await start(dataDir);
-  const { store } = till.server.context;
   const device = gunzipSync(readFileSync(DEVICE)).toString().replaceAll(ADDRESS, till.server.url);
   const page = await (await till.newDevice({ storageState: JSON.parse(device) })).newPage();
+  return { dataDir, till, page };
+}
+
+it("sells, serves and accounts on with what the first release has left on the till and on the server", async () => {
+  const { dataDir, till, page } = await open();
+  const { store } = till.server.context;
   const errors = watchErrors(page);
 
   await page.goto(`${till.server.url}/#/manual`);
@@ -126,5 +131,19 @@ it("sells, serves and accounts on with what the first release has left on the ti
 
   expect(await verifyJournal(store, COMPTOIR.id)).toEqual({ valid: true, totalOrders: 3 });
   expect(errors).toEqual([]);
+  await till.close();
+});
+
+it("touches nothing of a device on which a newer version has worked, and says so", async () => {
+  const { till, page } = await open();
+  await page.goto(`${till.server.url}/confidentialite.html`);
+  const stored = () => page.evaluate(() => ({ ...localStorage }));
+  await page.evaluate(() => localStorage.setItem("caisse_storage_version", "99"));
+  const before = await stored();
+  await page.goto(`${till.server.url}/#/manual`);
+  await page.getByText("Cette page est trop ancienne").waitFor();
+  await page.getByRole("button", { name: "Recharger" }).click();
+  await page.getByText("Cette page est trop ancienne").waitFor();
+  expect(await stored()).toEqual(before);
   await till.close();
 });

@@ -66,15 +66,15 @@ function keptEdit(): KeptEdit {
   const kept = storage.getJson(KEY);
   const isSame =
     editedOrder && isRecord(kept) && isRecord(kept.editingOrder) && kept.editingOrder.id === editedOrder.id;
-  const nothing = {
+  if (isSame) return kept as unknown as KeptEdit;
+
+  return {
     editingOrder: null,
     editId: uuid(),
     sent: null,
     modeBefore: serviceModeStore.getState().mode,
     saleBefore: null,
   };
-
-  return isSame ? { ...nothing, ...(kept as unknown as KeptEdit) } : nothing;
 }
 
 export const editingOrderStore = createStore<EditingOrderState>()((set, get) => ({
