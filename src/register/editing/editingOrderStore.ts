@@ -66,6 +66,7 @@ function keptEdit(): KeptEdit {
   const kept = storage.getJson(KEY);
   const isSame =
     editedOrder && isRecord(kept) && isRecord(kept.editingOrder) && kept.editingOrder.id === editedOrder.id;
+
   if (isSame) return kept as unknown as KeptEdit;
 
   return {
