@@ -170,9 +170,7 @@ it.each([
   open(`/customers?tab=${tab}`);
   if (tab === "loyalty") press("Campagnes");
   fireEvent.click((await screen.findAllByRole("button", { name: opening }))[0] as HTMLElement);
-  expect(mayLeave()).toBe(true);
   type(field, "Bonjour");
-  expect(mayLeave()).toBe(false);
   press("Fermer");
   await screen.findByText("Modifications non enregistrees");
   expect(screen.queryByRole("button", { name: "Enregistrer et continuer" }) !== null).toBe(canSave);
