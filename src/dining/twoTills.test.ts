@@ -57,7 +57,7 @@ async function at(device: string) {
   const [{ tellTables, tableRests }, { payPlace }, { goOnWithAll }] = await Promise.all([
     import("@/tables/otherTills/tellTables"),
     import("@/tables/otherTills/payPlace"),
-    import("@/core/connection/openWork"),
+    import("@/core/connection/networkRecovery"),
   ]);
   const tell = () => tellTables({ isAsked: true });
   await tell();

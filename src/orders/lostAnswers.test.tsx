@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
-import { goOnWithAll } from "@/core/connection/openWork";
+import { goOnWithAll } from "@/core/connection/networkRecovery";
 import { sendOfflineSale } from "@/core/connection/sendOfflineSale";
 import { getClient } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
-import { watchOpenWork } from "@/core/connection/openWork";
+import { watchOpenWork } from "@/core/connection/networkRecovery";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { createOrder } from "@/core/orders/orderService";

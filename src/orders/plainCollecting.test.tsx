@@ -3,7 +3,7 @@ import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { uuid } from "@/core/lib/ids";
 import { fetchOpenTills } from "@/core/cash/openTills";
-import { goOnWithAll } from "@/core/connection/openWork";
+import { goOnWithAll } from "@/core/connection/networkRecovery";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";

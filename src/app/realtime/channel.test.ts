@@ -2,7 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTes
 import { assistantSwitch } from "@/back_office/assistant/assistantSwitch";
 import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
-import { watchOpenWork } from "@/core/connection/openWork";
+import { watchOpenWork } from "@/core/connection/networkRecovery";
 import { startNetworkRecovery } from "@/core/connection/networkRecovery";
 import { wait } from "@/core/lib/wait";
 import { startFormulasPolling } from "@/pricing/formulasStore";

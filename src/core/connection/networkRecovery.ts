@@ -1,11 +1,32 @@
+import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
 import { reportError } from "@/core/errors/reportError";
 import { runsSessionTasks } from "@/core/lib/windowRole";
 import { ConnectionStore } from "./connectionStore";
 import { probeServerHealth } from "../http/health";
-import { goOnWithAll, watchOpenWork } from "./openWork";
+import { goOnWithWorks, lookForOpenWork, setWatched } from "./openWork";
 
 const RECOVERY_POLL_ONLINE_MS = 30_000;
 const RECOVERY_POLL_OFFLINE_MS = 5000;
+
+const LOOK_MS = 10_000;
+
+/** The till has found its server: all that waited for it goes on. */
+export async function goOnWithAll(): Promise<void> {
+  await Promise.allSettled([ConnectionStore.getState().processOfflineQueue(), replayAdminMutations(), goOnWithWorks()]);
+}
+
+/** Looks for open work for as long as a session lasts. Gives back how to stop. */
+export function watchOpenWork(): () => void {
+  setWatched(true);
+  const timer = setInterval(() => {
+    if (ConnectionStore.getState().isServerReachable) lookForOpenWork();
+  }, LOOK_MS);
+
+  return () => {
+    setWatched(false);
+    clearInterval(timer);
+  };
+}
 
 type Reason = "mount" | "poll-online" | "poll-offline" | "network" | "window-focus" | "visibility-visible";
 

@@ -1,7 +1,5 @@
-import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
 import { reportError } from "@/core/errors/reportError";
 import { runsSessionTasks } from "@/core/lib/windowRole";
-import { ConnectionStore } from "./connectionStore";
 
 /**
  * What the till goes on with by itself once its server answers. Whoever has such work says so here, and
@@ -52,26 +50,14 @@ export const onConnection = (work: () => unknown): void => add({ goOn: work });
  */
 export const whileOpen = (isOpen: () => boolean, goOn: () => unknown): void => add({ isOpen, goOn });
 
-/** The till has found its server: all that waited for it goes on. */
-export async function goOnWithAll(): Promise<void> {
-  await Promise.allSettled([
-    ConnectionStore.getState().processOfflineQueue(),
-    replayAdminMutations(),
-    ...works.map(goOnIfOpen),
-  ]);
-}
+/** The till has found its server. */
+export const goOnWithWorks = (): Promise<unknown> => Promise.allSettled(works.map(goOnIfOpen));
 
-const LOOK_MS = 10_000;
+/** Whether a session goes on with open work by itself. */
+export const setWatched = (isNow: boolean): void => {
+  isWatched = isNow;
+};
 
-/** Looks for open work for as long as a session lasts. Gives back how to stop. */
-export function watchOpenWork(): () => void {
-  isWatched = true;
-  const timer = setInterval(() => {
-    if (ConnectionStore.getState().isServerReachable) for (const work of works) if (work.isOpen) void goOnIfOpen(work);
-  }, LOOK_MS);
-
-  return () => {
-    isWatched = false;
-    clearInterval(timer);
-  };
+export function lookForOpenWork(): void {
+  for (const work of works) if (work.isOpen) void goOnIfOpen(work);
 }

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
-import { watchOpenWork } from "@/core/connection/openWork";
+import { watchOpenWork } from "@/core/connection/networkRecovery";
 import { wait } from "@/core/lib/wait";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
-import { goOnWithAll } from "@/core/connection/openWork";
+import { goOnWithAll } from "@/core/connection/networkRecovery";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { aboutOrder } from "@/core/orders/aboutOrder";

@@ -1,6 +1,6 @@
 import { hasAdminOfflineDb, listAdminMutations } from "@/core/adminQueue/adminOfflineDb";
 import { ConnectionStore } from "@/core/connection/connectionStore";
-import { goOnWithAll } from "@/core/connection/openWork";
+import { goOnWithAll } from "@/core/connection/networkRecovery";
 import { wait } from "@/core/lib/wait";
 import { authStore } from "@/core/session/authStore";
 import { isSameRestaurant } from "@/core/session/restaurantSession";

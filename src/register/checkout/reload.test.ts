@@ -37,7 +37,7 @@ async function openPage() {
   const { maySellCart, earlierPaymentStore } = await import("./earlierPayment");
   const { notifStore } = await import("@/core/notify/notifStore");
   const { leaveSharedStorage } = await import("@/core/lib/storage");
-  const { goOnWithAll } = await import("@/core/connection/openWork");
+  const { goOnWithAll } = await import("@/core/connection/networkRecovery");
   const { ConnectionStore } = await import("@/core/connection/connectionStore");
   const disconnect = () => authStore.setState({ apiUrl: "http://127.0.0.1:9" });
   const page = {
