@@ -2,6 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { onSaleSent } from "@/core/connection/sentSales";
 import { isRecord } from "@/core/lib/json";
+import { storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { onDishesMoved } from "@/core/orders/movedDishes";
 import { offlineOrderNumber } from "@/core/orders/offlineOrder";
@@ -32,9 +33,20 @@ interface CooksOfOrder {
 
 const isCooksOfOrder = (value: unknown): value is CooksOfOrder =>
   isRecord(value) && typeof value.orderId === "string" && isRecord(value.papers) && Array.isArray(value.takenBack);
-const orders = storedRecords("caisse_cooks_of_orders", isCooksOfOrder, ({ orderId }) => orderId, { most: 300 });
+const KEY = "caisse_cooks_of_orders";
+const orders = storedRecords(KEY, isCooksOfOrder, ({ orderId }) => orderId, { most: 300 });
 
-const cooksOf = (orderId: string, known = orders.read()): CooksOfOrder =>
+/** Read once for each change: with many tickets late, the queue asks hundreds of times. */
+let last: { stored: string | null; orders: readonly CooksOfOrder[] } | undefined;
+orders.watch(() => (last = undefined));
+
+function knownOrders(): readonly CooksOfOrder[] {
+  const stored = storage.get(KEY);
+  if (last?.stored !== stored) last = { stored, orders: orders.read() };
+  return last.orders;
+}
+
+const cooksOf = (orderId: string, known = knownOrders()): CooksOfOrder =>
   known.find((order) => order.orderId === orderId) ?? { orderId, papers: {}, movedTo: [], takenBack: [] };
 const note = (orderId: string, changes: Partial<CooksOfOrder>): void =>
   void orders.put({ ...cooksOf(orderId), ...changes });
@@ -43,7 +55,7 @@ onSaleSent((localId, order) => note(localId, { soldAs: { id: order.id, number: g
 onDishesMoved((from, to) => note(from, { movedTo: [...cooksOf(from).movedTo, to] }));
 
 /** The orders that have an order's dishes by now. */
-export function ordersNow(orderId: string, known = orders.read()): string[] {
+export function ordersNow(orderId: string, known = knownOrders()): string[] {
   const { soldAs, movedTo } = cooksOf(orderId, known);
   return [...(soldAs ? ordersNow(soldAs.id, known) : [orderId]), ...movedTo.flatMap((id) => ordersNow(id, known))];
 }
@@ -60,7 +72,7 @@ export const numberSince = (orderId: string): string | undefined => cooksOf(orde
  * or cancelled among the tickets that they have.
  */
 export function firstTicketNumber(orderId: string): string | undefined {
-  const sale = orders.read().find(({ soldAs }) => soldAs?.id === orderId);
+  const sale = knownOrders().find(({ soldAs }) => soldAs?.id === orderId);
   return sale && getDisplayOrderNumber({ orderNumber: offlineOrderNumber(sale.orderId) });
 }
 
@@ -82,7 +94,7 @@ function byDish(papers: readonly KitchenPaper[]): DishPapers {
 
 /** Where the papers of an order's dishes are. Of one that was ordered again, the last is the likeliest to go next. */
 export function papersOf(orderId: string): DishPapers {
-  const known = orders.read();
+  const known = knownOrders();
   const tickets = known
     .filter((order) => ordersNow(order.orderId, known).includes(orderId))
     .flatMap(({ papers }) => Object.values(papers));
@@ -92,16 +104,14 @@ export function papersOf(orderId: string): DishPapers {
 
 /** Whether this till has printed the order's ticket, if only for some cooks: one more is a reprint, and says so. */
 export const isTicketOut = (orderId: string): boolean =>
-  orders
-    .read()
-    .some(
-      ({ orderId: id, soldAs, papers }) =>
-        [id, soldAs?.id].includes(orderId) && Boolean(papers[id]?.some(({ place }) => place)),
-    );
+  knownOrders().some(
+    ({ orderId: id, soldAs, papers }) =>
+      [id, soldAs?.id].includes(orderId) && Boolean(papers[id]?.some(({ place }) => place)),
+  );
 
 /** How many lines of each order were given back here. Whoever shows what is to be made follows it. */
 const countTakenBack = (): Readonly<Record<string, number>> =>
-  Object.fromEntries(orders.read().map(({ orderId, takenBack }) => [orderId, takenBack.length]));
+  Object.fromEntries(knownOrders().map(({ orderId, takenBack }) => [orderId, takenBack.length]));
 
 export const takenBackStore = createStore(countTakenBack);
 orders.watch(() => takenBackStore.setState(countTakenBack(), true));
