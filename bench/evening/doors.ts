@@ -660,7 +660,7 @@ export async function goThroughDoors(
     await act(cashier, "/history", {
       name: "cancel",
       mayRestart: true,
-      last: [inPanel("^Annuler la commande"), tap("^Supprimer$")],
+      last: [inPanel("^Annuler la commande"), tap("^Annuler la commande$")],
       isDone: ({ status }) => status === "CANCELLED",
     });
     passage.state = "cancelled";

@@ -65,7 +65,12 @@ export class Manager {
     const send = () => this.backEnd.ask(path, request);
     const response = await (REPEATS_SAFELY ? send() : this.backEnd.whileUp(send));
     if (!response.ok) throw new Error(`${path}: ${response.status} ${await response.text()}`);
-    return (await response.json()) as T;
+
+    // A restaurant's own server may send its amounts as texts.
+    const readAmount = (_field: string, value: unknown) =>
+      typeof value === "string" && /^-?\d+\.\d\d$/.test(value) ? Number(value) : value;
+
+    return JSON.parse(await response.text(), readAmount) as T;
   }
 
   /** What a guest orders with the code on the table. Gives back the mark by which the order is found. */

@@ -25,6 +25,7 @@ import {
   tableOf,
   tableSends,
   type TableSendRequest,
+  tablesWithPressedChanges,
 } from "./tableSends";
 import "./toldSends";
 
@@ -236,4 +237,4 @@ export async function resumeTableSends(): Promise<void> {
     );
 }
 
-whileOpen(() => openSends().length > 0, resumeTableSends);
+whileOpen(() => openSends().length > 0 || tablesWithPressedChanges().length > 0, resumeTableSends);

@@ -1,4 +1,3 @@
-import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { isDoneLater } from "@/core/http/failures";
 import { createTurns } from "@/core/lib/turns";
@@ -311,5 +310,3 @@ export async function resumeTableChanges(): Promise<void> {
   const isReady = authStore.getState().user && !trainingModeStore.getState().isTraining && !isLineChangeUnsure();
   if (isReady) for (const tableId of tablesWithPressedChanges()) await sendInTurn(tableId, true);
 }
-
-whileOpen(() => tablesWithPressedChanges().length > 0, resumeTableChanges);

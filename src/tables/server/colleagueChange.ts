@@ -11,7 +11,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/reconcileBills";
 
 /**
- * What the table shows of the order's line: several of its own may be one there. Lines of before the server named them
+ * What the table shows of the order's line: several of its own may be one there. A line whose counterpart is not known
  * cannot tell.
  */
 export const seenLine = ({ items }: Pick<TableSession, "items">, { backendLineId }: TableLine): SeenLine | undefined =>
