@@ -69,8 +69,8 @@ it("serves the demo menu as tills read it", async () => {
   expect(products.every(({ categoryId }: { categoryId: string }) => known.has(categoryId))).toBe(true);
   // Half past six in Lyon.
   expect(products.find(({ id }: { id: string }) => id === "blonde")).toMatchObject({
-    price: 3,
-    originalPrice: 4,
+    price: 4,
+    effectivePrice: 3,
     isHappyHour: true,
   });
   const { combos } = (await owner("GET", "/api/admin/combos")).body;

@@ -140,12 +140,14 @@ export class Catalogue {
 
   sold(product: ProductRecord, at: Date): SoldProduct {
     const reduction = this.reduction(product, at);
+    // The price of a happy hour stands beside the product's own, and formulas take it; an offer stays out of them.
+    const offer = reduction?.source === "promo" ? reduction : undefined;
 
     return {
       id: product.id,
       name: product.name,
       description: product.description,
-      price: reduction?.price ?? product.price,
+      price: offer?.price ?? product.price,
       takeawayPrice: product.takeawayPrice,
       vatRate: product.vatRate,
       ...(product.barcode ? { barcode: product.barcode } : {}),
@@ -156,13 +158,14 @@ export class Catalogue {
       allergens: product.allergens,
       priceLabel: reduction?.label ?? null,
       tieredPricing: product.tieredPricing,
+      ...(offer
+        ? { originalPrice: product.price, ...definedOnly({ offerBadge: offer.badge, offerId: offer.offerId }) }
+        : {}),
       ...(reduction
         ? {
-            originalPrice: product.price,
             effectivePrice: reduction.price,
             priceSource: reduction.source,
             isHappyHour: reduction.source === "happy-hour",
-            ...definedOnly({ offerBadge: reduction.badge, offerId: reduction.offerId }),
           }
         : {}),
       ...(product.stock ? { stock: product.stock } : {}),

@@ -139,8 +139,8 @@ export class LinePricer {
     const priced = applyMenuPrice(sold, serviceMode, override);
     const base = effectivePriceOf(priced);
     const unit = round2(base + options.surcharge) + tierPriceDelta(sold, serviceMode, override, request.quantity);
-    const offerUnitAmount =
-      override === undefined && priced.originalPrice !== undefined ? round2(priced.originalPrice - base) : 0;
+    const usual = priced.isHappyHour ? priced.price : priced.originalPrice;
+    const offerUnitAmount = override === undefined && usual !== undefined ? round2(usual - base) : 0;
 
     return {
       ...this.line(request, record.name, Math.max(0, round2(unit)), record.vatRate),

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { LoyaltyAccount } from "@/customers/loyaltyService";
+import { effectivePriceOf } from "@/pricing/productPrice";
 import { startLoyaltyExpiry } from "../../customers/loyaltyExpiry";
 import { convertedBy, creditPastOrders, findPastOrders } from "../../customers/loyaltyHistory";
 import { loyaltySettings, loyaltySettingsChanges, saveLoyaltySettings } from "../../customers/loyaltySettings";
@@ -33,7 +34,10 @@ export const loyaltyRoutes: RouteFamily = (api, context) => {
 
     const onSale = (productId: string | null) => {
       const product = productId ? desk.kinds.products.find(desk.restaurantId, productId) : undefined;
-      return product?.active ? { name: product.name, price: desk.catalogue.sold(product, desk.now).price } : null;
+
+      return product?.active
+        ? { name: product.name, price: effectivePriceOf(desk.catalogue.sold(product, desk.now)) }
+        : null;
     };
 
     const stampReward = mode === "STAMPS" ? onSale(rewardProductId) : null;

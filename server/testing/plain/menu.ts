@@ -1,11 +1,7 @@
-import { asList, asRecord, type JsonRecord } from "@/core/lib/json";
+import { asRecord } from "@/core/lib/json";
 import { BLANK_FORMULA } from "@/pricing/blankFormula";
 import { kinds } from "../../model";
 import type { Difference, Differences } from "./difference";
-
-/** The price of a happy hour stands beside the product's own. */
-const withOwnPrice = ({ originalPrice, offerBadge, ...product }: JsonRecord) =>
-  product.isHappyHour ? { ...product, price: originalPrice } : { ...product, originalPrice, offerBadge };
 
 /** Our back end lets a record be removed twice. */
 const removedOnce = (
@@ -52,11 +48,7 @@ export const MENU: Differences = [
     },
   },
   { at: "POST /api/admin/stock/:id/movements", ignores: ["id", "userId"], lacks: ["stock"] },
-  {
-    at: "GET /api/menu/:restaurantId",
-    lacks: ["offerId", "catalogId"],
-    after: (menu) => ({ ...menu, products: asList(menu.products).map(asRecord).map(withOwnPrice) }),
-  },
+  { at: "GET /api/menu/:restaurantId", lacks: ["offerId", "catalogId"] },
   removedOnce("products", "products"),
   removedOnce("categories", "categories"),
   removedOnce("menus", "menus"),

@@ -73,6 +73,7 @@ export const registerTexts = {
   "Modifier les options": "Change options",
   "Options du produit": "Product options",
   "Options ensuite": "Options next",
+  "En promotion : hors formule": "On offer: not in the deal",
   Precedent: "Previous",
   Promo: "Offer",
   "Rechercher a la voix": "Search by voice",

@@ -117,6 +117,12 @@ function fillMenu() {
     takeawayPrice: 3,
   });
   product("eau", "boissons", 2.05, { isPromo: true, promoPrice: 1.55 });
+  product("bière", "boissons", 4.2, {
+    takeawayPrice: 3.9,
+    happyHourEnabled: true,
+    happyHourPrice: 3.15,
+    tieredPricing: [{ minQty: 2, price: 4 }],
+  });
   product("tiramisu", "desserts", 6.67, { categoryLinks: [{ categoryId: "plats" }] });
 
   const set = (id: string, fields: object) =>
@@ -298,7 +304,7 @@ const step = fc.oneof(
   {
     weight: 6,
     arbitrary: fc.record({
-      add: fc.constantFrom("burger", "frites", "salade-césar", "cola", "cola", "eau", "tiramisu"),
+      add: fc.constantFrom("burger", "frites", "salade-césar", "cola", "cola", "eau", "bière", "tiramisu"),
       picks: fc.array(fc.nat(11), { maxLength: 12 }),
     }),
   },

@@ -11,6 +11,8 @@ export interface FormulaChoiceTileProps {
   count: number;
   takesSeveral: boolean;
   isSellable?: boolean;
+  /** On offer: the deal does not take it, and it would cost its own price. */
+  isKeptOut?: boolean;
   showImages: boolean;
   onPick: (product: Product) => void;
   onUnpick: (product: Product) => void;
@@ -21,6 +23,7 @@ export function FormulaChoiceTile({
   count,
   takesSeveral,
   isSellable = isProductAvailable(product),
+  isKeptOut = false,
   showImages,
   onPick,
   onUnpick,
@@ -29,6 +32,7 @@ export function FormulaChoiceTile({
 
   const status = () => {
     if (!isSellable) return tr("Rupture");
+    if (isKeptOut) return tr("En promotion : hors formule");
     if (isPicked) return tr("Choisi");
     return hasOptionGroups(product) ? tr("Options ensuite") : tr("Inclus");
   };
@@ -37,7 +41,7 @@ export function FormulaChoiceTile({
     <div className="relative">
       <button
         type="button"
-        disabled={!isSellable}
+        disabled={!isSellable || isKeptOut}
         aria-pressed={isPicked}
         data-meaning={takesSeveral ? "one more" : undefined}
         onClick={() => onPick(product)}

@@ -68,6 +68,7 @@ export function FormulaGroupChoices({ group, picks, catalog, showImages, onPick,
                   product={product}
                   count={picks.filter((id) => id === product.id).length}
                   takesSeveral={group.quantity > 1}
+                  isKeptOut={catalog.excludedProductIds.has(product.id)}
                   showImages={showImages}
                   onPick={onPick}
                   onUnpick={onUnpick}

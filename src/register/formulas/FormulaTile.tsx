@@ -9,10 +9,12 @@ import type { Formula } from "@/pricing/formulaEngine";
 
 export interface FormulaTileProps {
   formula: Formula;
+  /** Its articles are on offer now: nobody gets its price. */
+  isKeptOut: boolean;
   onSelect: (formula: Formula) => void;
 }
 
-export const FormulaTile = memo(function FormulaTile({ formula, onSelect }: FormulaTileProps) {
+export const FormulaTile = memo(function FormulaTile({ formula, isKeptOut, onSelect }: FormulaTileProps) {
   const showImage = useStore(deviceSettingsStore, (state) => state.showProductImages);
 
   return (
@@ -21,8 +23,12 @@ export const FormulaTile = memo(function FormulaTile({ formula, onSelect }: Form
       name={formula.name}
       image={resolveApiImageUrl(formula.image)}
       showImage={showImage}
-      price={formatMoney(formula.price ?? 0)}
-      details={tr("{{p0}} étapes", { p0: formula.groups.filter((group) => !group.optional).length })}
+      price={isKeptOut ? tr("Indisponible") : formatMoney(formula.price ?? 0)}
+      details={
+        isKeptOut
+          ? tr("En promotion : hors formule")
+          : tr("{{p0}} étapes", { p0: formula.groups.filter((group) => !group.optional).length })
+      }
       onSelect={() => {
         void hapticLight();
         onSelect(formula);

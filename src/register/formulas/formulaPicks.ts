@@ -76,6 +76,21 @@ export const formulaGroupCandidates = (
 ): Product[] =>
   products.filter(({ id }) => matchesFormulaGroup({ productId: id, categoryIds: categoryIndex.get(id) ?? [] }, group));
 
+/** Whether a step takes only articles that are on offer now, which stay out of the deal: it cannot be had. */
+export const isKeptOut = (
+  { groups }: Pick<Formula, "groups">,
+  { categoryIndex, excludedProductIds }: Pick<FormulaCatalog, "categoryIndex" | "excludedProductIds">,
+): boolean =>
+  excludedProductIds.size > 0 &&
+  groups.some((group) => {
+    if (group.optional) return false;
+    const products = [...categoryIndex].filter(([productId, categoryIds]) =>
+      matchesFormulaGroup({ productId, categoryIds }, group),
+    );
+
+    return products.length > 0 && products.every(([id]) => excludedProductIds.has(id));
+  });
+
 export const isFormulaGroupComplete = (group: FormulaGroup, picks: readonly string[]): boolean =>
   picks.length === group.quantity || (Boolean(group.optional) && picks.length === 0);
 

@@ -8,6 +8,7 @@ import { serviceModeStore } from "@/register/serviceModeStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { type FormulaRecord, kinds } from "../../../server/model";
 import { CartStore, cartTotals } from "../cart/CartStore";
+import { catalogStore } from "../catalog/catalogStore";
 import { formulaComposer } from "../lazyParts";
 import { OptionsModal } from "../options/OptionsModal";
 import { RegisterCatalog } from "../page/RegisterCatalog";
@@ -128,6 +129,24 @@ it("opens the options of each product in turn, also after one was given up", asy
   expect(
     CartStore.getState().items.map(({ quantity, selectedOptions }) => [quantity, selectedOptions?.[0]?.name]),
   ).toEqual([[1, "Menthe"]]);
+});
+
+it("promises the price of a formula only with dishes that it takes: one on offer is outside", async () => {
+  const { products } = kinds(backEnd.context.store);
+  products.patch(COMPTOIR.id, "curry", { isPromo: true, promoPrice: 12 });
+  addFormula("Curry seul", 11, [group("Plat", ["curry"])]);
+  await formulasStore.getState().load();
+  await catalogStore.getState().loadMenu();
+  const { tap } = await open("Duo");
+  expect(screen.getByRole<HTMLButtonElement>("button", { name: /^Curry.*hors formule/ }).disabled).toBe(true);
+  await tap(/^Retour/);
+  const user = userEvent.setup();
+  await user.clear(screen.getByPlaceholderText("Rechercher un article..."));
+  await user.type(screen.getByPlaceholderText("Rechercher un article..."), "curry");
+  expect((await screen.findByRole("button", { name: "Formule Curry seul" })).textContent).toContain("Indisponible");
+  products.patch(COMPTOIR.id, "curry", { isPromo: false });
+  kinds(backEnd.context.store).formulas.remove(COMPTOIR.id, "Curry seul");
+  await Promise.all([formulasStore.getState().load(), catalogStore.getState().loadMenu()]);
 });
 
 describe("while a timed menu shows one dish of a category", () => {

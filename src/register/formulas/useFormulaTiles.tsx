@@ -7,7 +7,7 @@ import { LazyDialog } from "@/ui/dialogs";
 import { formulaComposer } from "../lazyParts";
 import { FormulaTile } from "./FormulaTile";
 import { catalogIndexes } from "./catalogIndexes";
-import { formulaCatalog, visibleFormulaTiles } from "./formulaPicks";
+import { formulaCatalog, isKeptOut, visibleFormulaTiles } from "./formulaPicks";
 import { formulasStore } from "@/pricing/formulasStore";
 
 export interface FormulaTilesInput {
@@ -61,8 +61,16 @@ export function useFormulaTiles({
     [formulas, categoryId, standsFor, searched, timeZone],
   );
   const tiles = useMemo(
-    () => shown.map((formula) => <FormulaTile key={formula.id} formula={formula} onSelect={setOpen} />),
-    [shown],
+    () =>
+      shown.map((formula) => (
+        <FormulaTile
+          key={formula.id}
+          formula={formula}
+          isKeptOut={isKeptOut(formula, { categoryIndex, excludedProductIds: excluded })}
+          onSelect={setOpen}
+        />
+      )),
+    [shown, categoryIndex, excluded],
   );
 
   // One product at a time: each may open the options picker, and the next one waits for its end.
