@@ -121,27 +121,28 @@ export function FloorEditor({
     return null;
   };
 
-  /** In the drawer, whatever is chosen closes it. */
+  /** What is added stands in a room: a restaurant without any makes one first. */
+  const inRoom =
+    <Args extends unknown[]>(add: (...args: Args) => void) =>
+    (...args: Args) => {
+      // In the drawer, whatever is chosen closes it.
+      setLibraryOpen(false);
+      if (room) add(...args);
+      else onAddRoom();
+    };
+
+  const addTable = inRoom(() => void handlers.handleAddTable());
+
   const library = (
     <DecorPanel
       hasBackground={Boolean(room?.backgroundUrl)}
-      onAddTable={() => {
-        setLibraryOpen(false);
-        void handlers.handleAddTable();
-      }}
-      onDrawWall={() => {
-        setLibraryOpen(false);
+      onAddTable={addTable}
+      onDrawWall={inRoom(() => {
         clearSelection();
         wall.handleStartWallDrawing();
-      }}
-      onAddDecor={(type) => {
-        setLibraryOpen(false);
-        handlers.handleAddDecor(type);
-      }}
-      onImport={() => {
-        setLibraryOpen(false);
-        background.pickFile();
-      }}
+      })}
+      onAddDecor={inRoom(handlers.handleAddDecor)}
+      onImport={inRoom(background.pickFile)}
       onClearBackground={handlers.handleClearBackground}
     />
   );
@@ -277,7 +278,7 @@ export function FloorEditor({
             onMoveDecor={handlers.handleMoveDecor}
             onGroupMove={handlers.handleGroupMove}
             onZoneChange={zones.changeZone}
-            onAddTable={() => void handlers.handleAddTable()}
+            onAddTable={addTable}
             onOpenDecorLibrary={() => setLibraryOpen(true)}
             onToggleSnap={() => setSnapEnabled(!snapEnabled)}
             onUndo={undo}

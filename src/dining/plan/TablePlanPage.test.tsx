@@ -264,3 +264,14 @@ it("opens no second bill for guests whom a colleague seats on another till while
   await screen.findByText(/^Ouverte sur/);
   expect(tableStore.getState().sessions["table-10"]).toBeUndefined();
 });
+
+it("makes the first room of a restaurant that wants its first table", async () => {
+  tableStore.setState({ rooms: [], tables: [], decor: [], currentRoomId: null });
+  open();
+  fireEvent.click(screen.getByRole("button", { name: "Editer le plan" }));
+  fireEvent.click(await screen.findByRole("button", { name: "Ajouter une table" }));
+  fireEvent.click(screen.getByRole("button", { name: "Creer et editer" }));
+  const { rooms, tables } = tableStore.getState();
+  expect(rooms).toMatchObject([{ name: "Salle 1" }]);
+  expect(tables.map(({ roomId }) => roomId)).toEqual(Array(8).fill(rooms[0]?.id));
+});
