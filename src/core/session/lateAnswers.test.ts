@@ -29,7 +29,7 @@ it.each([
   {
     what: "deals",
     load: () => formulasStore.getState().load(),
-    answer: (id: string) => [{ id }],
+    answer: (id: string) => [{ id, kind: "FIXED_PRICE" }],
     shown: () => formulasStore.getState().formulas.map(({ id }) => id),
   },
   {
