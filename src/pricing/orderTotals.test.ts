@@ -87,8 +87,20 @@ describe("what an order costs", () => {
     ],
     [
       "a discounted line takes no part",
-      { lines: [line("plat", 8, { lineDiscount: { type: "amount", value: 1 } }), line("boisson", 4)] },
-      { subtotal: 11, formulaDiscountAmount: 0, total: 11 },
+      { lines: [line("plat", 8, { lineDiscount: { type: "amount", value: 3 } }), line("boisson", 4)] },
+      { subtotal: 9, formulaDiscountAmount: 0, total: 9 },
+    ],
+    [
+      "a set that is worth more than the discounts of its lines, beside one that is not",
+      {
+        lines: [
+          line("plat", 8, { lineDiscount: { type: "percent", value: 5 } }),
+          line("boisson", 4, { lineDiscount: { type: "amount", value: 1 } }),
+          line("plat", 8, { cartId: "b", lineDiscount: { type: "free", value: 0 } }),
+          line("boisson", 4, { cartId: "c" }),
+        ],
+      },
+      { formulaDiscountAmount: 2, total: 14, isFormulaBetter: true },
     ],
     ["tip and delivery", { lines: meal, tip: 1, deliveryFee: 2.5 }, { total: 11, grandTotal: 13.5 }],
     [
@@ -168,12 +180,16 @@ it("is never negative, is in whole cents, and is what its parts come to", () => 
   );
 });
 
-it("is never dearer for a discount or a customer group", () => {
+it("is never dearer for a reduction", () => {
   fc.assert(
     fc.property(anyOrder, (order) => {
-      const plain = computeOrderTotals({ ...order, discount: null, customerGroup: null }, context);
-      expect(computeOrderTotals(order, context).total).toBeLessThanOrEqual(plain.total + 0.0051);
+      const lines = order.lines.map(({ lineDiscount: _discount, ...plain }) => plain);
+      const plain = { ...order, lines, discount: null, customerGroup: null, loyalty: null };
+      const { total } = computeOrderTotals(order, context);
+      const without = [plain, { ...plain, lines: order.lines }, { ...order, lines }];
+      for (const less of without) expect(total).toBeLessThanOrEqual(computeOrderTotals(less, context).total + 0.0051);
     }),
+    { numRuns: Number(process.env.N ?? 100) },
   );
 });
 

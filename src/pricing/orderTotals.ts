@@ -13,8 +13,8 @@ export type OrderTotalsLine = Pick<
   "cartId" | "menuItemId" | "price" | "quantity" | "selectedOptions" | "comboMenuId" | "lineDiscount"
 >;
 
-export interface OrderTotalsInput {
-  lines: readonly OrderTotalsLine[];
+export interface OrderTotalsInput<Line extends OrderTotalsLine = OrderTotalsLine> {
+  lines: readonly Line[];
   discount?: OrderDiscount | null;
   customerGroup?: GroupRule | null;
   /** An order that exists keeps its group, whatever becomes of it. */
@@ -37,7 +37,10 @@ export interface PricingContext extends Omit<FormulaMoment, "orderLevelDiscount"
   groupCategoryIndex: CategoryIndex;
 }
 
-export interface OrderTotals {
+export interface OrderTotals<Line extends OrderTotalsLine = OrderTotalsLine> {
+  /** What is charged: without the discounts that would make it dearer. The order that is sent has these lines. */
+  lines: readonly Line[];
+  hasGroup: boolean;
   /** The lines after their own discounts. */
   subtotal: number;
   formulaResult: FormulaResult;
@@ -46,10 +49,7 @@ export interface OrderTotals {
   /** Line → what the customer group takes off it. */
   groupDiscounts: ReadonlyMap<string, number>;
   discountAmount: number;
-  /**
-   * The discount and the group are not given: with the formulas that do not go together with them the customer pays
-   * less.
-   */
+  /** A discount is not given: with the formulas that do not go together with it the customer pays less. */
   isFormulaBetter: boolean;
   /** What remains to pay before loyalty. */
   loyaltyBaseAmount: number;
@@ -109,16 +109,51 @@ export function amountDue(
   };
 }
 
+const isLess = (one: Pick<OrderTotals, "loyaltyBaseAmount">, other: typeof one): boolean =>
+  one.loyaltyBaseAmount < other.loyaltyBaseAmount - 0.005;
+
+const withoutDiscount = <Line extends OrderTotalsLine>({ lineDiscount: _discount, ...line }: Line) => line as Line;
+
+/** A discounted dish is in no formula: it gives its discount up where the customer then pays less. */
+function withBestLines<Line extends OrderTotalsLine>(
+  order: OrderTotalsInput<Line>,
+  context: PricingContext,
+): OrderTotals<Line> {
+  const given = totalsAsGiven(order, context);
+  const discounted = order.lines.filter((line) => line.lineDiscount).map(({ cartId }) => cartId);
+  if (discounted.length === 0 || context.formulas.length === 0) return given;
+  const chargedWithout = (ids: ReadonlySet<string>) =>
+    totalsAsGiven(
+      { ...order, lines: order.lines.map((line) => (ids.has(line.cartId) ? withoutDiscount(line) : line)) },
+      context,
+    );
+  const { applications } = chargedWithout(new Set(discounted)).formulaResult;
+  const inFormulas = new Set(applications.flatMap(({ allocations }) => allocations.map(({ key }) => key)));
+  // All at once, for a formula may need several of them; then each has its discount back where that is worth more.
+  const wanted = discounted.filter((id) => inFormulas.has(id));
+  const givenUp = new Set(wanted);
+  let best = chargedWithout(givenUp);
+
+  for (const id of wanted) {
+    givenUp.delete(id);
+    const totals = chargedWithout(givenUp);
+    if (isLess(totals, best)) best = totals;
+    else givenUp.add(id);
+  }
+
+  return isLess(best, given) ? { ...best, isFormulaBetter: true } : given;
+}
+
 /** What a whole order costs. A discount never makes it dearer: the better of it and the formulas holds. */
-export function computeOrderTotals(order: OrderTotalsInput, context: PricingContext): OrderTotals {
-  const totals = totalsAsGiven(order, context);
+export function computeOrderTotals<Line extends OrderTotalsLine>(
+  order: OrderTotalsInput<Line>,
+  context: PricingContext,
+): OrderTotals<Line> {
+  const totals = withBestLines(order, context);
   const isGiven = order.customerGroup ? !order.keepsGroup : Boolean(order.discount);
   if (!isGiven || context.formulas.every(({ stackable }) => stackable)) return totals;
-  const withFormulas = totalsAsGiven({ ...order, discount: null, customerGroup: null }, context);
-
-  return withFormulas.loyaltyBaseAmount < totals.loyaltyBaseAmount - 0.005
-    ? { ...withFormulas, isFormulaBetter: true }
-    : totals;
+  const withFormulas = withBestLines({ ...order, discount: null, customerGroup: null }, context);
+  return isLess(withFormulas, totals) ? { ...withFormulas, isFormulaBetter: true } : totals;
 }
 
 /**
@@ -126,7 +161,10 @@ export function computeOrderTotals(order: OrderTotalsInput, context: PricingCont
  * loyalty, tip and delivery fee, in this order. The back end adds its orders up with the same `lineAmounts` and
  * `amountDue`.
  */
-function totalsAsGiven(order: OrderTotalsInput, context: PricingContext): OrderTotals {
+function totalsAsGiven<Line extends OrderTotalsLine>(
+  order: OrderTotalsInput<Line>,
+  context: PricingContext,
+): OrderTotals<Line> {
   const { lines, customerGroup = null, loyalty, lockedLoyaltyDiscount = 0, tip = 0, deliveryFee = 0 } = order;
   const formulas =
     lines.length > 0
@@ -149,6 +187,8 @@ function totalsAsGiven(order: OrderTotalsInput, context: PricingContext): OrderT
   if (order.discount && discountAmount === 0) return totalsAsGiven({ ...order, discount: null }, context);
 
   return {
+    lines,
+    hasGroup: customerGroup !== null,
     subtotal: sumOf("own"),
     formulaResult,
     formulaDiscountAmount: formulaResult.total,

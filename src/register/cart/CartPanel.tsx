@@ -143,7 +143,7 @@ export function CartPanel({
         emptyHint={tr("Ajoute un article pour demarrer la commande.")}
         items={
           <CartLines
-            items={items}
+            items={totals.lines}
             applications={totals.formulaResult.applications}
             editingNoteId={editingNoteId}
             setEditingNoteId={setEditingNoteId}

@@ -122,7 +122,7 @@ describe("changing lines", () => {
     expect(store.cartTotals().total).toBe(10);
   });
 
-  it("gives no discount on a dish that would cost more than its formula", async () => {
+  it("gives the better of a dish's discount and its formula, whichever comes last", async () => {
     const { formulasStore } = await import("@/pricing/formulasStore");
     const { BLANK_FORMULA } = await import("@/pricing/blankFormula");
     const of = (id: string) => ({
@@ -142,10 +142,14 @@ describe("changing lines", () => {
     };
 
     formulasStore.setState({ formulas: [lunch] });
-    cart().addItem(cafe);
     cart().addItem(burger());
     cart().setLineDiscount("burger", { type: "percent", value: 10 });
-    expect([cart().items[1]?.lineDiscount, store.cartTotals().total]).toEqual([undefined, 8]);
+    const { total } = store.cartTotals();
+    cart().addItem(cafe);
+    expect(store.cartTotals()).toMatchObject({ total: 8, isFormulaBetter: true });
+    cart().removeItem("cafe");
+    expect(store.cartTotals().total).toBe(total);
+    cart().addItem(cafe);
     cart().setLineDiscount("burger", { type: "percent", value: 50 });
     expect(store.cartTotals().total).toBe(7);
     cart().setLineDiscount("burger", { type: "percent", value: 20 });

@@ -270,25 +270,22 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
       const line = items.find((candidate) => candidate.cartId === cartId);
       if (!line) return;
 
-      const withDiscount = ({ lineDiscount: _former, ...plain }: CartLine): CartLine =>
-        discount ? { ...plain, lineDiscount: granted(discount) } : plain;
-      const isWhole = !quantity || quantity >= line.quantity;
-      const discounted = isWhole
-        ? mapLine(cartId, withDiscount)
-        : items.flatMap((other) =>
-            other === line
-              ? [
-                  { ...line, quantity: line.quantity - quantity },
-                  withDiscount({ ...line, quantity, cartId: uniqueCartId(`${cartId}-part`, items) }),
-                ]
-              : [other],
-          );
-      const undiscounted = isWhole ? mapLine(cartId, ({ lineDiscount: _former, ...plain }) => plain) : items;
-      const totalWith = (lines: CartLine[]) => totalsOf({ ...get(), items: lines }).total;
-      // A discounted dish is in no formula, and that may save more.
-      const isDearer = discount !== null && totalWith(discounted) > totalWith(undiscounted) + 0.005;
-      if (isDearer) toast(tr("Remise non appliquée : avec la formule, le client paie moins."), "info");
-      changeAndShow({ items: isDearer ? undiscounted : discounted });
+      const discounted = (part: CartLine): CartLine => {
+        const { lineDiscount: _discount, ...plain } = part;
+        return discount ? { ...plain, lineDiscount: granted(discount) } : plain;
+      };
+
+      if (!quantity || quantity >= line.quantity) {
+        changeAndShow({ items: mapLine(cartId, discounted) });
+        return;
+      }
+
+      const part = discounted({ ...line, quantity, cartId: uniqueCartId(`${cartId}-part`, items) });
+      changeAndShow({
+        items: items.flatMap((other) =>
+          other === line ? [{ ...line, quantity: line.quantity - quantity }, part] : [other],
+        ),
+      });
     },
 
     setKitchenNote: (kitchenNote) => change({ kitchenNote }),
@@ -335,9 +332,9 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
 });
 
 /** What the cart costs now. */
-export const cartTotals = (): OrderTotals => totalsOf(CartStore.getState());
+export const cartTotals = (): OrderTotals<CartLine> => totalsOf(CartStore.getState());
 
-export const useCartTotals = (): OrderTotals => useStore(CartStore, totalsOf);
+export const useCartTotals = (): OrderTotals<CartLine> => useStore(CartStore, totalsOf);
 
 onLogout(() => CartStore.getState().clear());
 // The stored cart belongs to the other window from now on.

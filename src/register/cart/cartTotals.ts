@@ -1,17 +1,18 @@
 import { businessStore } from "@/core/business/businessStore";
+import type { CartLine } from "@/pricing/cartLine";
 import { computeOrderTotals, type OrderTotals } from "@/pricing/orderTotals";
 import type { CartState } from "./cartDraft";
 import { currentPrices } from "./promisedPrices";
 
 const MINUTE_MS = 60_000;
 
-let cached: { inputs: readonly unknown[]; totals: OrderTotals } | undefined;
+let cached: { inputs: readonly unknown[]; totals: OrderTotals<CartLine> } | undefined;
 
 /**
  * What a cart costs at the moment of the call. The last answer is kept until anything it depends
  * on changes; formulas come and go by the clock, so a new minute counts as a change.
  */
-export function totalsOf(cart: CartState): OrderTotals {
+export function totalsOf(cart: CartState): OrderTotals<CartLine> {
   const { items, discount, customerGroup, loyalty, lockedLoyaltyDiscount, tip, editedOrder } = cart;
   const { at, formulas, indexes } = currentPrices();
   const { timeZone } = businessStore.getState();

@@ -9,10 +9,10 @@ import { totalsOf } from "./cartTotals";
  */
 export function hasGroupConflict(
   cart: CartState,
-  { discountAmount, isFormulaBetter }: Pick<OrderTotals, "discountAmount" | "isFormulaBetter"> = totalsOf(cart),
+  { discountAmount, hasGroup }: Pick<OrderTotals, "discountAmount" | "hasGroup"> = totalsOf(cart),
 ): boolean {
   const hasOtherDiscount = discountAmount > 0 || (cart.loyalty?.redemptionEuros ?? 0) > 0;
-  return cart.customerGroup !== null && !isFormulaBetter && !cart.customerGroup.stackable && hasOtherDiscount;
+  return hasGroup && cart.customerGroup?.stackable === false && hasOtherDiscount;
 }
 
 /**

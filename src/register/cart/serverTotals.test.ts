@@ -234,16 +234,16 @@ beforeAll(async () => {
 afterAll(() => backEnd.dispose());
 
 function currentRequest() {
-  const { items, loyalty, tip, customerGroup } = cart();
-  const { discountAmount, isFormulaBetter } = cartTotals();
+  const { loyalty, tip, customerGroup } = cart();
+  const { lines, hasGroup, discountAmount } = cartTotals();
 
   return buildOrderInput({
-    items,
+    items: lines,
     restaurantId: RESTAURANT,
     discountAmount,
     loyalty,
     tip,
-    customerGroupId: isFormulaBetter ? null : (customerGroup?.id ?? null),
+    customerGroupId: hasGroup ? (customerGroup?.id ?? null) : null,
     serviceMode: serviceModeStore.getState().mode,
   });
 }

@@ -11,7 +11,7 @@ import { DialogFrame, LazyDialog, PromptDialog } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import { isComboLine } from "@/pricing/cartLine";
-import { CartStore } from "../cart/CartStore";
+import { CartStore, useCartTotals } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
 import { mealVoucherDialog, splitPaymentDialog } from "../lazyParts";
 import { comboDishes } from "../combos/comboSteps";
@@ -40,7 +40,8 @@ const run = (payment: Promise<void>): void =>
   void payment.catch((error: unknown) => reportError("ManualOrderPage:payment", error));
 
 function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
-  const { items: lines, tip, setTip, split, setSplit } = useStore(CartStore);
+  const { tip, setTip, split, setSplit } = useStore(CartStore);
+  const { lines } = useCartTotals();
   const combos = useStore(catalogStore, (state) => state.combos);
   // Whoever pays for their own lunch is shown which one that is.
   const items = lines.map((line) =>

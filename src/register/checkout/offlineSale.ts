@@ -58,7 +58,7 @@ export function recordOfflineSale(sale: Sale, request: RegisterOrderInput): void
   const { menuItemById, combos } = catalogStore.getState();
   const { defaultRate: usualRate } = findVatCountry(getTaxContext().taxCountry ?? undefined);
   const priced = buildOfflinePriceLines({
-    items: cart.items,
+    items: totals.lines,
     formula: totals.formulaResult,
     discountAmount: totals.discountAmount,
     total: totals.total - cart.tip,

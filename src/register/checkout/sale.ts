@@ -52,11 +52,11 @@ export function buildRegisterOrderPayload(
   const error = (isDelivery ? deliveryDraftError(deliveryDraft) : null) ?? groupConflictText(cart);
   if (error) return { error };
 
-  const { discountAmount, isFormulaBetter } = totalsOf(cart);
+  const { lines, hasGroup, discountAmount } = totalsOf(cart);
 
   return {
     orderPayload: buildOrderInput({
-      items: cart.items,
+      items: lines,
       restaurantId,
       kitchenNote: cart.kitchenNote,
       discountAmount,
@@ -66,7 +66,7 @@ export function buildRegisterOrderPayload(
       tip: cart.tip,
       posId: authStore.getState().posId,
       customer: cart.customer,
-      customerGroupId: isFormulaBetter ? null : (cart.customerGroup?.id ?? null),
+      customerGroupId: hasGroup ? (cart.customerGroup?.id ?? null) : null,
       guestName: cart.guestName,
       serviceMode,
       delivery: isDelivery ? deliveryDraft : null,

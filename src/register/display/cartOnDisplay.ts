@@ -9,13 +9,13 @@ import { checkoutStore } from "../checkout/checkoutStore";
 import { loyaltyRewardName } from "@/pricing/loyalty";
 
 function readCart(): ShownCart {
-  const { items, tip, loyalty, lockedLoyaltyDiscount } = CartStore.getState();
-  const { total, subtotal, formulaResult, groupDiscountAmount, discountAmount } = cartTotals();
+  const { tip, loyalty, lockedLoyaltyDiscount } = CartStore.getState();
+  const { lines, total, subtotal, formulaResult, groupDiscountAmount, discountAmount } = cartTotals();
   const { grandTotal, creditNoteApplied, restToPay } = currentAmounts();
   const rewardName = loyaltyRewardName(loyalty);
 
   return {
-    items,
+    items: lines,
     total: restToPay,
     subtotal,
     formulas: formulaResult.applications.map(({ name, saving }) => ({ name, saving })),

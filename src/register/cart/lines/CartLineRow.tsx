@@ -61,7 +61,9 @@ export const CartLineRow = memo(function CartLineRow({
   const [isDiscountOpen, setDiscountOpen] = useState(false);
 
   const card = useRef<HTMLDivElement>(null);
-  const { cartId, menuItemId, name, quantity, note, isHeld, lineDiscount } = item;
+  const { cartId, menuItemId, name, quantity, note, isHeld } = item;
+  // It is not in the line that is charged where a formula is worth more, and can be taken back all the same.
+  const lineDiscount = useStore(CartStore, ({ items }) => items.find((line) => line.cartId === cartId)?.lineDiscount);
   useShownWhenChanged(card, quantity);
 
   const { updateQuantity, setItemHold, setItemNote, setLineDiscount } = CartStore.getState();
