@@ -270,6 +270,15 @@ it("numbers paid orders without a gap, whatever happens between them", async () 
   expect(many.sort((a, b) => a - b)).toEqual(Array.from({ length: 6 }, (_, index) => first + 1 + index));
 });
 
+it("takes meal vouchers up to the cap from each guest of a shared bill", async () => {
+  const shared = await order([{ productId: "tartare", quantity: 2 }]);
+  const vouchers = (...amounts: number[]) =>
+    pay(shared.id, "MIXED", { payments: amounts.map((amount) => ({ method: "MEAL_VOUCHER", amount })) });
+
+  expect((await vouchers(25.01, 12.79)).body.code).toBe("MEAL_VOUCHER_CAP");
+  expect((await vouchers(18.9, 18.9)).status).toBe(200);
+});
+
 it("books a payment in several parts with its tip, and pays with a credit note only once", async () => {
   const paid = await order([{ productId: "tartare" }]);
   await owner("POST", "/api/payments/counter", { orderId: paid.id });

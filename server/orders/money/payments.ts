@@ -166,11 +166,10 @@ function legsFor(
   return legs;
 }
 
-/** The law caps what a meal may take of vouchers. */
+/** The law caps what a guest may pay in vouchers: in a shared bill each has a leg of their own. */
 function requireVoucherCap(desk: Desk, legs: ReadonlyArray<{ method: LegMethod; amount: number }>): void {
   const { mealVoucherDailyCap } = readSalesRules(desk.store.setting(desk.restaurantId, "sales-rules", {}));
-  const vouchers = legs.reduce((sum, leg) => (leg.method === "MEAL_VOUCHER" ? round2(sum + leg.amount) : sum), 0);
-  if (vouchers > mealVoucherDailyCap)
+  if (legs.some(({ method, amount }) => method === "MEAL_VOUCHER" && amount > mealVoucherDailyCap))
     throw new ApiError(
       400,
       "MEAL_VOUCHER_CAP",

@@ -188,14 +188,23 @@ describe("what one order takes", () => {
     expect(isDisabled(/^TPE externe/)).toBe(false);
   });
 
-  it("is meal vouchers up to the cap, whoever hands them over", () => {
+  it("is meal vouchers up to the cap of each guest", () => {
     salesRulesStore.setState(({ rules }) => ({ rules: { ...rules, mealVoucherDailyCap: 25 } }));
-    open({ cartItems: [item("Menu", 30), item("Café", 5)], cartTotal: 35 });
+    const { onConfirm } = open({ cartItems: [item("Menu", 30), item("Formule", 23.5)], cartTotal: 53.5 });
     tap(/^Menu/);
     expect(screen.getByRole("button", { name: /^Ticket-restaurant/ }).textContent).toMatch(/25,00/);
     tap(/^Ticket-restaurant/);
     expect(screen.getByText("Reste pour cette personne").nextSibling?.textContent).toMatch(/^5,00/);
     expect(isDisabled(/^Ticket-restaurant : max 25,00/)).toBe(true);
+    tap(/^Espèces/);
+    tap(/^Formule/);
+    tap(/^Ticket-restaurant/);
+    tap("Valider le paiement");
+    expect(onConfirm).toHaveBeenCalledWith([
+      { method: "MEAL_VOUCHER", amount: 25 },
+      { method: "CASH", amount: 5 },
+      { method: "MEAL_VOUCHER", amount: 23.5 },
+    ]);
   });
 
   it("is never more than what remains", () => {

@@ -101,12 +101,16 @@ export const withoutUnit = (selection: SplitSelection, cartId: string): SplitSel
 });
 
 /**
- * How much more one order takes of a method: one card leg, because the terminal is asked once, and meal vouchers up to
- * the cap.
+ * How much more is taken of a method: one card leg for a whole order, because the terminal is asked once, and meal
+ * vouchers up to the cap for each guest.
  */
-export function roomFor(method: SplitMethod, taken: readonly PaymentLine[], mealVoucherCap: number): number {
-  if (method === "CARD") return taken.some((payment) => payment.method === "CARD") ? 0 : Number.POSITIVE_INFINITY;
+export function roomFor(
+  method: SplitMethod,
+  { order, guest }: Readonly<Record<"order" | "guest", readonly PaymentLine[]>>,
+  mealVoucherCap: number,
+): number {
+  if (method === "CARD") return order.some((payment) => payment.method === "CARD") ? 0 : Number.POSITIVE_INFINITY;
   if (method === "MEAL_VOUCHER")
-    return Math.max(0, round2(mealVoucherCap - sumOf(taken.filter((payment) => payment.method === "MEAL_VOUCHER"))));
+    return Math.max(0, round2(mealVoucherCap - sumOf(guest.filter((payment) => payment.method === "MEAL_VOUCHER"))));
   return Number.POSITIVE_INFINITY;
 }

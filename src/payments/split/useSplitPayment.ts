@@ -122,7 +122,8 @@ export function useSplitPayment(input: SplitPaymentInput) {
   const isAmountValid = byAmount > 0 && byAmount <= remaining;
 
   // What is charged at once is a payment of its own each time; what is collected becomes one payment of the order.
-  const room = (method: SplitMethod) => roomFor(method, isPayNow ? legs : [...payments, ...legs], mealVoucherCap);
+  const taken = { order: isPayNow ? legs : [...payments, ...legs], guest: legs };
+  const room = (method: SplitMethod) => roomFor(method, taken, mealVoucherCap);
 
   const isReady = (method: SplitMethod) => {
     if (method === "CARD") return integratedCardReady;
