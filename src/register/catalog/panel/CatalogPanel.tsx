@@ -1,5 +1,5 @@
 import { Mic, PencilLine } from "lucide-react";
-import { type ReactNode, useDeferredValue, useEffect } from "react";
+import { type ReactNode, useDeferredValue, useEffect, useState } from "react";
 import { useStore } from "zustand";
 import type { MenuCategory, Product } from "@/core/menu/menu";
 import { useVoiceInput } from "@/core/voice/useVoiceInput";
@@ -65,7 +65,12 @@ export function CatalogPanel(props: CatalogPanelProps) {
   // A phone held sideways has one line for the search and the tabs, so that its height is left to the tiles.
   const isLow = useMediaQuery(SIDEWAYS_PHONE);
   const isVertical = useStore(deviceSettingsStore, (state) => state.catalogLayout === "vertical") && !isLow;
-  const onSelect = useLatestCallback(props.onSelectCategory);
+  // Whoever asks for the open category once more knows its tiles by heart, and where they are when it begins.
+  const [visit, setVisit] = useState(0);
+  const onSelect = useLatestCallback((id: string) => {
+    setVisit((before) => before + 1);
+    props.onSelectCategory(id);
+  });
   const onSelectSub = useLatestCallback(props.onSelectSubCategory);
   const onAdd = useLatestCallback(props.onAddItem);
   const onShowInfo = useLatestCallback(props.onShowItemInfo);
@@ -112,7 +117,7 @@ export function CatalogPanel(props: CatalogPanelProps) {
         <TileArea
           width={body.width - taken.width}
           height={body.height - taken.height}
-          place={`${activeCategoryId}/${activeSubCategoryId}/${searched}`}
+          place={`${visit}/${activeCategoryId}/${activeSubCategoryId}/${searched}`}
           isSearch={searched !== ""}
           extraTiles={props.extraTiles}
           extraTileCount={props.extraTileCount ?? 0}

@@ -119,6 +119,15 @@ it("shows a category from its top, also one that was left scrolled down", () => 
   expect(first()).not.toBeNull();
 });
 
+it("goes back to the top of the open category when it is asked for once more", async () => {
+  const { user, button } = open();
+  const scroller = button(/^Cola/).closest(".overflow-y-auto")!;
+  scroller.scrollTop = 400;
+  fireEvent.scroll(scroller);
+  await user.click(button(/^Boissons/));
+  expect(scroller.scrollTop).toBe(0);
+});
+
 it("says why there is nothing to sell, and offers to try again", async () => {
   const nothing = { categories: [], displayedItems: [], hasResults: false };
   const onRetry = vi.fn();
