@@ -198,10 +198,13 @@ describe("the field editor", () => {
     expect(editor()).toBeNull();
   });
 
+  const finish = () => fireEvent.click(screen.getByRole("button", { name: "Terminer" }));
+
   it.each([
-    ["which already had the focus", true],
-    ["which never gets it", false],
-  ])("has a field that saves when it is left save once, and what was typed: one %s", async (_, hasFocus) => {
+    ["which already had the focus", true, finish],
+    ["which never gets it", false, finish],
+    ["whose page is left with the phone's Back", false, () => fireEvent.popState(window)],
+  ])("has a field that saves when it is left save once, and what was typed: one %s", async (_, hasFocus, leave) => {
     const saved: string[] = [];
     touchScreen(true);
 
@@ -224,7 +227,8 @@ describe("the field editor", () => {
     await waitFor(() => expect(document.activeElement).toBe(copy));
     fireEvent.change(copy, { target: { value: "Fenêtre" } });
     expect(saved).toEqual([]);
-    fireEvent.click(screen.getByRole("button", { name: "Terminer" }));
+    leave();
     expect(saved).toEqual(["Fenêtre"]);
+    expect(editor()).toBeNull();
   });
 });

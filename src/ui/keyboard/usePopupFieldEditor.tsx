@@ -1,4 +1,13 @@
-import { type KeyboardEvent, type ReactElement, type RefObject, useCallback, useEffect, useRef, useState } from "react";
+import {
+  type KeyboardEvent,
+  type ReactElement,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { createPortal } from "react-dom";
 import { tr } from "@/i18n";
 import { POSButton } from "../kit/POSButton";
@@ -55,6 +64,14 @@ export function usePopupFieldEditor(): ReactElement | null {
     target.current = null;
     setSnapshot(null);
   }, []);
+
+  // The phone's "Back" leaves the field as well: its copy would lie over the next page, or over the question about
+  // pending edits. Before that is asked, and before the field is gone: what was typed may be saved by leaving it.
+  useLayoutEffect(() => {
+    const onPopState = () => target.current && close();
+    window.addEventListener("popstate", onPopState, true);
+    return () => window.removeEventListener("popstate", onPopState, true);
+  }, [close]);
 
   return snapshot && <FieldEditor key={snapshot.id} snapshot={snapshot} onChange={change} onClose={close} />;
 }
