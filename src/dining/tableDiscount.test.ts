@@ -138,3 +138,37 @@ it("gives the better of a discount and the formula that it switches off, as the 
   expect(orders().reduce((sum, { total }) => sum + total, 0)).toBeCloseTo(37.4, 9);
   formulas.patch(COMPTOIR.id, "menu-enfant", { stackable: true });
 });
+
+it("gives no discount on dishes that would cost more than their formula", async () => {
+  const page = await openTillPage(backEnd);
+  const { formulasStore } = await import("@/pricing/formulasStore");
+  const { discountDishes } = await import("./table/discountDishes");
+  await formulasStore.getState().load();
+  page.store().openSession(TABLE, 2);
+  page
+    .store()
+    .addLinesToTable(TABLE, [
+      dish("steak-enfant", "Petit steak", 8.9),
+      dish("sirop-enfant", "Sirop", 2),
+      dish("glace-enfant", "Glace", 3),
+    ]);
+  await page.send(() => true);
+  const lines = () => page.store().sessions[TABLE]?.items ?? [];
+  const give = (value: number, count: number) =>
+    discountDishes(
+      TABLE,
+      lines()
+        .slice(0, count)
+        .map(({ id }) => ({ id, quantity: 1 })),
+      { type: "percent", value },
+    );
+
+  expect(await give(30, 1)).toBe(true);
+  expect([await page.left(), lines()[0]?.lineDiscount ?? null]).toEqual([10.9, null]);
+  // Thirty percent of all three are more than the menu saves.
+  await give(30, 3);
+  expect(await page.left()).toBe(9.73);
+  // What was too much is corrected, to less than the formula saves.
+  await give(10, 3);
+  expect(await page.left()).toBe(10.9);
+});

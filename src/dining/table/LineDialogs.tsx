@@ -7,12 +7,12 @@ import { LineDiscountModal } from "@/payments/discounts/LineDiscountModal";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { OptionsModal } from "@/register/options/OptionsModal";
 import { unpaidQuantity } from "@/tables/rules/lines";
-import { discountTableLine } from "@/tables/server/discountLine";
 import { transferTableLine } from "@/tables/server/moveLine";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { withSettledLines } from "./actions/moveTable";
 import type { LineRequest } from "./cart/TableLineRow";
+import { discountDishes } from "./discountDishes";
 import { type LineActionAnswer, LineActionDialog } from "./dialogs/LineActionDialog";
 import { tableProduct } from "./useTableProducts";
 
@@ -68,8 +68,8 @@ export function LineDialogs({ request, session, onClose }: LineDialogsProps) {
           current={line.lineDiscount ?? null}
           busy={isBusy}
           partial
-          onApply={(discount: LineDiscount | null, quantity) =>
-            void closeWhenDone(discountTableLine(tableId, line, discount, quantity))
+          onApply={(discount: LineDiscount | null, quantity = unpaidQuantity(line)) =>
+            void closeWhenDone(discountDishes(tableId, [{ id: line.id, quantity }], discount))
           }
           onClose={onClose}
         />

@@ -11,7 +11,7 @@ import { mergeSessionDiscounts } from "@/tables/rules/sessionDiscounts";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
-import { CartStore } from "../cart/CartStore";
+import { CartStore, cartTotals } from "../cart/CartStore";
 import { checkoutStore } from "../checkout/checkoutStore";
 import { maySellCart } from "../checkout/earlierPayment";
 
@@ -67,11 +67,13 @@ export async function sendCartToTable(
   // Who sits at a table does not pay the takeaway prices that the cart may have: the back end charges them as dine-in.
   const { mode, setMode } = serviceModeStore.getState();
   setMode("DINE_IN");
-  const { items, kitchenNote, discount, clear } = CartStore.getState();
+  const { kitchenNote, discount, clear } = CartStore.getState();
+  // A dish whose formula is worth more than its discount goes without: at the table it would be in none.
+  const { lines } = cartTotals();
   const { openSession, addLinesToTable, setSessionDiscount } = tableStore.getState();
   openSession(tableId, covers);
   const before = tableStore.getState().sessions[tableId];
-  const added = addLinesToTable(tableId, items.map(toTableLine));
+  const added = addLinesToTable(tableId, lines.map(toTableLine));
 
   if (discount) {
     const merged = mergeSessionDiscounts(

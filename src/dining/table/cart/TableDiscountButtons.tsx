@@ -10,12 +10,12 @@ import { OrderDiscountModal } from "@/payments/discounts/OrderDiscountModal";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { QuickAction } from "@/register/cart/panel/QuickAction";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { discountTableLine } from "@/tables/server/discountLine";
 import { pushTableDiscount } from "@/tables/server/tableDiscount";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { grantedNow } from "@/tables/store/staff";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { discountDishes } from "../discountDishes";
 
 export interface TableDiscountButtonsProps {
   tableId: string;
@@ -49,15 +49,9 @@ export function TableDiscountButtons({ tableId, session, total }: TableDiscountB
 
   const applyToItems = async (selection: ItemSelection, next: LineDiscount | null) => {
     setBusy(true);
-    let failed = 0;
-
-    for (const { id, quantity } of selection) {
-      const line = tableStore.getState().sessions[tableId]?.items.find((item) => item.id === id);
-      if (line && !(await discountTableLine(tableId, line, next, quantity))) failed += 1;
-    }
-
+    const isDone = await discountDishes(tableId, selection, next);
     setBusy(false);
-    if (failed === 0) close();
+    if (isDone) close();
   };
 
   const discountLabel =
