@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { afterAll, beforeAll, beforeEach, describe, expect, it, onTestFinished } from "vitest";
 import { COMPTOIR } from "../demo/signIn";
 import { kinds } from "../model";
 import { type DemoClient, demoClient } from "../testing/demoClient";
@@ -551,6 +551,22 @@ it("gives new guests a bill of their own after the former ones left without payi
   await pay(dish.id);
   expect([state(debt.id), state(ofTill.id)]).toEqual(["PENDING", "PENDING"]);
   expect((await pay(debt.id)).status).toBe(200);
+});
+
+it("says of a waiters' bill the better of its discount and the formula that this switches off", async () => {
+  const { formulas } = kinds(server.context.store);
+  formulas.patch(restaurantId, "menu-enfant", { stackable: false });
+  onTestFinished(() => void formulas.patch(restaurantId, "menu-enfant", { stackable: true }));
+  const { id } = (await owner("POST", "/api/waiter/bills", { tableName: "Vitrine" })).body.data.bill;
+  const items = ["steak-enfant", "sirop-enfant", "glace-enfant"].map((productId) => ({ productId, quantity: 1 }));
+  await owner("POST", `/api/waiter/bills/${id}/orders`, { items, idempotencyKey: randomUUID() });
+
+  const leftWith = async (value: number) => {
+    await owner("PATCH", `/api/waiter/bills/${id}`, { discount: { type: "percent", value } });
+    return (await owner("POST", `/api/admin/table-bills/${id}/request`, {})).body.data.bill.remainingAmount;
+  };
+
+  expect([await leftWith(10), await leftWith(50)]).toEqual([10.9, 6.95]);
 });
 
 it("rewrites an unpaid order, and keeps the lines that did not change", async () => {

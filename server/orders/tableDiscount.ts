@@ -20,11 +20,8 @@ export function withTableDiscount(desk: Desk, order: OrderRecord, share: Request
   return shared.discountType ? { ...shared, isDiscountOfTable: true } : shared;
 }
 
-/**
- * What a bill's unpaid orders come to once a till collects them together: with the deals over all of them, and the
- * bill's discount. Writes nothing.
- */
-export function chargedTogether(
+/** The orders of a bill with the deals over all of them, and with its discount. */
+function pricedTogether(
   desk: Desk,
   unpaid: readonly OrderRecord[],
   paid: readonly OrderRecord[],
@@ -40,4 +37,23 @@ export function chargedTogether(
   const bases = orders.map(({ id, items }) => ({ id, base: items.reduce((sum, { subtotal }) => sum + subtotal, 0) }));
   const shares = spreadAmountDiscount(bases, { ...discount, value: Math.max(0, round2(discount.value - given)) });
   return orders.map((order, index) => withTableDiscount(desk, order, shares[index]?.discount ?? null));
+}
+
+const totalOf = (orders: readonly OrderRecord[]): number => orders.reduce((sum, { total }) => sum + total, 0);
+
+/**
+ * What a bill's unpaid orders come to once a till collects them together: with the better of the discount and the deals
+ * that it switches off, as the till has it. Writes nothing.
+ */
+export function chargedTogether(
+  desk: Desk,
+  unpaid: readonly OrderRecord[],
+  paid: readonly OrderRecord[],
+  discount: RequestedOrderDiscount | null,
+): OrderRecord[] {
+  const given = pricedTogether(desk, unpaid, paid, discount);
+  if (!discount || formulasAt(desk).every(({ stackable }) => stackable)) return given;
+  const undiscounted = unpaid.map((order) => withTableDiscount(desk, order, null));
+  const withDeals = pricedTogether(desk, undiscounted, paid, null);
+  return totalOf(withDeals) < totalOf(given) - 0.005 ? withDeals : given;
 }

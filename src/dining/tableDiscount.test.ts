@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
@@ -171,4 +171,30 @@ it("gives no discount on dishes that would cost more than their formula", async 
   // What was too much is corrected, to less than the formula saves.
   await give(10, 3);
   expect(await page.left()).toBe(10.9);
+});
+
+it("charges what the table showed, also where its guests pay later", async () => {
+  const { formulas } = kinds(backEnd.context.store);
+  formulas.patch(COMPTOIR.id, "menu-enfant", { stackable: false });
+  onTestFinished(() => void formulas.patch(COMPTOIR.id, "menu-enfant", { stackable: true }));
+  const page = await openTillPage(backEnd);
+  const [{ formulasStore }, { deferTableAsUnpaid }] = await Promise.all([
+    import("@/pricing/formulasStore"),
+    import("./table/actions/closeTable"),
+  ]);
+
+  await formulasStore.getState().load();
+  page.store().openSession(TABLE, 2);
+  page
+    .store()
+    .addLinesToTable(TABLE, [
+      dish("steak-enfant", "Petit steak", 8.9),
+      dish("sirop-enfant", "Sirop", 2),
+      dish("glace-enfant", "Glace", 3),
+    ]);
+  await page.send(() => true);
+  page.store().setSessionDiscount(TABLE, { type: "percent", value: 10 });
+  expect(await page.left()).toBe(10.9);
+  expect(await deferTableAsUnpaid(TABLE, { reason: "Paiera plus tard", customerName: "Ana" }, "")).toBe(true);
+  expect(orders().map(({ total }) => total)).toEqual([10.9]);
 });

@@ -1,12 +1,13 @@
 import { cleanup, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter, Route, Routes, useLocation } from "react-router";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
+import { formulasStore } from "@/pricing/formulasStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -57,7 +58,11 @@ const messages = () => notifStore.getState().notifs.map(({ message }) => message
 let keys = 0;
 
 /** A bill of the waiters' app with so many orders more. */
-async function requestBill(table: object, orders: number): Promise<string[]> {
+async function requestBill(
+  table: object,
+  orders: number,
+  { dishes = ["frites"], ...terms }: { dishes?: readonly string[]; discount?: object } = {},
+): Promise<string[]> {
   const waiter = demoClient(backEnd, "lea");
   const { id } = (await waiter("POST", "/api/waiter/bills", { covers: 2, ...table })).body.data.bill;
   const ids: string[] = [];
@@ -66,13 +71,14 @@ async function requestBill(table: object, orders: number): Promise<string[]> {
     ids.push(
       (
         await waiter("POST", `/api/waiter/bills/${id}/orders`, {
-          items: [{ productId: "frites", quantity: 1 }],
+          items: dishes.map((productId) => ({ productId, quantity: 1 })),
           idempotencyKey: `bill-${(keys += 1)}`,
         })
       ).body.order.id,
     );
   }
 
+  if (terms.discount) await demoClient(backEnd)("PATCH", `/api/waiter/bills/${id}`, terms);
   await waiter("POST", `/api/admin/table-bills/${id}/request`, {});
   return ids;
 }
@@ -258,6 +264,23 @@ it("asks for what the orders cost, whatever the server's list says is left of th
   await press("Espèces");
   await waitFor(() => expect(messages()).toContain("Jetée encaissée"));
   await screen.findByText("Aucune table à encaisser");
+});
+
+it("asks for the price of a formula where that is less than the waiter's discount leaves", async () => {
+  const { formulas, orders } = kinds(backEnd.context.store);
+  formulas.patch(COMPTOIR.id, "menu-enfant", { stackable: false });
+  onTestFinished(() => void formulas.patch(COMPTOIR.id, "menu-enfant", { stackable: true }));
+  await formulasStore.getState().load();
+  const dishes = ["steak-enfant", "sirop-enfant", "glace-enfant"];
+  const discount = { type: "percent", value: 10 };
+  const [orderId = ""] = await requestBill({ tableName: "Ponton" }, 1, { dishes, discount });
+  open();
+  const card = within(await screen.findByRole("article", { name: "Addition Ponton" }));
+  await userEvent.click(card.getByRole("button", { name: "Encaisser" }));
+  await waitFor(() => expect(card.getByText(/Moyen de paiement pour/).textContent).toContain("10,90"));
+  await userEvent.click(card.getByRole("button", { name: "Espèces" }));
+  await waitFor(() => expect(messages()).toContain("Ponton encaissée"));
+  expect(orders.get(COMPTOIR.id, orderId)).toMatchObject({ paymentStatus: "SUCCEEDED", total: 10.9 });
 });
 
 it("takes a bill onto its table, and pays it there", async () => {

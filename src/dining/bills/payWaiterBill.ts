@@ -1,5 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { uuid } from "@/core/lib/ids";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -10,6 +11,7 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { ordersStore } from "@/orders/ordersStore";
 import { withDue } from "@/payments/credits/withDue";
+import { externalLines } from "@/tables/rules/externalLines";
 import { confirmExternalBillOrders, type ExternalBillMethod } from "@/tables/sync/externalBills";
 import { fetchBillRequestedTableBills, settleTableBill } from "@/tables/sync/tableBills";
 import type { TableBill } from "@/tables/store/billData";
@@ -33,9 +35,14 @@ async function pricedBill(shown: TableBill): Promise<PricedBill> {
   );
   const unpaid = orders.filter((order) => !isPaid(order));
   const discount = bill.discount ?? null;
+  const items = externalLines(
+    bill.orders.filter(({ status }) => status !== "CANCELLED"),
+    uuid,
+  );
+
   if (unpaid.length > 0)
     await reapplyTablePricing(
-      { tableId: "", discount, externalBillTerms: { [bill.id]: { discount } } },
+      { tableId: "", items, discount, externalBillTerms: { [bill.id]: { discount } } },
       unpaid,
       orders.filter(isPaid),
     );

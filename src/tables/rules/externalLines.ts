@@ -64,6 +64,12 @@ const externalLine = (
   ...tableLineFromBackend(item),
 });
 
+const isPaid = ({ paymentStatus }: TableBillOrder): boolean => paymentStatus === "SUCCEEDED";
+
+/** What was ordered on a bill, as a table's lines. */
+export const externalLines = (orders: readonly TableBillOrder[], newId: () => string): TableLine[] =>
+  orders.flatMap((order) => (order.items ?? []).map((item) => externalLine(order, item, newId(), isPaid(order))));
+
 export interface ReconciledLines {
   items: TableLine[];
   /** The lines that the waiters' app no longer has. */
@@ -196,7 +202,6 @@ export function withAdoptedBill(
   const orders = bill.orders.filter(
     ({ id, status, openAt }) => status !== "CANCELLED" && !openAt && !session.backendOrderIds?.includes(id),
   );
-  const isPaid = ({ paymentStatus }: TableBillOrder) => paymentStatus === "SUCCEEDED";
   const items = session.items.map((line) => completed(line, bill));
   const handoffs = mergeHandoffs(session.handoffs ?? [], (bill.events ?? []).filter(isAdoptableBillEvent));
   const isNewBill = !session.externalBillIds?.includes(bill.id);
@@ -213,12 +218,7 @@ export function withAdoptedBill(
     session: {
       ...session,
       // What was paid elsewhere is paid here too, before anybody is asked for it.
-      items: [
-        ...items,
-        ...orders.flatMap((order) =>
-          (order.items ?? []).map((item) => externalLine(order, item, newId(), isPaid(order))),
-        ),
-      ],
+      items: [...items, ...externalLines(orders, newId)],
       backendOrderIds: [...(session.backendOrderIds ?? []), ...orders.map(({ id }) => id)],
       ...(paidIds.length > 0
         ? { confirmedBackendOrderIds: [...(session.confirmedBackendOrderIds ?? []), ...paidIds] }

@@ -13,7 +13,6 @@ import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { followTableOrder } from "@/tables/sync/followOrders";
 import { reconcileTableBills } from "@/tables/sync/reconcileBills";
-import { currentTableDeals } from "../../shared/tableFormulas";
 import type { ChargedOrder } from "../rules/billFigures";
 import { readEach } from "./readEach";
 import { readUnsettled, reapplyTablePricing } from "./tablePricing";
@@ -72,8 +71,7 @@ async function chargedBill(tableId: string, attempts: number): Promise<ChargedBi
   const key = billKey(session);
   const unpaid = orders.filter((order) => !isPaid(order) && !isCancelled(order));
   if (unpaid.length === 0) return { key, orders: [] };
-  const { discount } = currentTableDeals(session);
-  await reapplyTablePricing({ ...session, discount }, unpaid, orders.filter(isPaid));
+  await reapplyTablePricing(session, unpaid, orders.filter(isPaid));
   const unpaidIds = unpaid.map(({ id }) => id);
   const readDue = (id: string) => fetchOrder(id).then(withDue);
   const priced = (await readEach(unpaidIds, readDue, attempts)).filter((order) => !isPaid(order));

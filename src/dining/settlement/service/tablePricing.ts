@@ -7,6 +7,7 @@ import { formulasStore } from "@/pricing/formulasStore";
 import { allocateShares } from "@/tables/server/loyaltyShares";
 import { spreadTableDiscount, takeBackTableDiscount } from "@/tables/server/tableDiscount";
 import type { TableSession } from "@/tables/store/tableData";
+import { currentTableDeals } from "../../shared/tableFormulas";
 
 const SETTLED_MEANWHILE = ["ORDER_PAID", "ORDER_CANCELLED"];
 
@@ -37,11 +38,11 @@ async function givenTo(
  * loyalty.
  */
 export async function reapplyTablePricing(
-  session: Pick<TableSession, "tableId" | "discount" | "confirmedBackendOrderIds" | "externalBillTerms">,
+  session: Pick<TableSession, "tableId" | "items" | "discount" | "confirmedBackendOrderIds" | "externalBillTerms">,
   unpaidOrders: readonly Order[],
   paidOrders: readonly Order[],
 ): Promise<void> {
-  const { discount } = session;
+  const { discount } = currentTableDeals(session);
   const unpaidOrderIds = unpaidOrders.map(({ id }) => id);
   if (formulasStore.getState().formulas.length > 0) await reapplyFormulas(unpaidOrderIds, Boolean(discount));
 
