@@ -189,7 +189,7 @@ it("is never dearer for a reduction", () => {
       const without = [plain, { ...plain, lines: order.lines }, { ...order, lines }];
       for (const less of without) expect(total).toBeLessThanOrEqual(computeOrderTotals(less, context).total + 0.0051);
     }),
-    { numRuns: Number(process.env.N ?? 100) },
+    { numRuns: 500 },
   );
 });
 

@@ -126,6 +126,8 @@ export const registerTexts = {
   "La remise": "The discount",
   "ne se cumule pas : retirez la remise manuelle ou la fidelite pour encaisser.":
     "cannot be combined: remove the manual discount or the loyalty use to collect payment.",
+  "Remise non appliquée : au prix par quantité, le client paie moins.":
+    "Discount not applied: at the price for several the customer pays less.",
   "Remise non appliquée : avec la formule, le client paie moins.":
     "Discount not applied: with the formula the customer pays less.",
   "Sous-total": "Subtotal",

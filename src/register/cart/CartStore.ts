@@ -280,12 +280,18 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
         return;
       }
 
+      const { total } = totalsOf(get());
       const part = discounted({ ...line, quantity, cartId: uniqueCartId(`${cartId}-part`, items) });
       changeAndShow({
         items: items.flatMap((other) =>
           other === line ? [{ ...line, quantity: line.quantity - quantity }, part] : [other],
         ),
       });
+
+      // Fewer of a dish at once may each cost more, by more than the discount of some of them.
+      if (line.lineDiscount || totalsOf(get()).total <= total + 0.005) return;
+      toast(tr("Remise non appliquée : au prix par quantité, le client paie moins."), "info");
+      changeAndShow({ items });
     },
 
     setKitchenNote: (kitchenNote) => change({ kitchenNote }),

@@ -367,6 +367,32 @@ it("asks the customer for exactly what the back end charges, whatever was tapped
   );
 }, 60_000);
 
+it("never asks for more because of a reduction, whatever was tapped", () => {
+  fc.assert(
+    fc.property(
+      fc.array(
+        step.filter((action) => !("lineDiscount" in action)),
+        { minLength: 1, maxLength: 12 },
+      ),
+      fc.nat(9),
+      percentOrAmount,
+      fc.integer({ min: 1, max: 7 }),
+      fc.constantFrom("dish", "order", "group", "reward"),
+      (steps, index, discount, units, kind) => {
+        ringUp(steps, null, false);
+        if (cart().items.length === 0) return;
+        const { total } = cartTotals();
+        if (kind === "dish") cart().setLineDiscount(line(index)?.cartId ?? "", discount, units);
+        else if (kind === "order") cart().setDiscount(discount);
+        else if (kind === "group") cart().setCustomerGroup({ ...group, source: "manual" });
+        else cart().setLoyalty(loyaltyUse("reward"));
+        expect(cartTotals().total).toBeLessThanOrEqual(total);
+      },
+    ),
+    { numRuns: 300 },
+  );
+});
+
 it("asks for exactly what the back end charges when an order is changed", async () => {
   await fc.assert(
     fc.asyncProperty(
