@@ -173,6 +173,26 @@ it("goes on at another till with a table of which a part was paid, and asks only
   await bar.getByText(/^6 : la table continue sur/).waitFor();
 });
 
+it("has a table on its plan that it took over, though the answer was lost", async () => {
+  till.server.isPlain = false;
+  onTestFinished(() => void (till.server.isPlain = true));
+  const [bar, terrace] = [await openTill(till), await openTill(till)];
+  await bar.goto(`${till.server.url}/#/tables`);
+  await bar.locator("#table-table-2").click();
+  await bar.getByRole("button", { name: "Ouvrir la table" }).click();
+  await order(bar, "Entrées", /Soupe/i);
+  await bar.getByRole("button", { name: "Envoyer en cuisine (1)" }).click();
+  await bar.getByRole("button", { name: "Appeler l'addition" }).waitFor();
+
+  await terrace.goto(`${till.server.url}/#/tables`);
+  till.server.faults.dropAnswer = ({ url }) => url.endsWith("/table-holds/take");
+  onTestFinished(() => void (till.server.faults.dropAnswer = () => false));
+  await terrace.getByRole("button", { name: /^2, Ouverte sur l’autre caisse/ }).click();
+  await terrace.getByRole("button", { name: "Reprendre la table 2" }).click();
+  await terrace.getByRole("button", { name: /^2, Occupée/ }).click();
+  await line(terrace, /Soupe/).waitFor();
+});
+
 it("goes on with a guest who has paid a part of their share, whoever leaves the bill or loads the page anew", async () => {
   const page = await openTill(till);
   await page.goto(`${till.server.url}/#/tables`);

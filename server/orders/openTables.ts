@@ -462,7 +462,8 @@ export class OpenTables {
         this.rests.put(restaurantId, { ...rest, deviceId });
     }
 
-    this.say(fromDeviceId);
+    // The new one too: where the answer is lost, it hears that the table is there.
+    this.say(fromDeviceId, deviceId);
     return this.given(own);
   }
 
