@@ -1,3 +1,5 @@
+import { createElement } from "react";
+import { renderToStaticMarkup } from "react-dom/server";
 import { IDBFactory } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -119,10 +121,11 @@ function loseAnswer(write: RegExp, isOutage = false): void {
 
 it("names one sum for what a table owes, on whatever screen", async () => {
   const page = await tableWith(dish("crepes", "Crêpes", 7.5), dish("expresso", "Expresso", 2.2));
-  const [{ formulasStore }, { buildTablesToCollect }, { buildTableStatusRows }] = await Promise.all([
+  const [{ formulasStore }, { buildTablesToCollect }, { buildTableStatusRows }, { TableCard }] = await Promise.all([
     import("@/pricing/formulasStore"),
     import("./bills/tablesToCollect"),
     import("./plan/tableStatusRows"),
+    import("@/floor/canvas/TableCard"),
   ]);
 
   await formulasStore.getState().load();
@@ -132,6 +135,10 @@ it("names one sum for what a table owes, on whatever screen", async () => {
   const none = { reservationByTableId: new Map(), billOf: () => null };
   const rows = buildTableStatusRows(tables, { sessions, history, ...none }, new Date());
   expect([buildTablesToCollect(tables, sessions)[0]?.remaining, rows[0]?.remaining]).toEqual([4.3, 4.3]);
+  const [table, session] = [tables.find(({ id }) => id === rows[0]?.id), page.session()];
+  if (!table || !session) throw new Error("The table is open");
+  const onPlan = renderToStaticMarkup(createElement(TableCard, { table, session, onPick: () => undefined }));
+  expect(onPlan).toContain("4.30 €");
 });
 
 interface LineWrite {

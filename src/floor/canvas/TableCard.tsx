@@ -2,7 +2,7 @@ import { Clock, MonitorSmartphone, TriangleAlert, Users } from "lucide-react";
 import { memo, type ReactNode } from "react";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
-import { round2 } from "@/core/lib/money";
+import { tableDue } from "@/tables/tableDue";
 import { formatAmount, tr } from "@/i18n";
 import { useNow } from "@/ui/date/useNow";
 import { cn } from "@/ui/kit";
@@ -97,7 +97,6 @@ function describeBill({ status, covers, remainingAmount, isOnTill }: PlanBill, i
 function describe({ table, session, reservation, bill }: TableFaceProps, isCompact: boolean, now: Date): CardView {
   if (session) {
     const unpaid = session.items.reduce((sum, line) => sum + line.quantity - line.paidQuantity, 0);
-    const due = round2(session.items.reduce((sum, line) => sum + line.price * (line.quantity - line.paidQuantity), 0));
     const elapsed = (table.width < WORD_WIDTH ? formatElapsedFigures : formatElapsed)(session.openedAt, now);
     const isRequested = session.status === "bill_requested";
     const isOverdue = !isRequested && isTableOverdue(session.openedAt, now);
@@ -126,7 +125,7 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
             )}
           </span>
           {/* With a `booking` the guests have paid, and only the server has not heard of it yet. */}
-          {!session.booking && isDueShown && <b>{formatAmount(due)}</b>}
+          {!session.booking && isDueShown && <b>{formatAmount(tableDue(session))}</b>}
         </>
       ),
     };

@@ -24,9 +24,9 @@ import { formatMoney, tr } from "@/i18n";
 import { recordLegsTotal } from "@/tables/rules/paymentRecords";
 import { visitOf } from "@/tables/rules/sessions";
 import { isRestToSettle, restOf, type TableRest, tableSummary, together, uncountedCash } from "@/tables/rules/takeOver";
-import { computeSessionTotals } from "@/tables/rules/totals";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableDue } from "@/tables/tableDue";
 import { tableNameOf } from "@/tables/tableName";
 
 /**
@@ -108,11 +108,6 @@ whileOpen(
   () => isLeftOpen,
   () => tellTables({ isAsked: true }),
 );
-
-let dueAt = (session: TableSession): number => (session.booking ? 0 : computeSessionTotals(session).remainingToPay);
-
-/** The deals that a table makes are worked out further up. */
-export const tellDueAs = (due: typeof dueAt): void => void (dueAt = due);
 
 const reasonsToKeep: Array<(tableId: string) => boolean> = [];
 
@@ -262,7 +257,7 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
       tableId: session.tableId,
       tableName: tableNameOf(session.tableId) ?? "",
       revision,
-      left: dueAt(session),
+      left: tableDue(session),
       session,
     })),
     closed,

@@ -8,7 +8,7 @@ import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { flushTableChanges } from "@/kitchen/table/flushTable";
-import { isPassedOn, isStillServedHere, tellDueAs, tellTables } from "@/tables/otherTills/tellTables";
+import { isPassedOn, isStillServedHere, tellTables } from "@/tables/otherTills/tellTables";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
 import { amountForPoints, amountForSelection, unconfirmedOrderIds } from "@/tables/rules/totals";
@@ -22,6 +22,7 @@ import type {
   TableSession,
 } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { tellDueAs } from "@/tables/tableDue";
 import { tableNameOf } from "@/tables/tableName";
 import { currentTableTotals } from "../../shared/tableFormulas";
 import {
