@@ -1,6 +1,7 @@
 /**
  * What the kitchen hears of an order that changes. With a plain server the till prints it, from the order as it reads
- * it before and after. Our back end writes one ticket a change, for every door, until a till with a kitchen printer
+ * it before and after: the paper then says what was done, once, whichever answer was lost and however often the person
+ * pressed. Our back end writes one ticket a change, for every door, until a till with a kitchen printer
  * says that it is out (`kitchen/outside/waiterKitchenTickets.ts`); a till then prints by itself only what it has just
  * sold or sent, a held dish too (`heldDishes.ts`). When no till takes the ticket, the one where the change was made
  * says so (`register/printing/kitchenReach.ts`).
@@ -17,11 +18,6 @@ import { readWaiterBillOf, shouldPrintOutsideOrder } from "@/kitchen/outside/out
 import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { type ChangeSaid, dropOpenChange, keepOpenChange, type OpenChange, readOpenChanges } from "./openChanges";
-
-/**
- * A plain server writes no ticket of a change. The till reads the orders before and after it, and prints the
- * difference: the paper then says what was done, once, whichever answer was lost and however often the person pressed.
- */
 
 export const loadChangePrints = () => import("./printChanges");
 

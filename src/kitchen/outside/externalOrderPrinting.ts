@@ -31,37 +31,31 @@ const SWEEP_MS = 2 * 3_600_000;
 const prepareOutsideOrderForKitchen = async (order: Order): Promise<KitchenOrder> =>
   tableTicketFromOutsideOrder(order, await readWaiterBillOf(order));
 
-const said = new Set<"browser" | "printer">();
+const said = new Set<"error" | "info">();
 
-/** Said once since the start: every further order would repeat it. */
-function isFirst(problem: "browser" | "printer"): boolean {
-  const isNew = !said.has(problem);
-  said.add(problem);
-  return isNew;
+/** One of each type since the start: every further order would repeat it. */
+function sayOnce(text: string, type: "error" | "info"): void {
+  if (!said.has(type)) toast(text, type);
+  said.add(type);
 }
 
 /** The printer, when this till prints such an order; what keeps it from doing so is said once. */
 async function printerFor(order: KitchenOrder): Promise<KitchenPrinter | undefined> {
   const printer = await getKitchenPrinter();
-
-  if (!printer) {
-    if (isFirst("browser"))
-      toast(
-        tr(
-          "Cette caisse ne peut pas imprimer les commandes en ligne (navigateur). Imprime-les depuis la liste des commandes, ou utilise la caisse installee sur le poste.",
-        ),
-        "error",
-      );
-    return undefined;
-  }
-
-  if (printer.planKitchenTickets(order).length > 0) return printer;
-  if (isFirst("printer"))
-    toast(
+  if (printer && printer.planKitchenTickets(order).length > 0) return printer;
+  if (printer)
+    sayOnce(
       tr(
         "Aucune imprimante cuisine n'est configuree sur cette caisse : les commandes en ligne sont imprimees par un autre poste.",
       ),
       "info",
+    );
+  else
+    sayOnce(
+      tr(
+        "Cette caisse ne peut pas imprimer les commandes en ligne (navigateur). Imprime-les depuis la liste des commandes, ou utilise la caisse installee sur le poste.",
+      ),
+      "error",
     );
   return undefined;
 }

@@ -97,20 +97,24 @@ const donePending = storedRecords(
 
 export const { read: readDonePending, watch: watchDonePending } = donePending;
 
-/** Whether the server knows now that the ticket is out. */
-async function sendDone(orderId: string): Promise<boolean> {
+async function tellDone(orderId: string): Promise<void> {
   const eventId = waiterEventOf(orderId);
 
   try {
     await (eventId ? endWaiterTicket(eventId) : getClient().post(path(orderId, "done")));
-    return true;
   } catch (error) {
-    // The order is gone: nobody will print it again.
-    if (failedAnswer(error).status === 404) return true;
-    reportError("externalOrderPrinting:done", error);
-    return false;
+    // Nobody will print an order again that is gone.
+    if (failedAnswer(error).status !== 404) {
+      reportError("externalOrderPrinting:done", error);
+      throw error;
+    }
   }
+
+  donePending.drop(orderId);
 }
+
+/** The next pass tells what the server does not hear now. */
+const leaveToNextPass = () => undefined;
 
 /**
  * Tells the server that the ticket is out. That stands on the device before anything else is done: if the till is
@@ -120,18 +124,10 @@ export async function markKitchenPrintDone(orderId: string): Promise<void> {
   if (!donePending.put(orderId))
     reportError("externalOrderPrinting:donePending", new Error("The device's storage refused the list"));
 
-  const tell = async () => {
-    if (!(await sendDone(orderId))) throw new Error("The server was not told");
-  };
-
-  await retry(tell, { attempts: 3, delayMs: () => 1000 }).then(
-    () => donePending.drop(orderId),
-    // The next pass tells it.
-    () => undefined,
-  );
+  await retry(() => tellDone(orderId), { attempts: 3, delayMs: () => 1000 }).catch(leaveToNextPass);
 }
 
 /** Tells the server what it could not hear before. */
 export async function tellDonePending(): Promise<void> {
-  for (const orderId of donePending.read()) if (await sendDone(orderId)) donePending.drop(orderId);
+  for (const orderId of donePending.read()) await tellDone(orderId).catch(leaveToNextPass);
 }

@@ -191,15 +191,16 @@ export const isTicketOfRestaurant = (
 ): boolean => !restaurantId || isSameRestaurant(restaurantId, current ?? null);
 
 /** The late tickets of an order, or of the table that its messages name. */
-const lateOf = (entries: readonly KitchenRetryEntry[], label: string, orderIds: readonly string[]) =>
+export const lateTicketsOf = (
+  label: string,
+  orderIds: readonly string[],
+  entries: readonly KitchenRetryEntry[] = readKitchenRetryQueue(),
+): KitchenRetryEntry[] =>
   entries.filter(
     (entry) =>
       allows("beMissed", entry) &&
       (entry.label === label || ordersOfTicket(entry.order).some((id) => orderIds.includes(id))),
   );
-
-export const lateTicketsOf = (label: string, orderIds: readonly string[]): KitchenRetryEntry[] =>
-  lateOf(readKitchenRetryQueue(), label, orderIds);
 
 /**
  * The tickets of the same order or table that wait since before this one. They come out first: a cook who reads that a
@@ -212,7 +213,7 @@ export function waitingBefore({ orderId }: Pick<KitchenRetryEntry, "orderId">): 
   if (!ticket) return [];
   const { label, order, restaurantId } = ticket;
   const earlier = entries.slice(0, index).filter((entry) => entry.restaurantId === restaurantId);
-  return lateOf(earlier, label, ordersOfTicket(order));
+  return lateTicketsOf(label, ordersOfTicket(order), earlier);
 }
 
 /**

@@ -58,7 +58,7 @@ export async function whilePrinting<T>(orderId: string, work: () => Promise<T>):
 }
 
 /** The zones by which what is out of a ticket, or may be, was told apart. */
-const zonesOf = (entry: KitchenRetryEntry) =>
+const formerZones = (entry: KitchenRetryEntry) =>
   entry.printedRoutes.length > 0 || inHand(entry).copy ? entry.zones : undefined;
 
 /** Prints the copies that are missing, and notes each in the queue before and after. Fails while some still are. */
@@ -68,10 +68,12 @@ async function printCopies(orderId: string, printer: KitchenPrinter): Promise<vo
   if (!entry || entry.order.items.length === 0) return;
   const { order, printedRoutes } = entry;
   const printed = new Set(printedRoutes);
-  const former = zonesOf(entry);
+  const former = formerZones(entry);
   const zones = former ?? printer.zonesOfToday();
   const earlier = isChangeTicket(order) ? waitingBefore(entry).filter(({ owned }) => owned) : [];
-  const busy = earlier.flatMap((other) => printer.printersMissing(other.order, other.printedRoutes, zonesOf(other)));
+  const busy = earlier.flatMap((other) =>
+    printer.printersMissing(other.order, other.printedRoutes, formerZones(other)),
+  );
 
   const note = (copy?: HandedCopy) => notePrinting(orderId, { copy }, { printedRoutes: [...printed], zones });
 

@@ -32,13 +32,12 @@ export async function flushTableChanges({ paidItemIds, ...table }: TableFlush): 
   const { tableId } = table;
   if (!(await settleTableSends(tableId))) return false;
 
-  if (countPendingModifications(linesOf(tableId)) > 0) {
-    await sendTableModifications(tableId);
+  const isSomeNoted = () => countPendingModifications(linesOf(tableId)) > 0;
+  if (isSomeNoted()) await sendTableModifications(tableId);
 
-    if (countPendingModifications(linesOf(tableId)) > 0) {
-      toast(tr("Des modifications d'articles n'ont pas pu être envoyées : la table n'est pas encaissée."), "error");
-      return false;
-    }
+  if (isSomeNoted()) {
+    toast(tr("Des modifications d'articles n'ont pas pu être envoyées : la table n'est pas encaissée."), "error");
+    return false;
   }
 
   const { toSend, heldInPayment } = partitionUnsentLines(linesOf(tableId), paidItemIds);
@@ -49,6 +48,5 @@ export async function flushTableChanges({ paidItemIds, ...table }: TableFlush): 
   }
 
   await sendTableItemsToKitchen({ ...table, items: toSend });
-  const unsent = new Set(linesOf(tableId).flatMap(({ id, sent }) => (sent ? [] : [id])));
-  return !toSend.some(({ id }) => unsent.has(id));
+  return !linesOf(tableId).some(({ id, sent }) => !sent && toSend.some((line) => line.id === id));
 }

@@ -106,13 +106,21 @@ async function sendCancellations(sending: Sending): Promise<number> {
   return count;
 }
 
+/** Whether what is noted on a line goes out, or waits for a person. True when that is new for some of it. */
+function setPressed(tableId: string, lineId: string, isPressed: boolean): boolean {
+  const { setItemPendingCancel, setItemPendingOptions } = tableStore.getState();
+  const { pendingCancel, pendingOptions } = linesOf(tableId).find(({ id }) => id === lineId) ?? {};
+  const isNew = (change: { isPressed?: boolean }) => Boolean(change.isPressed) !== isPressed;
+  const cancel = pendingCancel && isNew(pendingCancel) && { ...pendingCancel, isPressed };
+  const options = pendingOptions && isNew(pendingOptions) && { ...pendingOptions, isPressed };
+  if (cancel) setItemPendingCancel(tableId, lineId, cancel);
+  if (options) setItemPendingOptions(tableId, lineId, options);
+  return Boolean(cancel || options);
+}
+
 /** From now on a person decides. */
 function leaveToPerson(sending: Sending, line: TableLine): void {
-  const { setItemPendingCancel, setItemPendingOptions } = tableStore.getState();
-  const { pendingCancel, pendingOptions } = lineNow(sending, line.id) ?? {};
-  if (pendingCancel?.isPressed) setItemPendingCancel(sending.place(), line.id, { ...pendingCancel, isPressed: false });
-  if (pendingOptions?.isPressed)
-    setItemPendingOptions(sending.place(), line.id, { ...pendingOptions, isPressed: false });
+  setPressed(sending.place(), line.id, false);
   sending.refused.push(line);
 }
 
@@ -263,26 +271,6 @@ function sendInTurn(tableId: string, isQuiet = false): Promise<number> {
   });
 }
 
-/** True when some of what is noted had not been pressed for. */
-function pressChanges(tableId: string): boolean {
-  const { setItemPendingCancel, setItemPendingOptions } = tableStore.getState();
-  let isMore = false;
-
-  for (const { id, sent, pendingCancel, pendingOptions } of linesOf(tableId)) {
-    if (sent && pendingCancel && !pendingCancel.isPressed) {
-      setItemPendingCancel(tableId, id, { ...pendingCancel, isPressed: true });
-      isMore = true;
-    }
-
-    if (sent && pendingOptions && !pendingOptions.isPressed) {
-      setItemPendingOptions(tableId, id, { ...pendingOptions, isPressed: true });
-      isMore = true;
-    }
-  }
-
-  return isMore;
-}
-
 /** By the guests: a second press must not send the same again, though it is at another table. */
 const presses = new Map<string, Promise<number>>();
 
@@ -293,8 +281,8 @@ const presses = new Map<string, Promise<number>>();
 export function sendTableModifications(tableId: string): Promise<number> {
   if (trainingGuard()) return Promise.resolve(0);
   const guests = guestsAt(tableId);
-  const isMore = pressChanges(tableId);
-  const running = isMore ? undefined : presses.get(guests);
+  const pressed = linesOf(tableId).map(({ id, sent }) => sent && setPressed(tableId, id, true));
+  const running = pressed.includes(true) ? undefined : presses.get(guests);
   if (running) return running;
 
   const press = sendInTurn(tableId).finally(() => {

@@ -118,18 +118,24 @@ async function endCopy(job: KitchenTicketJob, handed: HandedCopy, note: Note): P
   }
 }
 
-interface Run {
+/** Each ticket once, with as many copies as it stands there. */
+const withCopies = (copies: readonly KitchenTicketJob[]): KitchenTicketJob[] =>
+  [...new Set(copies)].map((job) => ({ ...job, copies: copies.filter((copy) => copy === job).length }));
+
+/** What became of the copies that were tried. */
+interface Tried {
   out: KitchenPaper[];
   /** Each with the copies that may be out. */
   unconfirmed: KitchenTicketJob[];
   failed: KitchenTicketJob[];
+  problem?: Error;
 }
 
 /**
  * Behind a bar printer that hangs, the steaks of every order would wait for its drinks: what is for a silent printer
  * comes last.
  */
-const inTurn = (jobs: readonly KitchenTicketJob[]): Array<[index: number, job: KitchenTicketJob]> =>
+const silentLast = (jobs: readonly KitchenTicketJob[]): Array<[index: number, job: KitchenTicketJob]> =>
   [...jobs.entries()].sort(
     ([, one], [, other]) => Number(silentPrinters.has(one.printerPath)) - Number(silentPrinters.has(other.printerPath)),
   );
@@ -146,13 +152,15 @@ async function printJobs(
   printed: Set<string>,
   { onSend, handed, busy = [] }: PrintRun = {},
   keys = printedCopyKeys(jobs),
-): Promise<Run & { problem?: Error }> {
-  const unconfirmed = new Map<KitchenTicketJob, number>();
-  const onFallback = new Set<string>();
+): Promise<Tried> {
   const out: KitchenPaper[] = [];
-  const failures = new Map<KitchenTicketJob, string[]>();
+  const unconfirmed: KitchenTicketJob[] = [];
+  const failed: KitchenTicketJob[] = [];
+  const onFallback = new Set<string>();
+  // Several copies of a ticket mostly fail for one reason.
+  const reasons = new Set<string>();
 
-  for (const [index, job] of inTurn(jobs)) {
+  for (const [index, job] of silentLast(jobs)) {
     for (const key of keys[index] ?? []) {
       if (printed.has(key)) continue;
       let at = job.printerPath;
@@ -167,30 +175,26 @@ async function printJobs(
         const outcome = await (handed?.copy === key ? endCopy(job, handed, note) : printCopy(job, note));
         printed.add(key);
         out.push(paperAt(job, at));
-        if (outcome === "unconfirmed") unconfirmed.set(job, (unconfirmed.get(job) ?? 0) + 1);
+        if (outcome === "unconfirmed") unconfirmed.push(job);
         if (outcome === "fallback") onFallback.add(job.routeName);
       } catch (error) {
-        failures.set(job, [...(failures.get(job) ?? []), `${job.routeName}: ${printErrorText(error)}`]);
+        failed.push(job);
+        reasons.add(`${job.routeName}: ${printErrorText(error)}`);
       }
     }
   }
 
-  const run: Run = {
-    out,
-    unconfirmed: [...unconfirmed].map(([job, copies]) => ({ ...job, copies })),
-    failed: [...failures].map(([job, { length: copies }]) => ({ ...job, copies })),
-  };
+  const tried = { out, unconfirmed: withCopies(unconfirmed), failed: withCopies(failed) };
 
-  if (failures.size > 0) {
-    // Several copies of a ticket mostly fail for one reason.
-    const details = [...new Set([...failures.values()].flat())].join(" | ");
+  if (tried.failed.length > 0) {
+    const details = [...reasons].join(" | ");
     const isAnyOut = keys.flat().some((key) => printed.has(key));
 
     return {
-      ...run,
+      ...tried,
       problem: new Error(
         isAnyOut
-          ? `${failures.size}/${jobs.length} impression(s) cuisine en echec — ${details}`
+          ? `${tried.failed.length}/${jobs.length} impression(s) cuisine en echec — ${details}`
           : tr("Aucune impression cuisine n'a abouti — {{p0}}", { p0: details }),
       ),
     };
@@ -204,7 +208,7 @@ async function printJobs(
       "info",
     );
 
-  return run;
+  return tried;
 }
 
 const labelOf = (order: KitchenOrder) =>

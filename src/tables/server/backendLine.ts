@@ -63,10 +63,8 @@ export async function resolveBackendLine(
   return null;
 }
 
-/** Whether a line that was not found has been cancelled elsewhere. */
-export async function isBackendLineGone(session: TableSession, line: TableLine): Promise<boolean> {
-  if (!line.backendOrderId) return false;
-  const order = await fetchOrder(line.backendOrderId);
+/** Whether a line that was not found in its order has been cancelled elsewhere. */
+export function isGoneFrom(order: Order, session: TableSession, line: TableLine): boolean {
   if (order.status === "CANCELLED") return true;
   const items = order.items.filter(({ id }) => !isOthers(session, line, id));
 

@@ -6,7 +6,7 @@ import { tr } from "@/i18n";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
-import { type BackendLine, isBackendLineGone } from "./backendLine";
+import { type BackendLine, isGoneFrom } from "./backendLine";
 import { goOnFromColleague, seenLine, showColleagues } from "./colleagueChange";
 import { atBackendLine, changeKey, hasLost, type LineChange, whileChanging } from "./lineChange";
 
@@ -86,16 +86,17 @@ async function cancelNow(
 
     keepStaged(false);
 
-    if (!(await isBackendLineGone(session, line))) {
+    const order = line.backendOrderId ? await fetchOrder(line.backendOrderId) : undefined;
+
+    if (!order || !isGoneFrom(order, session, line)) {
       // With another note, for instance, it is another line of the order.
-      if (line.backendOrderId && line.backendLineId)
-        showColleagues(tableId, line, await fetchOrder(line.backendOrderId));
+      if (order && line.backendLineId) showColleagues(tableId, line, order);
       else toast(tr("Article introuvable dans les commandes de la table : annulez-le depuis l’historique."), "error");
       return false;
     }
 
-    const isOrderGone = line.backendOrderId && (await fetchOrder(line.backendOrderId)).status === "CANCELLED";
-    recordItemCancellation(tableId, line.id, quantity, reason, isOrderGone ? line.backendOrderId : null);
+    const emptiedOrderId = order.status === "CANCELLED" ? line.backendOrderId : null;
+    recordItemCancellation(tableId, line.id, quantity, reason, emptiedOrderId);
     toast(tr("{{p0}} était déjà annulé au serveur : retiré de la table.", { p0: line.name }), "success");
     return "already";
   } catch (error) {

@@ -30,6 +30,8 @@ export interface LineChange<T> {
   write: (at: BackendLine) => Promise<T>;
   /** How often our back end is sent it. */
   attempts?: number;
+  /** It takes all of the order's line, which must hold nothing else. */
+  isWhole?: boolean;
   /** What the answer would have been, or `undefined` when it was not done. */
   read: (before: LineBefore, order: Order) => T | undefined | Promise<T | undefined>;
 }
@@ -39,36 +41,36 @@ export interface ChangedLine<T> {
   answer: T;
 }
 
-type OpenChange = LineBefore & { key: string; writtenAt: number };
-const isOpenChange = (value: unknown): value is OpenChange =>
+type SentChange = LineBefore & { key: string; writtenAt: number };
+const isSentChange = (value: unknown): value is SentChange =>
   isRecord(value) &&
   typeof value.key === "string" &&
   typeof value.orderId === "string" &&
   typeof value.writtenAt === "number";
-const openChanges = storedRecords("caisse_open_line_changes", isOpenChange, ({ key }) => key, { most: 100 });
+const unanswered = storedRecords("caisse_open_line_changes", isSentChange, ({ key }) => key, { most: 100 });
 
 /** For so long a server may still be at a write that it has not answered. */
 const UNSURE_MS = 30_000;
 
 /** Whether a change that is made again now could be done twice: the order does not tell yet that the first one was. */
 export const isLineChangeUnsure = (now = Date.now()): boolean =>
-  openChanges.read().some(({ writtenAt }) => Math.abs(now - writtenAt) < UNSURE_MS);
+  unanswered.read().some(({ writtenAt }) => Math.abs(now - writtenAt) < UNSURE_MS);
 
 const LOOKS = 2;
 
 /** Makes the change once, at the line that `find` gives. Null when there is none. */
-export async function changeFoundLine<T>(
+async function changeFoundLine<T>(
   find: () => Promise<FoundLine | null>,
   { key, write, read }: LineChange<T>,
 ): Promise<ChangedLine<T> | null> {
   const look = async (before: LineBefore) => read(before, await fetchOrder(before.orderId));
 
   const end = (changed: ChangedLine<T> | null) => {
-    openChanges.drop(key);
+    unanswered.drop(key);
     return changed;
   };
 
-  const earlier = openChanges.read().find((open) => open.key === key);
+  const earlier = unanswered.read().find((open) => open.key === key);
   const done = earlier && (await look(earlier));
   if (earlier && done !== undefined) return end({ at: earlier, answer: done });
 
@@ -83,7 +85,7 @@ export async function changeFoundLine<T>(
     updatedAt: order.updatedAt,
   };
 
-  openChanges.put({ ...at, writtenAt: Date.now() });
+  unanswered.put({ ...at, writtenAt: Date.now() });
 
   try {
     return end({ at, answer: await doOnce(() => write(at), { attempts: LOOKS, read: () => look(at) }) });
@@ -120,13 +122,14 @@ export async function atBackendLine<T>(
   change: LineChange<T>,
   isLate = false,
 ): Promise<ChangedLine<T> | null> {
-  const find = async () => {
+  const find = async (least = 0) => {
     const found = await resolveBackendLine(session, line, quantity);
-    const shown = isLate ? (seenLine(session, line)?.quantity ?? 0) : 0;
-    return found && found.item.quantity < shown ? null : found;
+    const held = found?.item.quantity ?? 0;
+    return held < least || (change.isWhole && held > quantity) ? null : found;
   };
 
-  if (!(await askAdditions())) return changeFoundLine(find, change);
+  if (!(await askAdditions()))
+    return changeFoundLine(() => find(isLate ? seenLine(session, line)?.quantity : 0), change);
   const write = (at: BackendLine) =>
     doOnce(() => change.write(at), { attempts: change.attempts ?? 1, delayMs: () => 300 });
   const { backendOrderId: orderId, backendLineId: lineId } = line;
@@ -144,7 +147,7 @@ export async function atBackendLine<T>(
     }
   }
 
-  const at = await resolveBackendLine(session, line, quantity);
+  const at = await find();
   if (at && refusal && at.lineId === lineId) throw refusal;
   return at && { at, answer: await write(at) };
 }

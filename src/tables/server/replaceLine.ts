@@ -1,12 +1,9 @@
-import { askAdditions } from "@/core/http/client";
-import { readFailure } from "@/core/http/failures";
-import type { Order, OrderItem, SelectedOption } from "@/core/orders/order";
+import type { OrderItem, SelectedOption } from "@/core/orders/order";
 import { updateOrderItems } from "@/core/orders/orderService";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
-import { type BackendLine, resolveBackendLine } from "./backendLine";
-import { changeFoundLine, itemNow, itemsAdded, type LineBefore } from "./lineChange";
+import { atBackendLine, itemNow, itemsAdded } from "./lineChange";
 
 /**
  * Has the server replace its line by one with other options, and gives where that stands now. Null when it is not
@@ -40,57 +37,22 @@ export async function replaceTableLine(
     return { orderId, ...(replaced ? { lineId: replaced.id, isHeld: replaced.isHeld } : {}) };
   };
 
-  // The server's line has another id once this is done: until then it is the same change, however late it is made
-  // again.
-  const replace = async ({ orderId, lineId }: BackendLine) =>
-    placeIn(
-      orderId,
-      (
-        await updateOrderItems(
-          orderId,
-          { remove: [lineId], add: [added] },
-          `table-options-${lineId}-${optionKey(selectedOptions)}`,
-          table,
-        )
-      ).items,
-    );
-
-  const find = async () => {
-    const found = await resolveBackendLine(session, line, quantity);
-    return found?.item.quantity === quantity ? found : null;
-  };
-
-  if (!(await askAdditions())) {
-    const read = (before: LineBefore, order: Order) => {
+  const done = await atBackendLine(session, line, quantity, {
+    key: `table-options-${line.id}-${optionKey(selectedOptions)}`,
+    isWhole: true,
+    write: async ({ orderId, lineId }) => {
+      // The server's line has another id once this is done: until then it is the same change, however late it is made
+      // again.
+      const key = `table-options-${lineId}-${optionKey(selectedOptions)}`;
+      return placeIn(orderId, (await updateOrderItems(orderId, { remove: [lineId], add: [added] }, key, table)).items);
+    },
+    read: (before, order) => {
       const place = placeIn(order.id, itemsAdded(before, order));
       return place.lineId && !itemNow(before, order) ? place : undefined;
-    };
+    },
+  });
 
-    return (
-      (
-        await changeFoundLine(find, {
-          key: `table-options-${line.id}-${optionKey(selectedOptions)}`,
-          write: replace,
-          read,
-        })
-      )?.answer ?? null
-    );
-  }
-
-  const { backendOrderId: orderId, backendLineId: lineId } = line;
-
-  if (orderId && lineId) {
-    // Where it is gone it may have been replaced already, and the answer lost: only the same request again tells.
-    try {
-      return await replace({ orderId, lineId });
-    } catch (error) {
-      const { kind, code } = readFailure(error);
-      if (kind !== "refused" || code === "ORDER_CHANGED") throw error;
-    }
-  }
-
-  const found = await find();
-  return found && replace(found);
+  return done?.answer ?? null;
 }
 
 const optionKey = (options: readonly SelectedOption[]) =>
