@@ -20,7 +20,13 @@ import {
   watchKitchenRetryQueue,
 } from "./kitchenRetryQueue";
 import { type Missing, missingOf } from "./missingPapers";
-import { dropTicketToCheck, readTicketsToCheck, type TicketToCheck, watchTicketsToCheck } from "./ticketsToCheck";
+import {
+  dropTicketToCheck,
+  papersToCheckOf,
+  readTicketsToCheck,
+  type TicketToCheck,
+  watchTicketsToCheck,
+} from "./ticketsToCheck";
 
 /** The kitchen tickets that the staff must know of: each stays here until it is printed or somebody has taken note. */
 export interface KitchenBacklog {
@@ -113,7 +119,7 @@ export async function reprintKitchenTicket(order: KitchenOrder): Promise<void> {
   const missing = missingOf(order);
   if (missing.waiting.length + missing.toCheck.length > 0) return printMissing(missing, printer);
   const waiting = readKitchenRetryQueue().find((entry) => ordersOfTicket(entry.order).every((id) => id === order.id));
-  const toCheck = readTicketsToCheck().filter(({ id }) => id.startsWith(`${order.id}|`));
+  const toCheck = papersToCheckOf(order.id);
   const number = firstTicketNumber(order.id);
   const ticket = {
     ...order,

@@ -27,11 +27,12 @@ import {
   readKitchenRetryQueue,
   removeKitchenRetry,
   retryKitchenPrintsOf,
+  retryLateTicketsNow,
   takeDueKitchenRetries,
   waitingBefore,
   watchKitchenRetryQueue,
 } from "./kitchenRetryQueue";
-import { giveUpTicket } from "./ticketsToCheck";
+import { giveUpTicket, papersToCheckOf } from "./ticketsToCheck";
 import { type FirstTries, printingHere, tryTicket, whilePrinting } from "./tryTicket";
 
 /** Of two windows of the till, each would print the copies that are missing: one at a time tries tickets again. */
@@ -64,11 +65,10 @@ export async function retryOwnedKitchenTicket({ orderId, label, state }: Kitchen
 
   try {
     await tryTicket(orderId, printer);
-    if (isKnownToBeLate)
-      toast(
-        tr("Bon cuisine de la commande {{p0}} imprimé (imprimante de nouveau joignable).", { p0: label }),
-        "success",
-      );
+    // Out of paper again, or perhaps: somebody has just been asked to look.
+    if (!isKnownToBeLate || papersToCheckOf(orderId).length > 0) return;
+    retryLateTicketsNow();
+    toast(tr("Bon cuisine de la commande {{p0}} imprimé (imprimante de nouveau joignable).", { p0: label }), "success");
   } catch (error) {
     reportError("externalOrderPrinting:retryPrint", error);
     if (!isKnownToBeLate) sayDelayed(label);

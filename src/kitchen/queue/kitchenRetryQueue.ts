@@ -38,7 +38,7 @@ export type TicketState =
 const TICKET_ACTS = {
   /** The staff sees that it is missing, and what changes its order comes out after it. */
   beMissed: ["late", "next try", "doubted"],
-  /** Its order was changed: it is tried at once. */
+  /** Its order was changed, or a printer is back: it is tried at once. */
   hurry: ["late"],
   /** Dishes that are cancelled meanwhile leave it. */
   loseDishes: ["first try", "late"],
@@ -164,6 +164,13 @@ export const noteFailure = (orderId: string, owned: boolean, now = Date.now()): 
  */
 export const retryKitchenPrintNow = (orderId: string): void =>
   change(orderId, (entry) => ({ ...entry, nextAttemptAt: 0 }));
+
+/**
+ * A printer is back. What waits longest is tried least often: it would come out minutes after younger orders, and be
+ * cooked after them.
+ */
+export const retryLateTicketsNow = (): void =>
+  changeKitchenRetries((entry) => (allows("hurry", entry) ? { ...entry, nextAttemptAt: 0 } : entry));
 
 /**
  * The order was changed, perhaps at another till, which prints the change and may not know of this ticket: the cook

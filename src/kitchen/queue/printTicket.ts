@@ -8,7 +8,7 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getKitchenPrinter } from "./kitchenPrinter";
 import { printKeptTicket } from "./kitchenRetries";
 import { keepTicket, type KitchenRetryEntry, newTicket, removeKitchenRetry } from "./kitchenRetryQueue";
-import type { FirstTries } from "./tryTicket";
+import { type FirstTries, whilePrinting } from "./tryTicket";
 
 /** A ticket of this till that may be out already. */
 export const doubtedTicket = (order: KitchenOrder, label: string): KitchenRetryEntry => ({
@@ -17,16 +17,20 @@ export const doubtedTicket = (order: KitchenOrder, label: string): KitchenRetryE
 });
 
 /** Prints the ticket that starts an order of this till, of the counter or a table. Fails like `printKeptTicket`. */
-export async function printOwnTicket(
+export function printOwnTicket(
   order: KitchenOrder,
   label = getDisplayOrderNumber(order),
   tries?: FirstTries,
 ): Promise<void> {
   keepTicket(newTicket(order, label));
-  const printer = await getKitchenPrinter();
-  if (printer && printer.planKitchenTickets(order).length > 0) return printKeptTicket(order.id, printer, tries);
-  // No printer of this till will ever take it: there is nothing to wait for.
-  removeKitchenRetry(order.id);
-  if (!printer) throw new Error(tr("Impression cuisine indisponible sur cette plateforme"));
-  throw new Error(tr("Aucune imprimante cuisine configuree pour cette commande"));
+
+  // From here on: a page that is closed while it still loads what prints would keep the ticket for a minute.
+  return whilePrinting(order.id, async () => {
+    const printer = await getKitchenPrinter();
+    if (printer && printer.planKitchenTickets(order).length > 0) return printKeptTicket(order.id, printer, tries);
+    // No printer of this till will ever take it: there is nothing to wait for.
+    removeKitchenRetry(order.id);
+    if (!printer) throw new Error(tr("Impression cuisine indisponible sur cette plateforme"));
+    throw new Error(tr("Aucune imprimante cuisine configuree pour cette commande"));
+  });
 }

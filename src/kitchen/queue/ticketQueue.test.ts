@@ -42,6 +42,8 @@ async function openPage() {
     processKitchenRetryQueue,
     ...backlog,
     queue: () => readKitchenRetryQueue().map(({ label, printedRoutes }) => [label, printedRoutes.length]),
+    due: () =>
+      readKitchenRetryQueue().flatMap(({ label, nextAttemptAt }) => (nextAttemptAt <= Date.now() ? label : [])),
     attempts: () => readKitchenRetryQueue().map(({ attempts }) => attempts),
     owned: () =>
       readKitchenRetryQueue()
@@ -242,6 +244,40 @@ it("goes on for a page that was closed while it printed", async () => {
     1,
     [0, [["44", "Bar"]]],
   ]);
+});
+
+it("leaves a ticket at once to the next page though the page was closed before it had loaded what prints", async () => {
+  const page = await openPage();
+  const end = page.printOwnTicket(order("70"));
+  globalThis.dispatchEvent(new Event("pagehide"));
+  expect(page.due()).toEqual(["70"]);
+  await end;
+});
+
+it("brings out what waits longest with the first ticket that its printer takes again, not minutes later", async () => {
+  const page = await openPage();
+  const now = Date.now();
+  shell.setState(KITCHEN, "off");
+  await page.printOwnTicket(order("71")).catch(() => undefined);
+  await page.processKitchenRetryQueue(now + 25_000);
+  await page.printOwnTicket(order("72")).catch(() => undefined);
+
+  // Its paper jams: nothing else is risked.
+  shell.setState(KITCHEN, "maybe-sent");
+  await page.processKitchenRetryQueue(now + 25_000);
+  expect([page.queue(), page.due(), page.messages().at(-1)]).toEqual([
+    [["71", 0]],
+    [],
+    expect.stringContaining("sans confirmation"),
+  ]);
+
+  shell.setState(KITCHEN, "off");
+  await page.printOwnTicket(order("73")).catch(() => undefined);
+  shell.setState(KITCHEN, "ok");
+  await page.processKitchenRetryQueue(now + 25_000);
+  expect([page.queue(), page.due()]).toEqual([[["71", 0]], ["71"]]);
+  await page.processKitchenRetryQueue();
+  expect(page.queue()).toEqual([]);
 });
 
 it("brings out once what still waits for paper when the page is loaded anew, where the shell knows its tickets again", async () => {

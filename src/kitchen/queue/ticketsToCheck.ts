@@ -32,6 +32,9 @@ const isTicketToCheck = (value: unknown): value is TicketToCheck =>
 const tickets = storedRecords("caisse_kitchen_tickets_to_check", isTicketToCheck, ({ id }) => id, { most: 50 });
 
 export const readTicketsToCheck = tickets.read;
+/** Of one ticket: the papers that a printer did not confirm. */
+export const papersToCheckOf = (ticketId: string): TicketToCheck[] =>
+  tickets.read().filter(({ id }) => id.startsWith(`${ticketId}|`));
 export const watchTicketsToCheck = tickets.watch;
 export const dropTicketToCheck = tickets.drop;
 
