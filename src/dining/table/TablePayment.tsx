@@ -11,6 +11,7 @@ import { useOpenPayment } from "@/payments/collect/openPayments";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { defaultTablePayer, tableLoyaltyShareKey } from "@/tables/rules/payerLoyalty";
 import { listTablePaymentRecords } from "@/tables/rules/paymentRecords";
+import { hasUnbookedMoney } from "@/tables/rules/sessions";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel } from "@/tables/tableName";
@@ -39,15 +40,17 @@ export interface TablePaymentProps {
 function usePaidElsewhere(tableId: string, tableName: string) {
   useEffect(
     () =>
-      tableStore.subscribe(({ history: [last] }, { history: [before] }) => {
+      tableStore.subscribe(({ history: [last] }, { history: [before], sessions }) => {
         if (last === before || last?.tableId !== tableId || !last.isPaidElsewhere) return;
+        // A part was taken here: what becomes of it is said where the table goes.
+        if (sessions[tableId] && hasUnbookedMoney(sessions[tableId])) return;
         if (payingTables.getState().ids.includes(tableId)) return;
         const p0 = tableLabel(tableName);
         const about = `counted:${tableId}`;
         toast(tr("{{p0}} : déjà encaissée ailleurs, rien n’a été encaissé ici", { p0 }), "error", { about });
         // It would be read as said of the next guests.
-        const stop = tableStore.subscribe(({ sessions }) => {
-          if (!sessions[tableId]) return;
+        const stop = tableStore.subscribe((now) => {
+          if (!now.sessions[tableId]) return;
           stop();
           notifStore.getState().settleNotif(about);
         });

@@ -216,6 +216,27 @@ it("has nobody pay twice when a colleague collects what is being counted here", 
   // The next guests are not said to have paid.
   openSession(TABLE, 2);
   expect(toasts()).not.toContain(told);
+  // Nor does anybody read that nothing was taken who has a guest's part: the waiters' bill told the other till of it.
+  const shared = await serve("Planche", 16);
+  tableStore.setState(({ sessions }) => ({
+    sessions: {
+      ...sessions,
+      [TABLE]: {
+        ...(sessions[TABLE] ?? expect.fail()),
+        pendingPayments: [{ method: "CASH", amount: 8 }],
+        externalBillIds: ["bill"],
+        externalBillTerms: { bill: { taken: 8 } },
+      },
+    },
+  }));
+  open();
+  await press("Appeler l'addition");
+  await screen.findByText("Tout sélectionner");
+  await collectElsewhere(shared);
+  await screen.findByText("the floor plan");
+  expect(toasts()).not.toContain(told);
+  cleanup();
+  openSession(TABLE, 2);
   // Whoever pays here hears nothing of it, whichever window of the till shows the bill.
   await serve("Soupe", 8);
   open();
