@@ -5,7 +5,7 @@ import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { guardedNavigate } from "@/ui/unsaved";
-import { useMediaQuery } from "@/ui/page/useMediaQuery";
+import { SIDEWAYS_PHONE, useMediaQuery } from "@/ui/page/useMediaQuery";
 
 interface SidePanelProps {
   title: string;
@@ -77,8 +77,10 @@ const Sheet = (props: SidePanelProps) => (
 function Column(props: SidePanelProps) {
   const titleId = useId();
   const width = useMediaQuery("(min-width: 1280px)") ? "min(520px, 90vw)" : "min(480px, 90vw)";
+  // On a phone held sideways it has the whole screen.
+  const end = useMediaQuery(SIDEWAYS_PHONE) ? "0px" : width;
   // Below that it lies over the list, as the sheet does on a phone.
-  useFloatingPlace({ end: width, coversNavigation: !useMediaQuery("(min-width: 1024px)") });
+  useFloatingPlace({ end, coversNavigation: !useMediaQuery("(min-width: 1024px)") });
 
   return (
     <aside

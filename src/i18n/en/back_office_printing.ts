@@ -321,7 +321,7 @@ export const printingScreensTexts = {
   "Renommer {{p0}}": "Rename {{p0}}",
   "Replier {{p0}}": "Collapse {{p0}}",
   "Repère commun au ticket, au bon, à l'étiquette et au CDS. Sans impact sur les numéros de ticket fiscaux.":
-    "Shared by the receipt, the kitchen ticket, the label and the customer display. Fiscal receipt numbers are not affected.",
+    "Shared by the receipt, the kitchen ticket, the label and the customer screen. Fiscal receipt numbers are not affected.",
   "Retirer cette zone": "Remove this zone",
   "Retirer le logo": "Remove the logo",
   "Reçu à chaque paiement partiel": "Slip for each part payment",

@@ -96,7 +96,7 @@ export const settingsScreensTexts = {
   "Boutons flottants": "Floating buttons",
   "Branche un lecteur USB, puis scanne un produit depuis l'écran de vente.":
     "Plug in a USB scanner, then scan a product on the sales screen.",
-  "Catalogue et écran client": "Catalogue and customer display",
+  "Catalogue et écran client": "Catalogue and customer screen",
   "Catégories sur {{n}} ligne": "Categories on {{n}} line",
   "Catégories sur {{n}} lignes": "Categories on {{n}} lines",
   "Ces boutons s'affichent en bas à droite de l'écran. Ils se décalent à côté d'un panneau ouvert.":
@@ -187,7 +187,7 @@ export const settingsScreensTexts = {
     "Where categories stand on the ordering pages (counter, tables).",
   "Pour former un nouvel employé : les commandes ne sont pas envoyees au serveur.":
     "To train a new employee: orders are not sent to the server.",
-  "Pourboire sur l'écran client": "Tip on the customer display",
+  "Pourboire sur l'écran client": "Tip on the customer screen",
   "Produits dans la catégorie": "Products in the category",
   "Propose un pourboire facultatif au client pendant l'encaissement. « Non merci » est le premier choix, la question disparaît seule après 15 s.":
     "Offers the customer an optional tip during payment. “No thanks” is the first choice; the question goes away by itself after 15 s.",
@@ -735,7 +735,7 @@ export const settingsScreensTexts = {
   Désactiver: "Switch off",
   // Words that the settings are found by.
   "tiroir clavier thème apparence mode sombre clair son poste affichage tuiles écran client pourboire formation":
-    "drawer keyboard theme appearance dark mode light sound station display tiles customer screen tip training",
+    "drawer keyboard theme appearance dark mode light sound station display tiles customer screen customer display tip training",
   "siret tva adresse horaires ouverture fermeture coordonnées nom devise monnaie fuseau horaire":
     "siret vat tax number address opening hours closing contact details name currency time zone",
   "imprimante tpe terminal borne kds écran réseau matériel":
@@ -751,7 +751,7 @@ export const settingsScreensTexts = {
   "points tampons récompenses cashback groupe police vtc remise clients":
     "points stamps rewards cashback group police drivers discount customers",
   "rapport e-mail marge alertes ia assistant": "report e-mail margin alerts ai assistant",
-  "employé caissier pin rôles droits": "employee staff cashier pin roles rights permissions",
+  "employé caissier pin mot de passe rôles droits": "employee staff cashier pin password roles rights permissions",
   "borne kiosk attract écran veille": "kiosk attract screen saver standby",
   "plan qr salle réservation": "floor plan qr dining room reservation",
   "uber eats deliveroo just eat plateformes comptabilité": "uber eats deliveroo just eat platforms accounting",

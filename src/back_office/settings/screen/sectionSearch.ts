@@ -30,7 +30,7 @@ export const SETTINGS_SEARCH_KEYWORDS: Readonly<Partial<Record<SettingsSectionId
   menu: "tva taux produit prix catalogue allergènes",
   fidelite: "points tampons récompenses cashback groupe police vtc remise clients",
   statistiques: "rapport e-mail marge alertes ia assistant",
-  equipe: "employé caissier pin rôles droits",
+  equipe: "employé caissier pin mot de passe rôles droits",
   borne: "borne kiosk attract écran veille",
   tables: "plan qr salle réservation",
   integrations: "uber eats deliveroo just eat plateformes comptabilité",

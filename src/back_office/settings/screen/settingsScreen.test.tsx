@@ -103,13 +103,10 @@ it("finds a setting by English words where English is spoken", async () => {
   const found = (query: string) =>
     searchSettingsSections(settingsSections(), query).flatMap(({ items }) => items.map(({ id }) => id));
 
-  expect(["margin", "printer", "tax", "opening hours", "dark mode", "currency"].map((word) => found(word)[0])).toEqual([
-    "ventes",
-    "appareils",
-    "menu",
-    "etablissement",
-    "caisse",
-    "etablissement",
-  ]);
+  expect(
+    ["margin", "printer", "tax", "opening hours", "dark mode", "currency", "customer display"].map(
+      (word) => found(word)[0],
+    ),
+  ).toEqual(["ventes", "appareils", "menu", "etablissement", "caisse", "etablissement", "caisse"]);
   await i18n.changeLanguage("fr");
 });
