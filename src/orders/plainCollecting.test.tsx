@@ -470,6 +470,26 @@ describe("a card call that a plain server leaves unanswered", () => {
     expect([legsOf(open, "SALE"), openCharges()]).toEqual([["COUNTER 17"], []]);
   });
 
+  it("takes no cash for a balance without a question, and books it at the counter", async () => {
+    render(<UnknownChargeDialog />);
+    const changed = await dearer();
+    loseAnswers("/tpe/payment");
+    const running = collectBalance(changed, "CARD", 2.2);
+    await press("Laisser en attente");
+    expect(await act(() => running)).toBe(false);
+
+    render(<OrderDetailModal order={changed} onClose={cleanup} />);
+    await press("Encaisser le solde");
+    await press("Espèces");
+    await screen.findByText(/^La carte a peut-être payé 2,20 € : regardez le terminal\. Si vous continuez/);
+    await press("Retour");
+    await waitFor(() => expect(screen.getByRole("button", { name: "Comptoir" })).toHaveProperty("disabled", false));
+    expect(legsOf(changed, "ADJUSTMENT")).toEqual([]);
+    await press("Comptoir");
+    await waitFor(() => expect(legsOf(changed, "ADJUSTMENT")).toEqual(["COUNTER 2.2"]));
+    await waitFor(() => expect([chargesOf(changed), openCharges()]).toEqual([[220], []]));
+  });
+
   it("leaves the cash of the other guests in the drawer, when the order is then collected at the counter", async () => {
     render(<UnknownChargeDialog />);
     const open = await awaiting();

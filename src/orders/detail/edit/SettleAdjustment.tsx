@@ -6,11 +6,13 @@ import { toast } from "@/core/notify/notifStore";
 import type { OrderAdjustment } from "@/core/orders/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatAmount, tr } from "@/i18n";
+import { cardInNoBook } from "@/payments/collect/besideCard";
 import { isIntegratedCardReady, refreshTpeStatus } from "@/payments/terminal/tpeStatus";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { DialogBody, DialogFrame, DialogHeader, useConfirm } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
 import { type BalanceMethod, collectBalance } from "../../collectBalance";
+import { cardText, useCardQuestion } from "../useCardQuestion";
 
 const METHODS = [
   { method: "CASH", icon: Banknote, label: () => tr("Espèces") },
@@ -30,14 +32,19 @@ export function SettleAdjustment({
   onSettled,
 }: SettleAdjustmentProps) {
   const { confirm, dialog } = useConfirm();
+  const { mayGoOn, dialog: cardQuestion } = useCardQuestion(order);
   const [isCollecting, setCollecting] = useState(false);
   const offered = useOfferedMethods(METHODS.map(({ method }) => method));
+  const card = isCollecting ? undefined : cardInNoBook(order);
+  const isOffered = (method: BalanceMethod) => offered.includes(method) || (method === "COUNTER" && card !== undefined);
 
   const collect = async (method: BalanceMethod) => {
     if (delta <= 0 || isCollecting || trainingGuard()) return;
     setCollecting(true);
 
     try {
+      // The card finds its own charge again, and the counter is where that is booked.
+      if (method === "CASH" && !(await mayGoOn(tr("Encaisser autrement")))) return;
       if (method === "CARD" && !isIntegratedCardReady(await refreshTpeStatus()))
         toast(tr("TPE non disponible — choisir un autre moyen de paiement"), "error");
       else if (await collectBalance(order, method, delta)) onSettled();
@@ -98,8 +105,9 @@ export function SettleAdjustment({
           {tr("Commande modifiee. Solde du :")}{" "}
           <strong className="font-display text-2xl tabular-nums">{formatAmount(delta)}</strong>
         </p>
+        {card && <p className="text-sm text-warning">{cardText(card)}</p>}
         <div className="grid grid-cols-3 gap-2">
-          {METHODS.filter(({ method }) => offered.includes(method)).map(({ method, icon: Icon, label }) => (
+          {METHODS.filter(({ method }) => isOffered(method)).map(({ method, icon: Icon, label }) => (
             <POSButton
               key={method}
               variant="secondary"
@@ -127,6 +135,7 @@ export function SettleAdjustment({
       <DialogHeader>{tr("Modifier commande #{{p0}}", { p0: getDisplayOrderNumber(order) })}</DialogHeader>
       <DialogBody className="flex flex-col gap-4">{outcome()}</DialogBody>
       {dialog}
+      {cardQuestion}
     </DialogFrame>
   );
 }
