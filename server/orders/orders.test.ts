@@ -780,6 +780,15 @@ it("finds orders by what people remember of them, and exports them safely", asyn
   const seated = await order([{ productId: "the" }], { tableName: "731" });
   await order([{ productId: "the" }], { tableName: "7312" });
   expect((await find("search=Table%20731")).orders.map(({ id }: { id: string }) => id)).toEqual([seated.id]);
+  const { bill } = (await owner("POST", "/api/waiter/bills", { tableName: "Véranda" })).body.data;
+  const { order: served } = (
+    await owner("POST", `/api/waiter/bills/${bill.id}/orders`, {
+      items: [{ productId: "the", quantity: 1 }],
+      idempotencyKey: randomUUID(),
+    })
+  ).body;
+
+  expect((await find("search=veranda")).orders.map(({ id }: { id: string }) => id)).toEqual([served.id]);
 });
 
 it("still sends a held dish in time when its order was rewritten meanwhile", async () => {

@@ -5,6 +5,7 @@ import type { Row } from "../kernel/row";
 import { type Page, pageCount } from "../kernel/paging";
 import type { Store } from "../kernel/store";
 import { OPEN_ORDER_STATUSES, type OrderRecord } from "../model";
+import { tableNameOf } from "./whereEaten";
 
 export interface OrderSearch {
   search?: string;
@@ -41,7 +42,7 @@ CREATE INDEX IF NOT EXISTS order_index_by_time ON order_index (restaurant_id, at
 CREATE INDEX IF NOT EXISTS order_index_by_state ON order_index (restaurant_id, state);
 `;
 
-const words = (order: OrderRecord): string =>
+const words = (order: OrderRecord, tableName: string | undefined): string =>
   foldText(
     [
       order.orderNumber,
@@ -52,7 +53,7 @@ const words = (order: OrderRecord): string =>
       order.customerEmail,
       order.kitchenNote,
       order.user.name,
-      order.tableName && `Table ${order.tableName}`,
+      tableName && `Table ${tableName}`,
       ...order.items.map((line) => line.productName),
     ]
       .filter(Boolean)
@@ -76,7 +77,7 @@ export function indexOrder(store: Store, restaurantId: string, order: OrderRecor
       order.serviceMode,
       order.userId,
       order.total,
-      words(order),
+      words(order, tableNameOf(store, restaurantId, order)),
     );
 }
 

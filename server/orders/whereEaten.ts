@@ -1,24 +1,27 @@
 import { readTableNote } from "@/core/orders/tableNote";
-import type { OrderRecord } from "../model";
+import type { Store } from "../kernel/store";
+import { kinds, type OrderRecord } from "../model";
 import type { Desk } from "./desk";
 import { tableBills } from "./tableBills";
 import { openTableOf } from "./openTables";
 
+const billOf = (store: Store, restaurantId: string, { externalTableBillId: id }: OrderRecord) =>
+  id ? tableBills(store).find(restaurantId, id) : undefined;
+
+/** The table that an order was made for, as people call it. */
+export const tableNameOf = (store: Store, restaurantId: string, order: OrderRecord): string | undefined =>
+  billOf(store, restaurantId, order)?.tableName ||
+  (order.table && kinds(store).tables.find(restaurantId, order.table.id)?.name) ||
+  order.tableName ||
+  readTableNote(order.kitchenNote).tableName;
+
 /**
- * The table that an order is for, as people call it, and how many sit there. The till that changes a table's order says
- * where the guests are by now.
+ * The table that an order is for, and how many sit there. The till that changes a table's order says where the guests
+ * are by now.
  */
 export function whereEaten(desk: Desk, order: OrderRecord): { table?: string; covers?: number } {
-  const { kinds, store, restaurantId, tableSaid } = desk;
-  const bill = order.externalTableBillId ? tableBills(store).find(restaurantId, order.externalTableBillId) : undefined;
-  const onPlan = order.table ? kinds.tables.find(restaurantId, order.table.id) : undefined;
-  const table =
-    tableSaid ||
-    openTableOf(desk, order.id)?.tableName ||
-    bill?.tableName ||
-    onPlan?.name ||
-    order.tableName ||
-    readTableNote(order.kitchenNote).tableName;
-  const covers = order.table?.covers ?? bill?.covers;
+  const { store, restaurantId, tableSaid } = desk;
+  const table = tableSaid || openTableOf(desk, order.id)?.tableName || tableNameOf(store, restaurantId, order);
+  const covers = order.table?.covers ?? billOf(store, restaurantId, order)?.covers;
   return { ...(table ? { table } : {}), ...(covers ? { covers } : {}) };
 }

@@ -1,8 +1,8 @@
 import { round2 } from "@/core/lib/money";
 import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
-import { kinds, type OrderRecord, type TraceRecord } from "../model";
-import { tableBills } from "../orders/tableBills";
+import { kinds, type TraceRecord } from "../model";
+import { tableNameOf } from "../orders/whereEaten";
 import { traceAnswer } from "../orders/wire";
 import { statisticsDb } from "../stats/ledger";
 import type { Span } from "../stats/period";
@@ -35,11 +35,6 @@ export function tracesAfter(
 
 const amountOf = (cents: unknown) => round2(Number(cents ?? 0) / 100);
 
-function tableNameOf(store: Store, restaurantId: string, { table, externalTableBillId }: OrderRecord): string | null {
-  if (table) return kinds(store).tables.find(restaurantId, table.id)?.name ?? null;
-  return (externalTableBillId && tableBills(store).find(restaurantId, externalTableBillId)?.tableName) || null;
-}
-
 /** The tips of a member, newest first. */
 function tipsOf(store: Store, restaurantId: string, rows: readonly Row[]) {
   const { orders } = kinds(store);
@@ -53,7 +48,7 @@ function tipsOf(store: Store, restaurantId: string, rows: readonly Row[]) {
       orderNumber: order.displayOrderNumber,
       at: new Date(Number(row.at)).toISOString(),
       amount: amountOf(row.cents),
-      tableName: tableNameOf(store, restaurantId, order),
+      tableName: tableNameOf(store, restaurantId, order) ?? null,
       source: order.externalTableBillId ? "APP" : null,
       paymentMethod: order.paymentMethod ?? null,
     };
