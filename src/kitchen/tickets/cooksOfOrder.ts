@@ -2,7 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { onSaleSent } from "@/core/connection/sentSales";
 import { isRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { onDishesMoved } from "@/core/orders/movedDishes";
 import { offlineOrderNumber } from "@/core/orders/offlineOrder";
@@ -33,7 +33,7 @@ interface CooksOfOrder {
 
 const isCooksOfOrder = (value: unknown): value is CooksOfOrder =>
   isRecord(value) && typeof value.orderId === "string" && isRecord(value.papers) && Array.isArray(value.takenBack);
-const KEY = "caisse_cooks_of_orders";
+const KEY = keptKey("caisse_cooks_of_orders");
 const orders = storedRecords(KEY, isCooksOfOrder, ({ orderId }) => orderId, { most: 300 });
 
 /** Read once for each change: with many tickets late, the queue asks hundreds of times. */
@@ -54,10 +54,16 @@ const note = (orderId: string, changes: Partial<CooksOfOrder>): void =>
 onSaleSent((localId, order) => note(localId, { soldAs: { id: order.id, number: getDisplayOrderNumber(order) } }));
 onDishesMoved((from, to) => note(from, { movedTo: [...cooksOf(from).movedTo, to] }));
 
-/** The orders that have an order's dishes by now. */
+/** The orders that have an order's dishes by now. Some may have gone to another table and back. */
 export function ordersNow(orderId: string, known = knownOrders()): string[] {
-  const { soldAs, movedTo } = cooksOf(orderId, known);
-  return [...(soldAs ? ordersNow(soldAs.id, known) : [orderId]), ...movedTo.flatMap((id) => ordersNow(id, known))];
+  const reached = new Set([orderId]);
+
+  for (const id of reached) {
+    const { soldAs, movedTo } = cooksOf(id, known);
+    for (const next of soldAs ? [soldAs.id, ...movedTo] : movedTo) reached.add(next);
+  }
+
+  return [...reached].filter((id) => !cooksOf(id, known).soldAs);
 }
 
 /** The orders whose dishes a ticket sends or changes. */
