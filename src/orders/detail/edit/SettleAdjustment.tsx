@@ -7,6 +7,7 @@ import type { OrderAdjustment } from "@/core/orders/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatAmount, tr } from "@/i18n";
 import { cardInNoBook } from "@/payments/collect/besideCard";
+import { isKnownToPeopleOnly, openChargeOf } from "@/payments/collect/openCharges";
 import { isIntegratedCardReady, refreshTpeStatus } from "@/payments/terminal/tpeStatus";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { DialogBody, DialogFrame, DialogHeader, useConfirm } from "@/ui/dialogs";
@@ -35,7 +36,9 @@ export function SettleAdjustment({
   const { mayGoOn, dialog: cardQuestion } = useCardQuestion(order);
   const [isCollecting, setCollecting] = useState(false);
   const offered = useOfferedMethods(METHODS.map(({ method }) => method));
-  const card = isCollecting ? undefined : cardInNoBook(order);
+  const charge = openChargeOf(order.id);
+  // What the server can say of a card, the till asks by itself before it takes anything.
+  const card = charge && !isCollecting && isKnownToPeopleOnly(charge) ? cardInNoBook(order) : undefined;
   const isOffered = (method: BalanceMethod) => offered.includes(method) || (method === "COUNTER" && card !== undefined);
 
   const collect = async (method: BalanceMethod) => {
@@ -44,7 +47,7 @@ export function SettleAdjustment({
 
     try {
       // The card finds its own charge again, and the counter is where that is booked.
-      if (method === "CASH" && !(await mayGoOn(tr("Encaisser autrement")))) return;
+      if (method === "CASH" && card && !(await mayGoOn(tr("Encaisser autrement")))) return;
       if (method === "CARD" && !isIntegratedCardReady(await refreshTpeStatus()))
         toast(tr("TPE non disponible — choisir un autre moyen de paiement"), "error");
       else if (await collectBalance(order, method, delta)) onSettled();
