@@ -17,6 +17,7 @@ import { changeKnownPrinters } from "@/settings/printers/knownPrintersStore";
 import { guardedNavigate, unsavedChangesStore } from "@/ui/unsaved";
 import { COMPTOIR } from "../../../../server/demo/signIn";
 import { demoClient } from "../../../../server/testing/demoClient";
+import { mayLeave } from "@/ui/unsaved/unsavedChangesStore";
 import { OrderNumberingPanel } from "./design/OrderNumberingPanel";
 import { PreparationZonesSection, PrinterSection } from "./PrinterSection";
 
@@ -85,7 +86,9 @@ it("takes a new owner from nothing to a receipt and a ticket at each station", a
   await user.selectOptions(await screen.findByRole("combobox", { name: /Accompagnements/ }), "Grill");
   expect(screen.queryByRole("combobox", { name: /Accompagnements/ })).toBeNull();
   expect(settings().kitchenPrinterRoutes).toEqual([]);
+  expect(mayLeave()).toBe(false);
   await press("Terminer et enregistrer");
+  expect(mayLeave()).toBe(true);
   expect([settings().printerCaisse, settings().kitchenPrinterRoutes.map(({ name }) => name)]).toEqual([
     "virtual://comptoir",
     ["Bar", "Desserts", "Grill"],

@@ -1,6 +1,7 @@
 import { ArrowLeft, ArrowRight, Check, TriangleAlert } from "lucide-react";
 import { useRef, useState } from "react";
 import { useStore } from "zustand";
+import { isSameJson } from "@/core/lib/json";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
@@ -8,6 +9,7 @@ import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
 import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
+import { useUnsavedGuard } from "@/ui/unsaved";
 import { printerUsageMap } from "../model/printerLabels";
 import {
   initZoneWizard,
@@ -65,12 +67,14 @@ export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardPro
   const { tests } = usePrinting();
   const printerKitchen = useStore(deviceSettingsStore, (state) => state.printerKitchen);
   const known = useStore(knownPrintersStore, ({ printers }) => printers.length);
-  const [state, setState] = useState<ZoneWizardState>(() => {
+  const [before] = useState<ZoneWizardState>(() => {
     const { kitchenPrinterRoutes, printerCaisse } = deviceSettingsStore.getState();
     return initZoneWizard(kitchenPrinterRoutes, printerCaisse);
   });
+  const [state, setState] = useState(before);
   const [position, setPosition] = useState(0);
   const body = useRef<HTMLDivElement>(null);
+  useUnsavedGuard(!isSameJson(state, before), null);
 
   const steps = zoneWizardSteps(state);
   const at = Math.min(position, steps.length - 1);
