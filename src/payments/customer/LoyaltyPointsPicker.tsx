@@ -61,9 +61,10 @@ export function LoyaltyPointsPicker({
           onBlur={() => setIsEmptied(false)}
           onChange={({ target }) => {
             const [typed] = /\d+/.exec(target.value) ?? [];
-            setIsEmptied(target.value === "");
-            if (typed) setChoice(clampPointsChoice(Number(typed), usablePoints));
-            else if (target.value === "") setChoice(null);
+            // A letter is no number: in an emptied field too it brings none back, which the next figure would go on.
+            if (!typed && target.value) return;
+            setIsEmptied(!typed);
+            setChoice(typed ? clampPointsChoice(Number(typed), usablePoints) : null);
           }}
           className={cn(ds.input, "w-20 text-center text-base font-semibold tabular-nums")}
         />

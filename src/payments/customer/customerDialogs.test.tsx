@@ -335,6 +335,9 @@ it("lets as many points be used as the cart takes", async () => {
   };
 
   expect([await use(), screen.getByRole("status").textContent]).toEqual([250, "= 12,50€"]);
+  await userEvent.clear(field);
+  await userEvent.type(field, "o20");
+  expect(await use()).toBe(20);
 
   for (const [typed, points] of [
     ["0", 1],
