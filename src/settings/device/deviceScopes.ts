@@ -53,16 +53,24 @@ export function writeScopedDeviceSettings(context: DeviceContext, patch: DeviceS
     });
 }
 
-/** A till goes on under a new name as it was set up. One that it had before brings back what it was set to then. */
+const isSameRange = (one: DeviceSettingsPatch, other: DeviceSettingsPatch): boolean =>
+  isSameJson({ ...one.orderNumberSettings, next: 0 }, { ...other.orderNumberSettings, next: 0 });
+
+/**
+ * A till goes on under a new name as it was set up. One that it had before brings back what it was set to then, but for
+ * the order numbers: begun anew or where they were, one would be given out twice in a day.
+ */
 export function carryDeviceSettings(from: DeviceContext, to: DeviceContext): void {
   const [formerKey, key] = [scopeKey(from), scopeKey(to)];
   if (!formerKey || !key) return;
   const scopes = readDeviceSettingsScopes();
   const settings = scopes[formerKey] ?? scopes[defaultScope(from)];
-  if (!settings || scopes[key]) return;
-  storage.setJson(SCOPES_KEY, { ...scopes, [key]: settings });
-  // The order numbers count on: begun anew, one would be given out twice in a day.
-  addUnsentSettings(to, { ...settings, ...(settings.orderNumberSettings ? { isNextOrderNumberChosen: true } : {}) });
+  const known = scopes[key];
+  const orderNumberSettings = settings?.orderNumberSettings;
+  if (!settings || (known && !(orderNumberSettings && isSameRange(known, settings)))) return;
+  const carried = known ? { orderNumberSettings } : settings;
+  storage.setJson(SCOPES_KEY, { ...scopes, [key]: { ...known, ...carried } });
+  addUnsentSettings(to, { ...carried, ...(orderNumberSettings ? { isNextOrderNumberChosen: true } : {}) });
 }
 
 const hasPrinter = ({ printerCaisse, printerKitchen, kitchenPrinterRoutes }: DeviceSettingsPatch) =>

@@ -138,6 +138,13 @@ it("goes on under a new name as it was set up, also when the server hears of it 
       .kind<{ id: string; settings: object }>("device-settings")
       .find("resto-1", JSON.stringify([getDeviceId(), "SECOND"]))?.settings,
   ).toMatchObject({ kitchenPrinterRoutes: [bar], orderNumberSettings: range, autoPrintKitchen: false });
+
+  // Back under its first name the same evening, it counts on too.
+  till.state().setOrderNumberSettings({ ...range, next: 243 });
+  await till.settled("synced");
+  till.state().setPosId("FIRST");
+  await till.settled("synced");
+  expect(till.state()).toMatchObject({ orderNumberSettings: { ...range, next: 243 }, autoPrintKitchen: true });
   till.close();
 });
 
