@@ -15,7 +15,7 @@ const refusal = (page: Page) => page.getByText(/^Mode formation : cette action e
 async function isRefused(page: Page, attempt: () => Promise<unknown>) {
   await attempt();
   await refusal(page).waitFor();
-  await refusal(page).locator("..").getByRole("button", { name: "Fermer" }).click();
+  await refusal(page).locator("../..").getByRole("button", { name: "Fermer" }).click();
   await refusal(page).waitFor({ state: "detached" });
 }
 
