@@ -17,7 +17,7 @@ import type { CheckoutMethod } from "@/core/payments/paymentDetails";
 import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
-import { collect, resumeSetAside } from "@/payments/collect/collect";
+import { collect } from "@/payments/collect/collect";
 import {
   type Booking,
   type Collection,
@@ -26,6 +26,8 @@ import {
   type Outcome,
 } from "@/payments/collect/collection";
 import { openDrawerForCash } from "@/payments/collect/drawer";
+import { isBeingPaid } from "@/payments/collect/openCollections";
+import { resumeSetAside } from "@/payments/collect/resumeCollections";
 import { tellTrouble } from "@/payments/collect/tellTrouble";
 
 /** What a change of a paid order may be collected by. */
@@ -36,19 +38,9 @@ const COLLECTOR = "balance";
 /** The money came into the drawer earlier: only its booking is made now. */
 type BalanceWork = { isLate: true } | null;
 
-/** The orders whose balance is being collected on this page. */
-const underWay = new Set<string>();
-
-async function collectNow(payment: OrderPayment, cardAmount: number, work: BalanceWork): Promise<Outcome> {
-  underWay.add(payment.order.id);
-
-  try {
-    // After a lost answer the balance is shown as paid, and nobody presses again: the drawer would never open.
-    return await collect<BalanceWork>({ collector: COLLECTOR, work, payments: [payment], cardAmount, attempts: 3 });
-  } finally {
-    underWay.delete(payment.order.id);
-  }
-}
+const collectNow = (payment: OrderPayment, cardAmount: number, work: BalanceWork): Promise<Outcome> =>
+  // After a lost answer the balance is shown as paid, and nobody presses again: the drawer would never open.
+  collect<BalanceWork>({ collector: COLLECTOR, work, payments: [payment], cardAmount, attempts: 3 });
 
 /**
  * The customer has paid it, and a plain server cannot be asked whether it has booked that. It is kept until somebody
@@ -203,7 +195,7 @@ async function collectWhatIsLeft(order: Order, method: BalanceMethod, balance: n
 
 /** Collects what the change of a paid order costs more. True once the customer has paid it. */
 export async function collectBalance(order: Order, method: BalanceMethod, balance: number): Promise<boolean> {
-  const run = underWay.has(order.id)
+  const run = isBeingPaid(order.id)
     ? undefined
     : await withWindowLock(`balance_${order.id}`, () => collectWhatIsLeft(order, method, balance));
 
@@ -219,7 +211,7 @@ export async function collectBalance(order: Order, method: BalanceMethod, balanc
 async function askForUnheardBalances(): Promise<void> {
   for (const doubt of doubted.read()) if (doubt.restaurantId === restaurantNow()) askWhetherBooked(doubt);
   const unheard = () =>
-    unansweredBalances().filter(({ orderId, paymentDetails }) => !paymentDetails && !underWay.has(orderId));
+    unansweredBalances().filter(({ orderId, paymentDetails }) => !paymentDetails && !isBeingPaid(orderId));
 
   if (unheard().length === 0 || (await askAdditions())) return;
 

@@ -23,7 +23,7 @@ async function openPage() {
   const { createOrder } = await import("@/core/orders/orderService");
   const { startCounterPayment } = await import("@/core/payments/counterPayments");
   const { collectOrder } = await import("./collectOrder");
-  const { resumeBookings } = await import("@/payments/collect/openBookings");
+  const { resumeBookings } = await import("@/payments/collect/resumeCollections");
   return { ...page, createOrder, startCounterPayment, collectOrder, resumeBookings };
 }
 
@@ -45,7 +45,7 @@ it.each([false, true])(
       );
       before.close();
       backEnd.faults.dropAnswer = () => false;
-      if (isFromCopy) localStorage.setItem("caisse_restored_copies", JSON.stringify(["caisse_open_bookings"]));
+      if (isFromCopy) localStorage.setItem("caisse_restored_copies", JSON.stringify(["caisse_open_collections"]));
 
       const page = await openPage();
       await page.resumeBookings();

@@ -6,7 +6,6 @@ import { withLoyaltyBalance } from "@/core/payments/loyaltyResult";
 import type { PaymentDetails, CheckoutMethod } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
 import { isCookedAnyway } from "@/kitchen/outside/outsideOrders";
-import { takeFromList } from "@/payments/collect/bookPayments";
 import { collect } from "@/payments/collect/collect";
 import { type Collection, defineCollector, type Outcome } from "@/payments/collect/collection";
 import { tellReturn } from "@/payments/collect/tellReturn";
@@ -85,12 +84,10 @@ export interface OrderCollection {
 export const collectOrder = ({ order, method, details, cardAmount = 0, prints }: OrderCollection): Promise<Outcome> =>
   // After a lost answer the order is shown as paid, and nobody presses again: the drawer and the kitchen's ticket would
   // never come.
-  takeFromList(order, () =>
-    collect<OrderWork>({
-      collector: COLLECTOR,
-      work: { prints },
-      payments: [{ order, method, ...(details ? { details } : {}) }],
-      cardAmount,
-      attempts: 3,
-    }),
-  );
+  collect<OrderWork>({
+    collector: COLLECTOR,
+    work: { prints },
+    payments: [{ order, method, isListed: true, ...(details ? { details } : {}) }],
+    cardAmount,
+    attempts: 3,
+  });

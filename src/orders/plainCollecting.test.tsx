@@ -16,7 +16,7 @@ import { signIn } from "@/core/testing/signIn";
 import { formatMoney } from "@/i18n";
 import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
 import { isAllPaid } from "@/payments/collect/collection";
-import { openCharges } from "@/payments/collect/openCharges";
+import { openCharges } from "@/payments/collect/openCollections";
 import { receivedPartsOf } from "@/payments/collect/receivedParts";
 import { followUnbooked, forgetUnbooked, unbookedCards } from "@/payments/collect/unbookedCards";
 import { UnknownChargeDialog } from "@/payments/collect/UnknownChargeDialog";

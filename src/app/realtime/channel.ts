@@ -14,8 +14,7 @@ import { sweepRecentExternalOrders } from "@/kitchen/outside/externalOrderPrinti
 import { hasOpenTableSends } from "@/kitchen/table/tableSends";
 import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { ordersStore } from "@/orders/ordersStore";
-import { openCollections } from "@/payments/collect/collect";
-import { hasOpenBookings } from "@/payments/collect/openBookings";
+import { hasOpenCollections } from "@/payments/collect/openCollections";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { tellTables } from "@/tables/otherTills/tellTables";
@@ -42,7 +41,7 @@ onConnection(async () => {
   await Promise.all([
     hasOpenTableSends() && import("@/kitchen/table/sendTableItems"),
     isTablePaid && import("@/dining/settlement/service/resumeBookings"),
-    (hasOpenBookings() || openCollections().length > 0) && import("@/register/checkout/resumeSales"),
+    hasOpenCollections() && import("@/register/checkout/resumeSales"),
   ]);
 });
 

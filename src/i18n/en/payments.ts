@@ -394,16 +394,12 @@ export const paymentsTexts = {
   'Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de moins. Remboursez {{p3}} depuis le TPE, puis confirmez-la depuis Attente paiement en "paiement comptoir".':
     'Order #{{p0}}: card ALREADY CHARGED {{p1}} (transaction {{p2}}), but the order now costs {{p3}} less. Refund {{p3}} from the payment terminal, then confirm it from Awaiting payment as "counter payment".',
   "La carte a payé {{p0}}.": "The card paid {{p0}}.",
-  "La commande coûte maintenant {{p0}} de plus : prenez-les d'abord au client.":
-    "The order now costs {{p0}} more: take that from the customer first.",
   "Si la commande coûte plus de {{p0}} d'ici là, prenez d'abord la différence au client.":
     "If the order costs more than {{p0}} by then, take the difference from the customer first.",
   "{{p0}} ont déjà été reçus autrement : encaissez la commande sur cette caisse, qui les compte à part.":
     "{{p0}} were already received another way: collect the order on this till, which counts them apart.",
   "Commande #{{p0}} : {{p1}} étaient déjà reçus autrement, {{p2}} sont comptés en TPE externe.":
     "Order #{{p0}}: {{p1}} had been received another way, {{p2}} are counted as external terminal.",
-  "La carte a déjà été débitée de {{p0}} pour cette commande (transaction {{p1}}) : encaissez-la en paiement comptoir, ou remboursez depuis le TPE":
-    "The card was already charged {{p0}} for this order (transaction {{p1}}): take it as a counter payment, or refund it from the terminal",
   "Abandonner le paiement séparé ?": "Give up the split payment?",
   "{{p0}} déjà reçus. Si vous abandonnez, la caisse les oublie : rendez-les aux clients.":
     "{{p0}} already received. If you give up, the till forgets it: give it back to the customers.",

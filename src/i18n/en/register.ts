@@ -271,8 +271,6 @@ export const registerTexts = {
     "Order #{{p0}} is kept awaiting payment. Charge the card again or change the payment method.",
   "Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.":
     "You may no longer take payments. The order stays awaiting payment.",
-  "Commande conservee en attente paiement. Relancez carte ou changez le moyen de paiement.":
-    "The order is kept awaiting payment. Charge the card again or change the payment method.",
   "Commande #{{p0}} modifiée": "Order #{{p0}} changed",
   "Modification refusée par le serveur": "The server refused the change",
   "Erreur impression inconnue": "Unknown printing error",
@@ -285,10 +283,6 @@ export const registerTexts = {
   "Lorigine de lerreur nest pas assez precise pour exclure un succes physique deja declenche avant le retry.":
     "The cause of the error is not clear enough to rule out that a ticket came out before the retry.",
   "Impression hors-ligne echouee — {{p0}}": "Offline printing failed — {{p0}}",
-  "Paiement carte de {{p0}} au résultat inconnu : vérifiez-le dans l'application de paiement, puis encaissez en paiement comptoir":
-    "Card payment of {{p0}} with an unknown result: check it in the payment app, then collect as a counter payment",
-  "Paiement carte de {{p0}} au résultat inconnu : vérifiez le terminal avant de relancer la carte":
-    "Card payment of {{p0}} with an unknown result: check the payment terminal before you charge the card again",
   "SumUp Bluetooth disponible uniquement sur tablette Android": "SumUp Bluetooth only works on an Android tablet",
   "Application SumUp introuvable sur cette tablette": "The SumUp app was not found on this tablet",
   "Commande {{p0}}": "Order {{p0}}",

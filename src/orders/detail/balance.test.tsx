@@ -15,7 +15,7 @@ import {
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
-import { openCharges } from "@/payments/collect/openCharges";
+import { openCharges } from "@/payments/collect/openCollections";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";

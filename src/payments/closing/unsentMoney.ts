@@ -5,7 +5,7 @@ import { wait } from "@/core/lib/wait";
 import { authStore } from "@/core/session/authStore";
 import { isSameRestaurant } from "@/core/session/restaurantSession";
 import { tableStore } from "@/tables/store/tableStore";
-import { countUnbookedCharges } from "../collect/collect";
+import { countUnbookedCharges } from "../collect/openCollections";
 
 const LOOK_MS = 200;
 /**

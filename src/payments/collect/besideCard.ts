@@ -6,7 +6,7 @@ import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
 import { sumOf } from "../split/splitPayment";
 import type { OrderPayment } from "./collection";
-import { openChargeOf } from "./openCharges";
+import { openChargeOf } from "./openCollections";
 import { paidByCard, unbookedCardOf } from "./unbookedCards";
 
 /** What was handed over beside the card. */
@@ -15,8 +15,7 @@ export const besideCard = (lines: readonly PaymentLine[] = []): PaymentLine[] =>
 
 /** What this till knows of an order whose card may have been charged, and is in no book. */
 function knownParts({ id }: Pick<OrderPayment["order"], "id">) {
-  const charge = openChargeOf(id);
-  const asked = charge?.collection?.payments.find(({ order }) => order.id === id);
+  const asked = openChargeOf(id)?.payments.find(({ order }) => order.id === id);
   if (asked) return { ...asked.details, card: 0, parts: besideCard(asked.details?.payments) };
   const unbooked = unbookedCardOf(id);
   return unbooked && { creditNoteCode: undefined, card: paidByCard(unbooked), parts: besideCard(unbooked.received) };
@@ -35,12 +34,12 @@ export function cardInNoBook(order: OrderPayment["order"]): CardInNoBook | undef
   const charge = openChargeOf(order.id);
   const unbooked = unbookedCardOf(order.id);
   if (!charge && !unbooked) return undefined;
-  const amount = charge ? charge.amount / 100 : unbooked ? paidByCard(unbooked) : 0;
+  const amount = charge ? charge.cardAmount : unbooked ? paidByCard(unbooked) : 0;
   const others = sumOf(knownParts({ id: order.id })?.parts ?? []);
 
   return {
     amount,
-    isCertain: !charge || charge.result !== undefined,
+    isCertain: charge?.step !== "charging",
     isEnough: round2(amount + others) >= amountToPay(order),
   };
 }

@@ -47,21 +47,13 @@ function otherPaymentProblem({ details, method }: OrderPayment, { paymentMethod 
   );
 }
 
-/** The orders whose money is being taken from a list, which may not show yet that a colleague had it. */
-const fromList = new Set<string>();
-
-export function takeFromList<T>({ id }: Order, take: () => Promise<T>): Promise<T> {
-  fromList.add(id);
-  return take().finally(() => fromList.delete(id));
-}
-
 /**
  * Whether an order of a list is unpaid at this moment. A plain server also calls it paid when the browser has sent this
  * very payment twice. Only what was there just before tells that from a payment that a colleague took earlier.
  */
-async function isSeenUnpaid({ id }: Order): Promise<boolean> {
-  if (knowsAdditions() || !fromList.has(id)) return false;
-  const now = await fetchOrder(id).catch(() => undefined);
+async function isSeenUnpaid({ order, isListed }: OrderPayment): Promise<boolean> {
+  if (knowsAdditions() || !isListed) return false;
+  const now = await fetchOrder(order.id).catch(() => undefined);
   return now !== undefined && stageOf(now) !== "paid";
 }
 
@@ -183,7 +175,7 @@ async function afterRefusedCard(payment: OrderPayment, error: unknown): Promise<
 async function bookPayment(payment: OrderPayment, attempts: number): Promise<Booking> {
   const { order, method, details, balance } = payment;
   if (balance !== undefined) return bookBalance(payment, balance, attempts);
-  const tries: Tries = { wasUnpaid: await isSeenUnpaid(order), isJustLost: false };
+  const tries: Tries = { wasUnpaid: await isSeenUnpaid(payment), isJustLost: false };
   const confirm = () =>
     confirmCounterPayment(order.id, method, details, termsOf(payment)).catch((error: unknown) => {
       tries.isJustLost ||= mayHaveBeenDone(error);

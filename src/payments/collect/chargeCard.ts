@@ -1,16 +1,14 @@
 import { createStore } from "zustand/vanilla";
-import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
-import type { Order } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 import { tr } from "@/i18n";
 import { refusedPayment, type TpePaymentResult } from "../terminal/tpePayment";
 import { sumOf } from "../split/splitPayment";
 import { besideCard } from "./besideCard";
-import type { Collection } from "./collection";
-import { isKnownToPeopleOnly, lookUpCharge, openChargeById, rememberCharge } from "./openCharges";
-import { isKnown, payWithTpe } from "./payWithTpe";
+import { type Collection, numbersOf } from "./collection";
+import { isKnownToPeopleOnly, openChargeById } from "./openCollections";
+import { isKnown, lookUpCharge, payWithTpe } from "./payWithTpe";
 
 const LOOKUP_INTERVAL_MS = 3000;
 
@@ -61,31 +59,10 @@ const pause = (): Promise<void> =>
     };
   });
 
-export const numbersOf = (
-  { payments }: Collection,
-  numberOf: (order: Order) => string = getDisplayOrderNumber,
-): string => payments.map(({ order }) => numberOf(order)).join(" + ");
-
-const centsOf = ({ cardAmount }: Collection): number => Math.round(cardAmount * 100);
-
-/** Writes down what a charge pays for, before the terminal is asked. */
-export function rememberCollection(collection: Collection): void {
-  const { id: requestId, payments } = collection;
-  rememberCharge({
-    amount: centsOf(collection),
-    ...openChargeById(requestId),
-    requestId,
-    orderIds: payments.map(({ order }) => order.id),
-    collection,
-  });
-}
-
 /** Asks once. Nothing as long as nobody knows. */
 export async function findCharge({ id }: Collection): Promise<TpePaymentResult | null> {
   const charge = openChargeById(id);
-  const outcome = charge ? await lookUpCharge(charge) : "unknown";
-  if (outcome === "none") return refusedPayment(tr("Le terminal n'a pas reçu la demande de paiement"));
-  return outcome === "unknown" || !isKnown(outcome) ? null : outcome;
+  return charge ? lookUpCharge(charge) : null;
 }
 
 /**
@@ -127,23 +104,12 @@ export async function awaitCharge(collection: Collection): Promise<TpePaymentRes
 
 /** Charges the card part of a collection, once. Nothing when the cashier set it aside before the result was known. */
 export async function chargeCard(collection: Collection): Promise<TpePaymentResult | null> {
-  const { id, payments } = collection;
-  rememberCollection(collection);
-
   try {
-    const isAdjustment = payments.every(({ balance }) => balance !== undefined);
-    const result = await payWithTpe({
-      orderId: payments[0]?.order.id ?? "",
-      orderNumber: numbersOf(collection, orderNumberText),
-      amount: centsOf(collection),
-      requestId: id,
-      ...(isAdjustment ? { isAdjustment } : {}),
-    });
-
+    const result = await payWithTpe(collection);
     if (isKnown(result)) return result;
   } catch (error) {
     reportError("ManualOrderPage:cardPayment", error);
-    if (!openChargeById(id)) return refusedPayment(apiErrorMessage(error, tr("Paiement refuse")));
+    if (!openChargeById(collection.id)) return refusedPayment(apiErrorMessage(error, tr("Paiement refuse")));
   }
 
   return awaitCharge(collection);

@@ -9,9 +9,10 @@ import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { SIMULATOR_SETTING, type SimulatorSetting } from "../../../server/tpe/simulator";
 import { checkUnknownCharge, setAsideUnknownCharge, unknownChargeStore } from "./chargeCard";
-import { collect, openCollections, resumeSetAside } from "./collect";
+import { collect } from "./collect";
 import { type Collection, defineCollector, isAllPaid, type Outcome, paidBookings } from "./collection";
-import { openCharges } from "./openCharges";
+import { openCharges } from "./openCollections";
+import { resumeSetAside } from "./resumeCollections";
 
 let backEnd: BackEnd;
 const ends: Array<[Collection<{ table: string }>, Outcome]> = [];
@@ -103,7 +104,7 @@ it("lets the customer go while nobody knows, and books the card when the termina
   await vi.waitFor(() => expect(unknownChargeStore.getState().charge).toMatchObject({ amount: 4.5 }));
   setAsideUnknownCharge();
   expect(await running).toEqual({ state: "unknown" });
-  expect(openCollections()).toMatchObject([{ isSetAside: true, work }]);
+  expect(openCharges()).toMatchObject([{ isSetAside: true, work }]);
   await resumeSetAside();
   expect(ends).toHaveLength(1);
   backEnd.faults.dropAnswer = () => false;

@@ -1,8 +1,7 @@
 import { onConnection } from "@/core/connection/openWork";
-import { reportError } from "@/core/errors/reportError";
 import { uuid } from "@/core/lib/ids";
 import { round2 } from "@/core/lib/money";
-import { withoutOtherWindows, withWindowLock } from "@/core/lib/windowLock";
+import { withWindowLock } from "@/core/lib/windowLock";
 import { knowsAdditions } from "@/core/http/additions";
 import { readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
@@ -10,177 +9,29 @@ import { toast } from "@/core/notify/notifStore";
 import { stageOf } from "@/core/orders/orderActs";
 import { fetchOrder } from "@/core/orders/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
-import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { authStore } from "@/core/session/authStore";
 import { formatMoney, tr } from "@/i18n";
-import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
+import { transactionOf } from "../terminal/tpePayment";
 import { withPartsBeside } from "./besideCard";
-import { bookPayments } from "./bookPayments";
-import { awaitCharge, chargeCard, findCharge, rememberCollection } from "./chargeCard";
+import { awaitCharge, chargeCard } from "./chargeCard";
+import { type Collection, type OrderPayment, type Outcome, paidBookings, termsOf } from "./collection";
 import {
-  type Collection,
-  collectorOf,
-  type OrderPayment,
-  type Outcome,
-  paidBookings,
-  termsOf,
-  wasPaidBefore,
-} from "./collection";
-import { bookNoted } from "./openBookings";
-import { forgetCharge, isKnownToPeopleOnly, openCharges } from "./openCharges";
+  changeOpen,
+  forgetOpen,
+  isAbout,
+  isKnownToPeopleOnly,
+  isUnderWay,
+  lockOf,
+  openChargeById,
+  openCharges,
+  whileTaking,
+} from "./openCollections";
 import { whilePaying } from "./openPayments";
-import { endReceivedParts, partlyReceivedOrders } from "./receivedParts";
+import { partlyReceivedOrders } from "./receivedParts";
+import { bookNoted, cardPartOf, end, settle } from "./settle";
 import { noteTaken } from "./takenHere";
 import { tellUnbookedAgain } from "./tellTrouble";
-import {
-  endUnbooked,
-  followUnbooked,
-  unbookedCardOf,
-  unbookedCards,
-  whileOrdersArePaid,
-  withoutPaid,
-} from "./unbookedCards";
-
-/** What the card pays of one of the orders. */
-const cardPartOf = ({ payments, cardAmount }: Collection, { order, method, details }: OrderPayment): number =>
-  payments.length === 1 ? cardAmount : cardAmountToCharge(method, details, order.totalAmount + (order.tip ?? 0));
-
-/** What the terminal answered goes into the books and onto the receipt of every order that the card paid for. */
-function withTransaction(
-  collection: Collection,
-  { transactionId, providerPaymentId, cardBrand, cardLast4 }: TpePaymentResult,
-): OrderPayment[] {
-  const card = {
-    tpeTransactionId: transactionId || providerPaymentId || "",
-    ...(providerPaymentId ? { providerPaymentId } : {}),
-    ...(cardBrand ? { cardBrand } : {}),
-    ...(cardLast4 ? { cardLast4 } : {}),
-  };
-
-  return collection.payments.map((payment) => {
-    const part = cardPartOf(collection, payment);
-    return part > 0 ? { ...payment, details: { ...payment.details, cardAmount: part, ...card } } : payment;
-  });
-}
-
-async function end(collection: Collection, outcome: Outcome): Promise<Outcome> {
-  await collectorOf(collection)?.end(collection, outcome);
-
-  for (const booking of paidBookings(outcome)) {
-    const own = wasPaidBefore(booking) ? undefined : booking;
-    endUnbooked(booking.paid, own);
-    endReceivedParts(booking.paid, own?.method);
-  }
-
-  return outcome;
-}
-
-/**
- * What the terminal's answer means for what it was to pay. No answer: the customer is let go, and the till goes on
- * asking.
- */
-async function settle(collection: Collection, result: TpePaymentResult | null): Promise<Outcome> {
-  const { id } = collection;
-
-  if (!result) {
-    rememberCollection({ ...collection, isSetAside: true });
-    return end(collection, { state: "unknown" });
-  }
-
-  const transaction = transactionOf(result);
-
-  if (!transaction) {
-    forgetCharge(id);
-    return end(collection, { state: "refused", reason: result.errorMessage || tr("Paiement refuse") });
-  }
-
-  const bookings = await bookPayments(withTransaction(collection, result));
-  const failed = bookings.filter((booking) => booking.state === "unconfirmed");
-  if (failed.length > 0)
-    reportError(
-      "ManualOrderPage:chargedButNotConfirmed",
-      new Error(`orders ${failed.map(({ order }) => order.id).join(", ")}, transaction ${transaction}`),
-    );
-  // What was refused is kept among the unbooked cards; after a silence the rest is booked as soon as the server can.
-  const open = new Set(failed.flatMap((booking) => (booking.answer === "later" ? booking.order.id : [])));
-  if (open.size > 0)
-    rememberCollection({
-      ...collection,
-      payments: collection.payments.filter(({ order }) => open.has(order.id)),
-      isSetAside: true,
-    });
-  else forgetCharge(id);
-  return end(collection, { state: "booked", bookings, transaction });
-}
-
-const lockOf = (id: string): string => `card_sale_${id}`;
-
-const ofThisRestaurant = ({ restaurantId }: Collection): boolean =>
-  restaurantId === authStore.getState().user?.restaurantId;
-
-/** The collections whose card may have been charged, and of which this till has not seen the end. */
-export const openCollections = (): Collection[] =>
-  openCharges().flatMap(({ collection }) => (collection && ofThisRestaurant(collection) ? collection : []));
-
-/**
- * How many of them the server will still hear of. Not those whose end only people know: they collect the order as any
- * other.
- */
-export const countUnbookedCharges = (): number =>
-  openCharges().filter(
-    (charge) => charge.collection && ofThisRestaurant(charge.collection) && !isKnownToPeopleOnly(charge),
-  ).length;
-
-const stillOpen = (id: string): Collection | undefined => openCollections().find((collection) => collection.id === id);
-
-/** The ids of those that this page is taking at this moment. */
-const underWay = new Set<string>();
-
-/**
- * Whether no code on this page is working on the collection or waiting for its end, so that it may be taken up here.
- */
-const isLeftAlone = (collection: Collection): boolean =>
-  !underWay.has(collection.id) && (collection.isSetAside === true || !collectorOf(collection)?.isWaitedFor);
-
-/** Asks once what became of each, and books what a card paid. Keeps nobody waiting who pays otherwise. */
-export async function resumeSetAside(wanted: (collection: Collection) => boolean = () => true): Promise<Outcome[]> {
-  const outcomes: Outcome[] = [];
-
-  for (const { id } of openCollections().filter((collection) => isLeftAlone(collection) && wanted(collection))) {
-    await withWindowLock(lockOf(id), async () => {
-      const collection = stillOpen(id);
-      // Without the code that asked for it nobody could print or tell: it waits until that is loaded.
-      if (!collection || !collectorOf(collection)) return;
-      const result = await findCharge(collection);
-      if (result) outcomes.push(await settle(collection, result));
-    });
-  }
-
-  return outcomes;
-}
-
-/** Its customer stands at no till of this device any more: it is ended by the way, unless a window is still at it. */
-export const setAsideLeft = ({ id }: Collection): Promise<unknown> =>
-  withWindowLock(lockOf(id), async () => {
-    const collection = stillOpen(id);
-    if (collection) rememberCollection({ ...collection, isSetAside: true });
-  });
-
-/**
- * Goes on with a collection of an earlier page for which somebody still waits at the till, unless another window has
- * ended it meanwhile.
- */
-export async function resumeWaiting(
-  { id }: Collection,
-  isWaitedFor: (collection: Collection) => boolean,
-): Promise<void> {
-  await withoutOtherWindows(lockOf(id), async () => {
-    const left = stillOpen(id);
-    if (!left || !isWaitedFor(left)) return;
-    const { isSetAside: _isSetAside, ...collection } = left;
-    await settle(collection, await awaitCharge(collection));
-  });
-}
+import { followUnbooked, unbookedCardOf, unbookedCards, withoutPaid } from "./unbookedCards";
 
 export interface NewCollection<Work> extends Pick<Collection<Work>, "collector" | "work" | "payments"> {
   cardAmount?: number;
@@ -188,46 +39,44 @@ export interface NewCollection<Work> extends Pick<Collection<Work>, "collector" 
   attempts?: number;
 }
 
-/** Works on a collection with a card while no other window, and nothing else on this page, does. */
-async function onlyHere<T>(id: string, work: () => Promise<T>): Promise<T | Outcome> {
-  if (underWay.has(id)) return { state: "unknown" };
-  underWay.add(id);
-
-  try {
-    const run = await withWindowLock(lockOf(id), work);
-    return run.done ? run.result : { state: "unknown" };
-  } finally {
-    underWay.delete(id);
-  }
-}
-
 /**
  * An earlier card may have been charged for one of these orders: the terminal must say so before it is asked again. If
  * it was, that is the payment, and whoever asks now ends it. Nothing when no card was charged.
  */
 async function takeOver({ payments, collector, work }: Collection): Promise<Outcome | null> {
-  const earlier = openCollections().find((open) =>
-    open.payments.some(({ order }) => payments.some((payment) => payment.order.id === order.id)),
+  const earlier = openCharges().find((charge) => payments.some(({ order }) => isAbout(charge, order.id)));
+  if (!earlier) return null;
+  const { id } = earlier;
+  if (isUnderWay(id)) return { state: "unknown" };
+
+  const run = await whileTaking(earlier, () =>
+    withWindowLock(lockOf(id), async () => {
+      changeOpen(id, { collector, work, isSetAside: false });
+      const taken = openChargeById(id);
+      // Another window has just ended it.
+      if (!taken) return null;
+      const result = await awaitCharge(taken);
+      if (!result || transactionOf(result)) return settle(taken, result);
+      forgetOpen(id);
+      return null;
+    }),
   );
 
-  if (!earlier) return null;
-
-  return onlyHere(earlier.id, async () => {
-    const { isSetAside: _isSetAside, ...known } = stillOpen(earlier.id) ?? earlier;
-    const taken = { ...known, collector, work };
-    rememberCollection(taken);
-    const result = await awaitCharge(taken);
-    if (!result || transactionOf(result)) return settle(taken, result);
-    forgetCharge(taken.id);
-    return null;
-  });
+  return run.done ? run.result : { state: "unknown" };
 }
 
 /** Where the end of a charge is known to people only: once the order is paid otherwise, they have looked. */
 function forgetSeenCharges(outcome: Outcome): void {
   const paid = new Set(paidBookings(outcome).map(({ order }) => order.id));
   for (const charge of openCharges())
-    if (isKnownToPeopleOnly(charge) && charge.orderIds.every((id) => paid.has(id))) forgetCharge(charge.requestId);
+    if (isKnownToPeopleOnly(charge) && charge.payments.every(({ order }) => paid.has(order.id))) forgetOpen(charge.id);
+}
+
+async function bookHandedOver(collection: Collection, attempts: number | undefined): Promise<Outcome> {
+  const counted = { ...collection, payments: collection.payments.map(withPartsBeside) };
+  const outcome = await bookNoted(counted, attempts);
+  forgetSeenCharges(outcome);
+  return end(counted, outcome);
 }
 
 /** The orders that somebody else may collect now. */
@@ -238,19 +87,6 @@ function refusedOf(outcome: Outcome, orderIds: readonly string[]): readonly stri
   return outcome.bookings.flatMap((booking) =>
     booking.state === "unconfirmed" && booking.answer === "refused" ? booking.order.id : [],
   );
-}
-
-/**
- * Takes money: charges the card part on the terminal, books every order, and hands the outcome to the collector and to
- * the caller. Whatever is lost on the way, a card is charged once and an order is booked once.
- */
-export async function collect<Work>(wanted: NewCollection<Work>): Promise<Outcome> {
-  const orderIds = wanted.payments.map(({ order }) => order.id);
-  // Their event comes before the answer.
-  noteTaken(orderIds);
-  const outcome = await whilePaying(() => whileOrdersArePaid(wanted.payments, () => take(wanted)));
-  noteTaken(refusedOf(outcome, orderIds), false);
-  return outcome;
 }
 
 /**
@@ -347,22 +183,26 @@ async function chargeAndSettle(wanted: Collection): Promise<Outcome> {
   return outcome;
 }
 
-async function take<Work>({ cardAmount = 0, attempts, ...wanted }: NewCollection<Work>): Promise<Outcome> {
-  const collection: Collection = {
-    ...wanted,
-    cardAmount,
-    id: uuid(),
-    restaurantId: authStore.getState().user?.restaurantId ?? "",
-  };
+/**
+ * Takes money: charges the card part on the terminal, books every order, and hands the outcome to the collector and to
+ * the caller. Whatever is lost on the way, a card is charged once and an order is booked once.
+ */
+export async function collect<Work>({ cardAmount = 0, attempts, ...wanted }: NewCollection<Work>): Promise<Outcome> {
+  const restaurantId = authStore.getState().user?.restaurantId ?? "";
+  const collection: Collection = { ...wanted, cardAmount, id: uuid(), restaurantId };
+  const orderIds = wanted.payments.map(({ order }) => order.id);
+  // Their event comes before the answer.
+  noteTaken(orderIds);
+  const outcome = await whilePaying(() =>
+    whileTaking(collection, async () =>
+      cardAmount > 0
+        ? ((await takeOver(collection)) ?? chargeAndSettle(collection))
+        : bookHandedOver(collection, attempts),
+    ),
+  );
 
-  if (cardAmount <= 0) {
-    const counted = { ...collection, payments: collection.payments.map(withPartsBeside) };
-    const outcome = await bookNoted(counted, attempts);
-    forgetSeenCharges(outcome);
-    return end(counted, outcome);
-  }
-
-  return (await takeOver(collection)) ?? onlyHere(collection.id, () => chargeAndSettle(collection));
+  noteTaken(refusedOf(outcome, orderIds), false);
+  return outcome;
 }
 
 /** What became of the orders while this till did not hear of them. */
@@ -377,5 +217,4 @@ async function lookAtUnbooked(): Promise<void> {
   }
 }
 
-onConnection(() => resumeSetAside());
 onConnection(lookAtUnbooked);

@@ -1,3 +1,4 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { Order } from "@/core/orders/order";
 import { amountToPay } from "@/core/orders/owedFor";
 import type { PaymentTerms } from "@/core/payments/counterPayments";
@@ -14,6 +15,8 @@ export interface OrderPayment {
   expected?: number;
   /** The table at which it is paid: an order that is open there is paid nowhere else. */
   tableId?: string;
+  /** It was chosen from a list, which may not show yet that a colleague had its money. */
+  isListed?: true;
   /** What a change of the order, which is paid already, costs more. Without it the order itself is paid. */
   balance?: number;
 }
@@ -53,6 +56,12 @@ export interface Collection<Work = unknown> {
   /** An earlier page took the money, and was closed before it knew that it was booked. */
   earlier?: LeftBehind;
 }
+
+/** What people know its orders by. */
+export const numbersOf = (
+  { payments }: Collection,
+  numberOf: (order: Order) => string = getDisplayOrderNumber,
+): string => payments.map(({ order }) => numberOf(order)).join(" + ");
 
 /**
  * Who took the money of a paid order.

@@ -6,8 +6,7 @@ import type { Order } from "@/core/orders/order";
 import { amountToPay } from "@/core/orders/owedFor";
 import { formatMoney, tr } from "@/i18n";
 import { sumOf } from "../split/splitPayment";
-import { numbersOf } from "./chargeCard";
-import type { Collection, OrderPayment, Outcome } from "./collection";
+import { type Collection, numbersOf, type OrderPayment, type Outcome } from "./collection";
 import { forgetUnbooked, paidByCard, transactionsOf, type UnbookedCard, unbookedCardOf } from "./unbookedCards";
 
 interface Charged {

@@ -1,18 +1,29 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { getClient } from "@/core/http/client";
+import type { Order } from "@/core/orders/order";
 import { authStore } from "@/core/session/authStore";
-import { openChargeOf } from "./openCharges";
+import { setAsideUnknownCharge, unknownChargeStore } from "./chargeCard";
+import { collect } from "./collect";
+import type { Collection } from "./collection";
+import { openChargeOf } from "./openCollections";
 import { payWithTpe } from "./payWithTpe";
 import { getTpeStatus, integratedCardStatusLabel } from "../terminal/tpeStatus";
 
 type Answer = { success: boolean; transactionId?: string; errorMessage?: string; status?: string };
 
-const request = { orderId: "o", orderNumber: "12", amount: 1234 };
+const collection: Collection = {
+  id: "c",
+  restaurantId: "r",
+  collector: "test",
+  work: null,
+  payments: [{ order: { id: "o", totalAmount: 12.34 } as Order, method: "CARD" }],
+  cardAmount: 12.34,
+};
 const asked: string[] = [];
 
 /** A server whose terminal is the payment app of the tablet. */
 function inApp(hasSumupAffiliateKey = true) {
-  authStore.setState({ apiUrl: "http://till.test" });
+  authStore.setState({ apiUrl: "http://till.test", user: { restaurantId: "r" } as never });
 
   getClient().send = async ({ path }) => {
     asked.push(path);
@@ -64,14 +75,15 @@ it.each<[string, () => unknown, object]>([
 ])("the payment app: %s", async (_name, device, expected) => {
   inApp();
   device();
-  expect(await payWithTpe(request)).toMatchObject(expected);
-  expect(openChargeOf("o")).toBeUndefined();
+  expect(await payWithTpe(collection)).toMatchObject(expected);
+  // What a card has paid waits for its booking.
+  expect(openChargeOf("o")?.step).toBe("transactionId" in expected ? "charged" : undefined);
 });
 
 it("the payment app is not asked without its key", async () => {
   inApp(false);
   const app = tablet({ success: true, transactionId: "T1" });
-  expect(await payWithTpe(request)).toMatchObject({ success: false, errorMessage: "Affiliate Key SumUp manquante" });
+  expect(await payWithTpe(collection)).toMatchObject({ success: false, errorMessage: "Affiliate Key SumUp manquante" });
   expect(app).not.toHaveBeenCalled();
 });
 
@@ -81,9 +93,14 @@ it.each<[string, Answer | Error]>([
 ])("an app that %s is not asked again for the same order", async (_name, answer) => {
   inApp();
   const app = tablet(answer);
-  await payWithTpe(request).catch(() => undefined);
-  expect(openChargeOf("o")).toMatchObject({ amount: 1234, isInApp: true });
-  await expect(payWithTpe(request)).rejects.toThrow(/au résultat inconnu : vérifiez-le dans l'application de paiement/);
+
+  for (const _time of ["first", "again"]) {
+    const running = collect(collection);
+    await vi.waitFor(() => expect(unknownChargeStore.getState().charge?.isUpToPerson).toBe(true));
+    setAsideUnknownCharge();
+    expect(await running).toEqual({ state: "unknown" });
+  }
+
   expect(app).toHaveBeenCalledTimes(1);
 });
 

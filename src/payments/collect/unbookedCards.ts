@@ -10,6 +10,7 @@ import type { PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails
 import { formatMoney, tr } from "@/i18n";
 import { sumOf } from "../split/splitPayment";
 import type { OrderPayment } from "./collection";
+import { isBeingPaid } from "./openCollections";
 import { endReceivedParts } from "./receivedParts";
 
 type CardDetails = Pick<PaymentDetails, "tpeTransactionId" | "providerPaymentId" | "cardBrand" | "cardLast4">;
@@ -129,20 +130,6 @@ function isCounted(known: UnbookedCard, { paymentMethod, paymentLines }: Order, 
   return counterOf(lines ?? []) >= sumOf(apart);
 }
 
-/** The orders that are being paid on this page: their end says more than the event that comes before it. */
-const underWay = new Set<string>();
-
-export async function whileOrdersArePaid<T>(payments: readonly OrderPayment[], work: () => Promise<T>): Promise<T> {
-  const ids = payments.map(({ order }) => order.id);
-  ids.forEach((id) => underWay.add(id));
-
-  try {
-    return await work();
-  } finally {
-    ids.forEach((id) => underWay.delete(id));
-  }
-}
-
 /**
  * The order is paid or cancelled. Was that without the card's money, the customer gets it back: that is told until
  * somebody has closed the message. `own`: how this till has just booked it.
@@ -181,7 +168,7 @@ export function endUnbooked(order: Order, own?: OrderPayment): void {
 
 /** The event channel or a list tells of an order that may be over. */
 export function followUnbooked(order: Order): void {
-  if (underWay.has(order.id)) return;
+  if (isBeingPaid(order.id)) return;
   endUnbooked(order);
   endReceivedParts(order);
 }

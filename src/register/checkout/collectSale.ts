@@ -18,8 +18,8 @@ import { tellTrouble } from "@/payments/collect/tellTrouble";
 import { clearSoldCart, isCartHere } from "./endedSales";
 import { finishPaidSale, paymentOf, showLoyaltyResultOnDisplay } from "./finishSale";
 import { withKitchenWord } from "./kitchenWord";
-import { withReceivedParts } from "./withReceivedParts";
-import type { Sale } from "./sale";
+import type { Sale, SentSale } from "./sale";
+import { afterUnbookedPayment, leaveUnpaid } from "./unpaidOrder";
 
 /** The counter's name among the collectors. */
 export const SALE_COLLECTOR = "sale";
@@ -64,63 +64,40 @@ function endEarlierSale(sale: Sale, { isPaidAgain, isDoubted }: LeftBehind, book
   toast(endText(sale, message + change), "success", about);
 }
 
-function endSale(collection: Collection<Sale>, outcome: Outcome): void {
-  const { work: sale, isSetAside = false, earlier } = collection;
-
-  const clearCart = () => {
-    // The cart was emptied when this sale was set aside: what it holds now is another sale.
-    if (!isSetAside || sale.cart.id) clearSoldCart(sale);
-  };
-
+async function endSale(collection: Collection<SentSale>, outcome: Outcome): Promise<void> {
+  const { work: sale, isSetAside = false, earlier, payments } = collection;
+  const order = payments[0]?.order;
   tellTrouble(collection, outcome);
+  if (!order || outcome.state === "unknown") return clearSoldCart(sale);
 
   if (outcome.state === "refused") {
-    const order = collection.payments[0]?.order;
-    const p1 = order ? getDisplayOrderNumber(order) : "";
-    toast(
-      outcome.isStale
-        ? outcome.reason
-        : withReceivedParts(
-            tr("TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.", { p0: outcome.reason, p1 }),
-            sale,
-            order?.id,
-          ),
-      "error",
-      order ? aboutOrder(order.id) : undefined,
-    );
+    const p = { p0: outcome.reason, p1: getDisplayOrderNumber(order) };
+    const why = outcome.isStale
+      ? outcome.reason
+      : tr("TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.", p);
+
+    return leaveUnpaid(sale, order, why);
   }
 
-  if (outcome.state !== "booked") return clearCart();
   const [booking] = outcome.bookings;
-  // Cash that the server did not book may still become an offline sale: `processOrder` sees to it.
-  if (!booking || (booking.state === "unconfirmed" && !outcome.transaction)) return;
-  if (isSetAside && booking.state === "paid" && booking.taken === "perhaps here") tellMaybePaidHere(booking.paid);
+  if (booking?.state === "unconfirmed" && !outcome.transaction) return afterUnbookedPayment(sale, order, booking.error);
+  if (isSetAside && booking?.state === "paid" && booking.taken === "perhaps here") tellMaybePaidHere(booking.paid);
   // Settled from the order list since it was set aside: that printed its receipt.
-  if (booking.state !== "paid" || (isSetAside && wasPaidBefore(booking))) return clearCart();
+  if (booking?.state !== "paid" || (isSetAside && wasPaidBefore(booking))) return clearSoldCart(sale);
   if (earlier) return endEarlierSale(sale, earlier, booking);
   finishPaidSale(sale, booking);
-  clearCart();
+  clearSoldCart(sale);
   showLoyaltyResultOnDisplay(booking.loyalty);
   toast(endText(sale, tr("Commande encaissee")), "success");
 }
 
-defineCollector<Sale>(SALE_COLLECTOR, { end: endSale, isWaitedFor: true });
+defineCollector<SentSale>(SALE_COLLECTOR, { end: endSale, isWaitedFor: true });
 
-/**
- * Takes the money of a sale. Gives back the error when the server did not book it: the order then awaits its payment,
- * and the caller says so.
- */
-export async function collectSale(
-  sale: Sale,
-  order: Order,
-  cardAmount: number,
-): Promise<{ error: unknown } | undefined> {
-  const outcome = await collect<Sale>({
+/** Takes the money of a sale, and ends it whatever comes of that. */
+export const collectSale = (sale: SentSale, order: Order, cardAmount: number): Promise<unknown> =>
+  collect<SentSale>({
     collector: SALE_COLLECTOR,
     work: sale,
     payments: [{ order, ...paymentOf(sale) }],
     cardAmount,
   });
-  const booking = outcome.state === "booked" && !outcome.transaction ? outcome.bookings[0] : undefined;
-  return booking?.state === "unconfirmed" ? { error: booking.error } : undefined;
-}

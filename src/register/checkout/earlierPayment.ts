@@ -6,14 +6,14 @@ import { notifStore, toast } from "@/core/notify/notifStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
-import { type EarlierPayment, leftBookings, resumeBooking } from "@/payments/collect/openBookings";
+import { type EarlierPayment, leftBookings, resumeBooking } from "@/payments/collect/resumeCollections";
 import { tellTicketsToCheck } from "@/payments/collect/tellTicketsToCheck";
 import { CartStore } from "../cart/CartStore";
 import { checkoutStore } from "./checkoutStore";
 import { SALE_COLLECTOR } from "./collectSale";
-import { asInCart, clearSoldCart, isCartHere } from "./endedSales";
+import { clearSoldCart, isCartHere } from "./endedSales";
 import { recordOfflineSale } from "./offlineSale";
-import { buildRegisterOrderPayload, type Sale, takeSale } from "./sale";
+import { buildRegisterOrderPayload, type Sale, type SentSale, takeSale } from "./sale";
 import { orderIdOf } from "./saleKey";
 
 /** What the person at the till says of it: "later" when they do not know either. */
@@ -37,7 +37,7 @@ const PATIENCE_MS = 3000;
 function earlierPayment() {
   const left = leftBookings().find(({ collector, work }) => collector === SALE_COLLECTOR && isCartHere(work as Sale));
   const order = left?.payments[0]?.order;
-  return left && order ? { id: left.id, sale: left.work as Sale, order } : undefined;
+  return left && order ? { id: left.id, sale: left.work as SentSale, order } : undefined;
 }
 
 const ask = (amount: number): Promise<EarlierAnswer> =>
@@ -49,15 +49,6 @@ const ask = (amount: number): Promise<EarlierAnswer> =>
 
     earlierPaymentStore.setState({ question: { amount, answer } });
   });
-
-/**
- * The customer has paid: the sale is made like one without the server, which counts it once whatever it knows of it.
- */
-function endWithoutServer(sale: Sale): void {
-  const built = buildRegisterOrderPayload(sale);
-  if ("error" in built) return toast(built.error, "error");
-  recordOfflineSale(asInCart(sale), built.orderPayload);
-}
 
 /**
  * Before money is taken for a cart, or it goes to a table: an earlier page may have taken the money already. What was
@@ -72,7 +63,8 @@ export async function maySellCart(): Promise<boolean> {
   const answer = await ask(amountToPay(earlier.order));
   if (answer !== "later") notifStore.getState().settleNotif(earlier.order.id);
   if (answer !== "paid") return answer === "unpaid";
-  endWithoutServer(earlier.sale);
+  // The sale is made like one without the server, which counts it once whatever it knows of it.
+  recordOfflineSale(earlier.sale);
   return hasRest() && !isCartHere(earlier.sale);
 }
 

@@ -1,8 +1,11 @@
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
+import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { CartStore } from "../cart/CartStore";
 import { isChosenAnew } from "../cart/soldCart";
-import { resetAfterOrder, type Sale } from "./sale";
+import type { Sale } from "./sale";
+import { forgetSaleKey } from "./saleKey";
 
 type EndedSale = Pick<Sale, "cart" | "deliveryDraft" | "editedOrder">;
 
@@ -14,26 +17,38 @@ const isEndedSale = (value: unknown): value is EndedSale =>
 /** Sales that ended while their cart was elsewhere: its lines would be sold a second time when it comes back. */
 const ended = storedRecords("caisse_ended_sales", isEndedSale, ({ cart }) => cart.id, { most: MAX_KEPT });
 
-/**
- * The sale as the cart holds it: after a reload the cart has copies of its lines, and what is the same must count as
- * the same.
- */
-export function asInCart<T extends EndedSale>(sale: T): T {
+/** After a reload the cart has copies of its records, and what is the same must count as the same. */
+function soldDiscount({ cart }: EndedSale) {
   const { discount } = CartStore.getState();
 
-  return !isChosenAnew(discount, sale.cart.discount) && JSON.stringify(discount) === JSON.stringify(sale.cart.discount)
-    ? { ...sale, cart: { ...sale.cart, discount } }
-    : sale;
+  return !isChosenAnew(discount, cart.discount) && JSON.stringify(discount) === JSON.stringify(cart.discount)
+    ? discount
+    : cart.discount;
+}
+
+/** What was tapped, scanned or typed since the sale began belongs to the next one. */
+function clearCart(sale: EndedSale): void {
+  const { cart, deliveryDraft, editedOrder } = sale;
+  // A rewritten order was sent under no key: the one that is kept belongs to the sale that was set aside for it.
+  if (!editedOrder) forgetSaleKey();
+  CartStore.getState().removeSold({ ...cart, discount: soldDiscount(sale) });
+  const { editingOrder, exitEditMode } = editingOrderStore.getState();
+  if (editedOrder && editingOrder?.id === editedOrder.id) exitEditMode();
+  const { draft, reset } = deliveryDraftStore.getState();
+  if (draft === deliveryDraft) reset();
 }
 
 /** Whether the cart of the register is the one that was being sold. */
 export const isCartHere = ({ cart }: Pick<Sale, "cart">): boolean => cart.id === CartStore.getState().id;
 
-/** Takes the lines of a sale out of the register: now, or as soon as their cart is here again. */
-export function clearSoldCart(sale: Sale): void {
-  if (isCartHere(sale)) return resetAfterOrder(asInCart(sale));
-  const { cart, deliveryDraft, editedOrder } = sale;
-  ended.put({ cart, deliveryDraft, editedOrder });
+/**
+ * Takes a sale out of the register, however it has ended: now, or as soon as its cart is here again. Somebody may be
+ * changing another order meanwhile.
+ */
+export function clearSoldCart({ cart, deliveryDraft, editedOrder }: EndedSale): void {
+  const sale = { cart, deliveryDraft, editedOrder };
+  if (isCartHere(sale)) clearCart(sale);
+  else ended.put(sale);
 }
 
 function clearEndedCart(): void {
@@ -41,7 +56,7 @@ function clearEndedCart(): void {
   const sale = id ? ended.read().find(({ cart }) => cart.id === id) : undefined;
   if (!sale) return;
   ended.drop(id);
-  resetAfterOrder(asInCart(sale));
+  clearCart(sale);
 }
 
 clearEndedCart();

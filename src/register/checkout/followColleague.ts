@@ -18,8 +18,8 @@ import { catalogStore } from "../catalog/catalogStore";
 import { loadOrderIntoCart } from "../page/editedOrder";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { hasEarlierPayment } from "./earlierPayment";
-import { withReceivedParts } from "./withReceivedParts";
 import type { Sale } from "./sale";
+import { withReceivedParts } from "./unpaidOrder";
 import { OrderChanged } from "./writeEdit";
 
 const asLoaded = (line: OrderItem): CartLine =>

@@ -2,7 +2,6 @@ import { getTaxContext } from "@/core/business/taxContext";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { probeServerHealth } from "@/core/http/health";
 import { toast } from "@/core/notify/notifStore";
-import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import {
   buildOfflinePriceLines,
   getOfflinePaymentBlocker,
@@ -14,11 +13,12 @@ import { findVatCountry } from "@/pricing/vatCountries";
 import { totalsOf } from "../cart/cartTotals";
 import { catalogStore } from "../catalog/catalogStore";
 import { comboLineTaxes } from "../combos/comboSteps";
+import { clearSoldCart } from "./endedSales";
 import { openDrawerFor, printInBackground } from "./finishSale";
-import { forgetBookingsOf } from "@/payments/collect/openBookings";
+import { forgetBookingsOf } from "@/payments/collect/openCollections";
 import { normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { withKitchenWord } from "./kitchenWord";
-import { resetAfterOrder, type Sale } from "./sale";
+import type { SentSale } from "./sale";
 import { idempotencyKeyFor, orderIdOf } from "./saleKey";
 
 /** Asks the server how it is, and tells the whole till. */
@@ -31,14 +31,11 @@ export async function probeServerReachable(): Promise<boolean> {
 }
 
 /** Why the sale cannot be made without the server; nothing when it can. */
-export function offlineBlocker(
-  { method, details, amounts, editedOrder }: Sale,
-  payload: RegisterOrderInput,
-): string | undefined {
+export function offlineBlocker({ method, details, amounts, editedOrder, request }: SentSale): string | undefined {
   return getOfflinePaymentBlocker({
     method,
     ...(details ? { details } : {}),
-    payload,
+    payload: request,
     cardAmountToCharge: cardAmountToCharge(method, details, amounts.restToPay),
     creditNoteApplied: amounts.creditNoteApplied,
     isEditing: editedOrder !== null,
@@ -49,10 +46,10 @@ export function offlineBlocker(
  * Makes the sale while the server is out of reach. It is written down with the key of every earlier attempt, so that
  * the server counts it once whatever it received before.
  */
-export function recordOfflineSale(sale: Sale, request: RegisterOrderInput): void {
-  const blocker = offlineBlocker(sale, request);
+export function recordOfflineSale(sale: SentSale): void {
+  const blocker = offlineBlocker(sale);
   if (blocker) return toast(blocker, "error");
-  const { method, details, cart, amounts } = sale;
+  const { method, details, cart, amounts, request } = sale;
   const payment = normalizeCheckoutPayment({ method, ...(details ? { details } : {}), restToPay: amounts.restToPay });
   const totals = totalsOf(cart);
   const { menuItemById, combos } = catalogStore.getState();
@@ -83,7 +80,7 @@ export function recordOfflineSale(sale: Sale, request: RegisterOrderInput): void
   printInBackground(order, ({ printOfflineSale }) =>
     printOfflineSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote }),
   );
-  resetAfterOrder(sale);
+  clearSoldCart(sale);
   toast(
     withKitchenWord(
       tr("Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau", {

@@ -11,9 +11,10 @@ import { formatMoney, tr } from "@/i18n";
 import { CartStore } from "../cart/CartStore";
 import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
+import { clearSoldCart } from "./endedSales";
 import { printInBackground } from "./finishSale";
 import { withKitchenWord } from "./kitchenWord";
-import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
+import { buildRegisterOrderPayload, type Sale, takeSale } from "./sale";
 import { createSaleOrder, PaidBefore } from "./saleKey";
 
 async function sendToKitchen(order: Order, { cart }: Sale): Promise<void> {
@@ -44,7 +45,7 @@ async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
     return toast(orderErrorMessage(error), "error");
   }
 
-  resetAfterOrder(sale);
+  clearSoldCart(sale);
   closeCheckoutDialogs();
   await sendToKitchen(order, sale);
   const { customer } = sale.cart;

@@ -16,7 +16,7 @@ import { SIMULATOR_SETTING, type SimulatorSetting } from "../../../server/tpe/si
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
 import { setAsideUnknownCharge, unknownChargeStore } from "@/payments/collect/chargeCard";
-import { openCharges } from "@/payments/collect/openCharges";
+import { openCharges } from "@/payments/collect/openCollections";
 import { checkoutStore } from "./checkoutStore";
 import { confirmCash, handlePaymentChoice } from "./handlePaymentChoice";
 import { probeServerReachable } from "./offlineSale";
@@ -319,6 +319,27 @@ it("what is tapped while a sale is sent belongs to the next one", async () => {
   await payment;
   expect(CartStore.getState().items).toMatchObject([{ menuItemId: "expresso", quantity: 2 }]);
   expect(expectPaidOnce("CASH").items).toMatchObject([{ quantity: 1 }]);
+});
+
+it.each<[string, () => Promise<void>, true?]>([
+  ["paid", () => processOrder("CASH")],
+  ["put off", () => payLater()],
+  ["paid without the server", () => processOrder("CASH"), true],
+])("a sale that is %s while another order is taken up does not come back after it", async (_how, sell, isCutOff) => {
+  ring();
+  CartStore.getState().setCustomer({ id: "c", name: "Ana" });
+  if (isCutOff) await backEnd.stop();
+  const selling = sell();
+  editingOrderStore.getState().enterEditMode({ id: "other", serviceMode: "DINE_IN", items: [] } as never);
+  ring("the");
+  await selling;
+  expect(CartStore.getState().items).toMatchObject([{ menuItemId: "the" }]);
+  CartStore.getState().clear();
+  editingOrderStore.getState().exitEditMode();
+  expect(CartStore.getState().items).toEqual([]);
+  if (isCutOff) await backEnd.restart();
+  await arrived();
+  expect(allOrders()).toHaveLength(1);
 });
 
 it("sells for cash without a server, and refuses a card with the cart kept", async () => {

@@ -2,20 +2,16 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { ConnectionStore, isServerSilent } from "@/core/connection/connectionStore";
 import { reportError } from "@/core/errors/reportError";
 import { isNetworkError, mayHaveBeenDone, readFailure } from "@/core/http/failures";
-import { apiErrorMessage } from "@/core/http/serverMessages";
 import { retry } from "@/core/lib/retry";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
-import { aboutOrder } from "@/core/orders/aboutOrder";
 import type { Order } from "@/core/orders/order";
-import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { amountToPay } from "@/core/orders/owedFor";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import {
   cardAmountToCharge,
   checkServerTotal,
-  isMeansRefused,
   isOrderAlreadyConfirmed,
   isTpeConnected,
   mixedCardRuleError,
@@ -24,10 +20,9 @@ import {
   totalMismatchMessage,
   tpeUnavailableMessage,
 } from "@/core/payments/paymentRules";
-import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
-import { resumeSetAside } from "@/payments/collect/collect";
+import { resumeSetAside } from "@/payments/collect/resumeCollections";
 import { validateCreditNote } from "@/payments/credits/creditNotes";
 import { withDue } from "@/payments/credits/withDue";
 import { CartStore } from "../cart/CartStore";
@@ -39,12 +34,13 @@ import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore } from "./checkoutStore";
 import { collectSale } from "./collectSale";
 import { wait } from "@/core/lib/wait";
+import { clearSoldCart } from "./endedSales";
 import { followColleague } from "./followColleague";
 import { changedPrices, followNewPrices, TotalChanged } from "./newPrices";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
-import { withReceivedParts } from "./withReceivedParts";
-import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
+import { buildRegisterOrderPayload, type Sale, type SentSale, takeSale } from "./sale";
 import { createSaleOrder, PaidBefore } from "./saleKey";
+import { afterUnbookedPayment, isSessionOver, leaveUnpaid } from "./unpaidOrder";
 import { writeEdit } from "./writeEdit";
 
 const TRAINING_MS = 500;
@@ -69,8 +65,8 @@ async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined>
   });
 }
 
-async function placeOrder(sale: Sale, request: RegisterOrderInput): Promise<Order> {
-  const { cart, editedOrder, pricedAt, amounts } = sale;
+async function placeOrder(sale: SentSale): Promise<Order> {
+  const { cart, editedOrder, pricedAt, amounts, request } = sale;
   if (editedOrder) return writeEdit(cart, editedOrder, request);
 
   const create = () => createSaleOrder(request, cart.id, { pricedAt, shownTotal: amounts.grandTotal });
@@ -78,7 +74,7 @@ async function placeOrder(sale: Sale, request: RegisterOrderInput): Promise<Orde
   try {
     return await create().catch(async (error: unknown) => {
       // A slow server may have it. What cannot wait for it would stay in the cart, among the next customer's dishes.
-      const isLate = readFailure(error).kind === "unanswered" && offlineBlocker(sale, request);
+      const isLate = readFailure(error).kind === "unanswered" && offlineBlocker(sale);
       if (!isLate || !(await probeServerReachable())) throw error;
       return create();
     });
@@ -110,8 +106,7 @@ async function openPaymentOf(order: Order): Promise<Order | null> {
   }
 }
 
-/** Gives back the error of a payment that the server did not confirm. */
-async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{ error: unknown } | undefined> {
+async function payOrder(sale: SentSale, order: Order, cardAmount: number): Promise<unknown> {
   const started = await openPaymentOf(order);
   if (!started) return collectSale(sale, order, 0);
   // A plain server need not repeat the tip.
@@ -124,58 +119,17 @@ async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{
   });
 
   if (check.ok) return collectSale(sale, opened, cardAmount);
-  toast(
-    withReceivedParts(totalMismatchMessage(getDisplayOrderNumber(opened), check), sale, order.id),
-    "error",
-    aboutOrder(order.id),
-  );
-  resetAfterOrder(sale);
+  leaveUnpaid(sale, opened, totalMismatchMessage(getDisplayOrderNumber(opened), check));
   // Rung up again from the same tiles, the sale would stop here again.
   void catalogStore.getState().loadMenu({ silent: true });
   void formulasStore.getState().load();
   return undefined;
 }
 
-/**
- * The customer stands there with the money: a sale made under an expired session waits for the next one, like one
- * without the server.
- */
-const isSessionOver = (error: unknown): boolean => readFailure(error).kind === "session";
-
-const isServerGone = async (error: unknown): Promise<boolean> =>
-  mayHaveBeenDone(error) && !(await probeServerReachable());
-
-/** The order stands on the server, unpaid. Cash that was taken while the server went away is booked when it is back. */
-async function afterUnpaidOrder(
-  sale: Sale,
-  order: Order,
-  request: RegisterOrderInput,
-  error: unknown,
-  message: string,
-): Promise<void> {
-  if (!offlineBlocker(sale, request) && (isSessionOver(error) || (await isServerGone(error)))) {
-    recordOfflineSale(sale, request);
-    return;
-  }
-
-  // The right was taken away while this member was at work: another card would not help.
-  const { status } = readFailure(error);
-  const isForbidden = status === 403;
-  const told = apiErrorMessage(error, message);
-  // Somebody else has it at a table, or is charging a card: another way to pay would not help either.
-  const elsewhere = status === 409 ? told : message;
-  const reason = isMeansRefused(error) ? `${told.replace(/\.$/, "")}. ${message}` : elsewhere;
-  if (isForbidden) void permissionsStore.getState().load();
-  const why = isForbidden
-    ? tr("Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.")
-    : reason;
-
-  toast(withReceivedParts(why, sale, order.id), "error", aboutOrder(order.id));
-  resetAfterOrder(sale);
-}
-
-function afterRefusedOrder(sale: Sale, request: RegisterOrderInput, error: unknown): void {
+/** The server has no order of it: the lines stay in the cart, unless they are sold without the server. */
+function afterRefusedOrder(sale: SentSale, error: unknown): void {
   if (error instanceof PaidBefore) return;
+  reportError("ManualOrderPage:processOrder", error);
   if (followColleague(error, sale)) return;
   if (error instanceof TotalChanged)
     return fail(totalChangedMessage({ localTotal: sale.amounts.grandTotal, serverTotal: error.total }));
@@ -184,16 +138,16 @@ function afterRefusedOrder(sale: Sale, request: RegisterOrderInput, error: unkno
     CartStore.getState().setLoyalty(null);
     fail(loyaltyProblem);
   } else if (isNetworkError(error) || !ConnectionStore.getState().isServerReachable || isSessionOver(error))
-    recordOfflineSale(sale, request);
+    recordOfflineSale(sale);
   else fail(orderErrorMessage(error));
 }
 
-async function submit(sale: Sale): Promise<void> {
-  const { method, details, amounts } = sale;
+async function submit(taken: Sale): Promise<void> {
+  const { method, details, amounts } = taken;
 
   if (trainingModeStore.getState().isTraining) {
     await wait(TRAINING_MS);
-    resetAfterOrder(sale);
+    clearSoldCart(taken);
     toast(tr("[FORMATION] Commande simulee"), "info");
     return;
   }
@@ -206,14 +160,13 @@ async function submit(sale: Sale): Promise<void> {
 
   const ruleError = mixedCardRuleError(method, details);
   if (ruleError) return fail(ruleError);
-  const built = buildRegisterOrderPayload(sale);
+  const built = buildRegisterOrderPayload(taken);
   if ("error" in built) return fail(built.error);
-  const { orderPayload: request } = built;
+  const sale: SentSale = { ...taken, request: built.orderPayload };
 
   // In a dead network each customer would wait for seconds.
-  if (isServerSilent() && !offlineBlocker(sale, request)) return recordOfflineSale(sale, request);
-  if (!ConnectionStore.getState().isServerReachable && !(await probeServerReachable()))
-    return recordOfflineSale(sale, request);
+  if (isServerSilent() && !offlineBlocker(sale)) return recordOfflineSale(sale);
+  if (!ConnectionStore.getState().isServerReachable && !(await probeServerReachable())) return recordOfflineSale(sale);
   const cardAmount = cardAmountToCharge(method, details, amounts.restToPay);
 
   if (cardAmount > 0) {
@@ -222,34 +175,15 @@ async function submit(sale: Sale): Promise<void> {
     if (blocker) return fail(blocker);
   }
 
-  let order: Order | undefined;
+  let order: Order;
 
   try {
-    order = await placeOrder(sale, request);
-    const failure = await payOrder(sale, order, cardAmount);
-    if (!failure) return;
-    reportError("ManualOrderPage:confirmPayment", failure.error);
-    await afterUnpaidOrder(
-      sale,
-      order,
-      request,
-      failure.error,
-      tr("Commande #{{p0}} conservee en attente paiement. Relancez carte ou changez le moyen de paiement.", {
-        p0: getDisplayOrderNumber(order),
-      }),
-    );
+    order = await placeOrder(sale);
   } catch (error) {
-    if (!(error instanceof PaidBefore)) reportError("ManualOrderPage:processOrder", error);
-    if (order)
-      await afterUnpaidOrder(
-        sale,
-        order,
-        request,
-        error,
-        tr("Commande conservee en attente paiement. Relancez carte ou changez le moyen de paiement."),
-      );
-    else afterRefusedOrder(sale, request, error);
+    return afterRefusedOrder(sale, error);
   }
+
+  await payOrder(sale, order, cardAmount).catch((error: unknown) => afterUnbookedPayment(sale, order, error));
 }
 
 /** Turns the cart into a paid order. Every outcome is shown as a toast; a payment under way keeps a second one out. */

@@ -375,7 +375,7 @@ describe("cash that the server booked while the page was loaded anew", () => {
 
   it("is known from its order alone, as when somebody has collected it from a list", async () => {
     await payAndClose();
-    localStorage.removeItem("caisse_open_bookings");
+    localStorage.removeItem("caisse_open_collections");
     const page = await openPage();
     await page.resumeSales();
     expect([page.cart.getState().items, page.told()]).toEqual([
@@ -398,7 +398,7 @@ it("an order whose payment never reached the server stays in the cart, and is pa
   };
 
   void before.processOrder("CASH");
-  await vi.waitFor(() => expect(localStorage.getItem("caisse_open_bookings")).not.toBeNull());
+  await vi.waitFor(() => expect(localStorage.getItem("caisse_open_collections")).not.toBeNull());
   before.close();
   backEnd.faults.dropAnswer = () => false;
 

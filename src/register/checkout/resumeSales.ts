@@ -1,8 +1,14 @@
 import { onConnection } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import type { Collection } from "@/payments/collect/collection";
-import { openCollections, resumeSetAside, resumeWaiting, setAsideLeft } from "@/payments/collect/collect";
-import { leftBookings, resumeBookings } from "@/payments/collect/openBookings";
+import { openCharges } from "@/payments/collect/openCollections";
+import {
+  leftBookings,
+  resumeBookings,
+  resumeSetAside,
+  resumeWaiting,
+  setAsideLeft,
+} from "@/payments/collect/resumeCollections";
 import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore } from "./checkoutStore";
 import { SALE_COLLECTOR } from "./collectSale";
@@ -16,7 +22,7 @@ let running: Promise<void> | undefined;
 const isWaitedFor = ({ work }: Collection): boolean => isCartHere(work as Sale);
 
 async function resumeAll(): Promise<void> {
-  for (const collection of openCollections().filter(({ collector }) => collector === SALE_COLLECTOR)) {
+  for (const collection of openCharges().filter(({ collector }) => collector === SALE_COLLECTOR)) {
     if (!isWaitedFor(collection)) {
       if (!collection.isSetAside) await setAsideLeft(collection);
       continue;

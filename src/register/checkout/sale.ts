@@ -13,7 +13,6 @@ import { currentPrices } from "../cart/promisedPrices";
 import { deliveryDraftError } from "../delivery/deliveryDraft";
 import { type CheckoutAmounts, currentAmounts } from "./checkoutAmounts";
 import { buildOrderInput } from "./orderInput";
-import { forgetSaleKey } from "./saleKey";
 
 /** What is being sold, as it stood when the payment was chosen: the cart may go on changing meanwhile. */
 export interface Sale {
@@ -28,6 +27,11 @@ export interface Sale {
   deliveryDraft: DeliveryDraft;
   /** The order that this sale rewrites. */
   editedOrder: Order | null;
+}
+
+/** With the words in which it goes to the server: in others it would be a second order there. */
+export interface SentSale extends Sale {
+  request: RegisterOrderInput;
 }
 
 export const takeSale = (method: CheckoutMethod, details?: PaymentDetails): Sale => ({
@@ -72,19 +76,4 @@ export function buildRegisterOrderPayload(
       delivery: isDelivery ? deliveryDraft : null,
     }),
   };
-}
-
-/** Takes the sale out of the register. What was tapped, scanned or typed since it began belongs to the next one. */
-export function resetAfterOrder({
-  cart,
-  deliveryDraft,
-  editedOrder,
-}: Pick<Sale, "cart" | "deliveryDraft" | "editedOrder">): void {
-  // A rewritten order was sent under no key: the one that is kept belongs to the sale that was set aside for it.
-  if (!editedOrder) forgetSaleKey();
-  CartStore.getState().removeSold(cart);
-  const { editingOrder, exitEditMode } = editingOrderStore.getState();
-  if (editedOrder && editingOrder?.id === editedOrder.id) exitEditMode();
-  const { draft, reset } = deliveryDraftStore.getState();
-  if (draft === deliveryDraft) reset();
 }

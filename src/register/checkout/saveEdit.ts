@@ -6,8 +6,9 @@ import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { checkoutStore } from "./checkoutStore";
+import { clearSoldCart } from "./endedSales";
 import { followColleague } from "./followColleague";
-import { buildRegisterOrderPayload, resetAfterOrder, takeSale } from "./sale";
+import { buildRegisterOrderPayload, takeSale } from "./sale";
 import { writeEdit } from "./writeEdit";
 
 /**
@@ -21,7 +22,7 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
   const sale = takeSale("COUNTER");
 
   if (trainingModeStore.getState().isTraining) {
-    resetAfterOrder(sale);
+    clearSoldCart(sale);
     toast(tr("[FORMATION] Commande simulee"), "info");
     return true;
   }
@@ -38,7 +39,7 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
 
   try {
     const order = await writeEdit(sale.cart, editingOrder, built.orderPayload);
-    resetAfterOrder(sale);
+    clearSoldCart(sale);
     toast(tr("Commande #{{p0}} modifiée", { p0: getDisplayOrderNumber(order) }), "success");
     return true;
   } catch (error) {

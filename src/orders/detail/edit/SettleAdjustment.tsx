@@ -7,7 +7,7 @@ import type { OrderAdjustment } from "@/core/orders/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatAmount, tr } from "@/i18n";
 import { cardInNoBook } from "@/payments/collect/besideCard";
-import { isKnownToPeopleOnly, openChargeOf } from "@/payments/collect/openCharges";
+import { isKnownToPeopleOnly, openChargeOf } from "@/payments/collect/openCollections";
 import { isIntegratedCardReady, refreshTpeStatus } from "@/payments/terminal/tpeStatus";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { DialogBody, DialogFrame, DialogHeader, useConfirm } from "@/ui/dialogs";

@@ -1,0 +1,102 @@
+import { reportError } from "@/core/errors/reportError";
+import { cardAmountToCharge } from "@/core/payments/paymentRules";
+import { tr } from "@/i18n";
+import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
+import { bookPayments } from "./bookPayments";
+import {
+  type Booking,
+  type Collection,
+  collectorOf,
+  type OrderPayment,
+  type Outcome,
+  paidBookings,
+  wasPaidBefore,
+} from "./collection";
+import { changeOpen, forgetBookingsOf, forgetOpen, rememberOpen } from "./openCollections";
+import { endReceivedParts } from "./receivedParts";
+import { endUnbooked } from "./unbookedCards";
+
+/** What the card pays of one of the orders. */
+export const cardPartOf = ({ payments, cardAmount }: Collection, { order, method, details }: OrderPayment): number =>
+  payments.length === 1 ? cardAmount : cardAmountToCharge(method, details, order.totalAmount + (order.tip ?? 0));
+
+/** What the terminal answered goes into the books and onto the receipt of every order that the card paid for. */
+function withTransaction(
+  collection: Collection,
+  { transactionId, providerPaymentId, cardBrand, cardLast4 }: TpePaymentResult,
+): OrderPayment[] {
+  const card = {
+    tpeTransactionId: transactionId || providerPaymentId || "",
+    ...(providerPaymentId ? { providerPaymentId } : {}),
+    ...(cardBrand ? { cardBrand } : {}),
+    ...(cardLast4 ? { cardLast4 } : {}),
+  };
+
+  return collection.payments.map((payment) => {
+    const part = cardPartOf(collection, payment);
+    return part > 0 ? { ...payment, details: { ...payment.details, cardAmount: part, ...card } } : payment;
+  });
+}
+
+/** Every collection ends here, whoever began it. */
+export async function end(collection: Collection, outcome: Outcome): Promise<Outcome> {
+  await collectorOf(collection)?.end(collection, outcome);
+
+  for (const booking of paidBookings(outcome)) {
+    const own = wasPaidBefore(booking) ? undefined : booking;
+    endUnbooked(booking.paid, own);
+    endReceivedParts(booking.paid, own?.method);
+  }
+
+  return outcome;
+}
+
+/** The server has not answered: it may have booked it. */
+export const isSilent = (booking: Booking): boolean => booking.state === "unconfirmed" && booking.answer === "later";
+
+/**
+ * What the terminal's answer means for what it was to pay. No answer: the customer is let go, and the till goes on
+ * asking.
+ */
+export async function settle(collection: Collection, result: TpePaymentResult | null): Promise<Outcome> {
+  const { id, payments } = collection;
+
+  if (!result) {
+    changeOpen(id, { isSetAside: true });
+    return end(collection, { state: "unknown" });
+  }
+
+  const transaction = transactionOf(result);
+
+  if (!transaction) {
+    forgetOpen(id);
+    return end(collection, { state: "refused", reason: result.errorMessage || tr("Paiement refuse") });
+  }
+
+  const bookings = await bookPayments(withTransaction(collection, result));
+  const failed = bookings.filter((booking) => booking.state === "unconfirmed");
+  if (failed.length > 0)
+    reportError(
+      "ManualOrderPage:chargedButNotConfirmed",
+      new Error(`orders ${failed.map(({ order }) => order.id).join(", ")}, transaction ${transaction}`),
+    );
+  // What was refused is kept among the unbooked cards; after a silence the rest is booked as soon as the server can.
+  const silent = new Set(bookings.filter(isSilent).map(({ order }) => order.id));
+  if (silent.size > 0)
+    changeOpen(id, { payments: payments.filter(({ order }) => silent.has(order.id)), isSetAside: true });
+  else forgetOpen(id);
+  return end(collection, { state: "booked", bookings, transaction });
+}
+
+/** Books money that was handed over. Should the page be closed meanwhile, the next one asks what became of it. */
+export async function bookNoted(collection: Collection, attempts?: number): Promise<Outcome> {
+  const { id, payments } = collection;
+  const book = async () => ({ state: "booked" as const, bookings: await bookPayments(payments, attempts) });
+  // A change's balance is asked for by its own dialog, and a table keeps its own notes.
+  if (!collectorOf(collection) || payments.some(({ balance }) => balance !== undefined)) return book();
+  for (const { order } of payments) forgetBookingsOf(order.id);
+  rememberOpen({ ...collection, step: "booking", since: Date.now() });
+  const outcome = await book();
+  if (!outcome.bookings.some(isSilent)) forgetOpen(id);
+  return outcome;
+}

@@ -1,0 +1,67 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { reportError } from "@/core/errors/reportError";
+import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
+import { apiErrorMessage } from "@/core/http/serverMessages";
+import { toast } from "@/core/notify/notifStore";
+import { aboutOrder } from "@/core/orders/aboutOrder";
+import type { Order } from "@/core/orders/order";
+import { isMeansRefused } from "@/core/payments/paymentRules";
+import { permissionsStore } from "@/core/permissions/permissionsStore";
+import { formatMoney, tr } from "@/i18n";
+import { besideCard } from "@/payments/collect/besideCard";
+import { keepReceivedParts } from "@/payments/collect/receivedParts";
+import { sumOf } from "@/payments/split/splitPayment";
+import { clearSoldCart } from "./endedSales";
+import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
+import type { Sale, SentSale } from "./sale";
+
+/** Adds what other guests have paid of the same bill: the next payment asks for all of it. */
+export function withReceivedParts(message: string, { details }: Pick<Sale, "details">): string {
+  const received = sumOf(besideCard(details?.payments));
+
+  return received > 0
+    ? `${message} ${tr("{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.", { p0: formatMoney(received) })}`
+    : message;
+}
+
+/** The order stands on the server, and is collected from the list: what guests have given is kept for that. */
+export function leaveUnpaid(sale: Sale, { id }: Pick<Order, "id">, why: string): void {
+  if (sale.details?.payments) keepReceivedParts(id, sale.details.payments);
+  toast(withReceivedParts(why, sale), "error", aboutOrder(id));
+  clearSoldCart(sale);
+}
+
+/**
+ * The customer stands there with the money: a sale made under an expired session waits for the next one, like one
+ * without the server.
+ */
+export const isSessionOver = (error: unknown): boolean => readFailure(error).kind === "session";
+
+const isServerGone = async (error: unknown): Promise<boolean> =>
+  mayHaveBeenDone(error) && !(await probeServerReachable());
+
+function whyUnpaid(order: Order, error: unknown): string {
+  const { status } = readFailure(error);
+
+  // The right was taken away while this member was at work: another card would not help.
+  if (status === 403) {
+    void permissionsStore.getState().load();
+    return tr("Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.");
+  }
+
+  const message = tr(
+    "Commande #{{p0}} conservee en attente paiement. Relancez carte ou changez le moyen de paiement.",
+    { p0: getDisplayOrderNumber(order) },
+  );
+  const told = apiErrorMessage(error, message);
+  if (isMeansRefused(error)) return `${told.replace(/\.$/, "")}. ${message}`;
+  // Somebody else has it at a table, or is charging a card: another way to pay would not help either.
+  return status === 409 ? told : message;
+}
+
+/** The server has the order, but not its payment. Cash that was taken while it went away is booked when it is back. */
+export async function afterUnbookedPayment(sale: SentSale, order: Order, error: unknown): Promise<void> {
+  reportError("ManualOrderPage:confirmPayment", error);
+  if (!offlineBlocker(sale) && (isSessionOver(error) || (await isServerGone(error)))) recordOfflineSale(sale);
+  else leaveUnpaid(sale, order, whyUnpaid(order, error));
+}
