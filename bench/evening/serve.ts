@@ -2,7 +2,7 @@ import { fileURLToPath } from "node:url";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
 import { createOrder } from "../../server/orders/create";
-import { Desk } from "../../server/orders/desk";
+import { Desk } from "../../server/orders/rights/desk";
 import { newOrder } from "../../server/orders/requests";
 import { orderAnswer } from "../../server/orders/wire";
 import { startServer } from "../../server/server";

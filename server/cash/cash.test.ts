@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { normalizeOrder } from "@/core/orders/normalizeOrder";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { round2 } from "@/core/lib/money";
 import type { UserRole } from "@/core/permissions/catalogue";
 import { orderVatBreakdown } from "@/orders/detail/orderMoney";

@@ -5,7 +5,7 @@ import { businessDateOf, businessDayBounds, instantOf, shiftDateKey, utcToDayKey
 import { sealClosing } from "../fiscal/chain";
 import { sealClosure } from "../fiscal/journal";
 import { ApiError } from "../kernel/errors";
-import type { Desk } from "../orders/desk";
+import type { Desk } from "../orders/rights/desk";
 import { businessSettings } from "../settings/business";
 import { addFigures } from "./figures";
 import { cashKinds, type ClosureReport } from "./records";

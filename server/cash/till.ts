@@ -10,7 +10,7 @@ import { sealClosure } from "../fiscal/journal";
 import { ApiError, notFound } from "../kernel/errors";
 import type { PaymentRecord } from "../model";
 import type { DeviceRecord } from "../model/devices";
-import type { Desk } from "../orders/desk";
+import type { Desk } from "../orders/rights/desk";
 import { businessDate } from "../orders/numbers";
 import { givenUpTills, openSessionOf } from "./belonging";
 import { cashFigures, withAdvances } from "./figures";

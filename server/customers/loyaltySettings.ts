@@ -5,7 +5,7 @@ import { ApiError } from "../kernel/errors";
 import type { Row } from "../kernel/row";
 import { id } from "../menu/fields";
 import { LOYALTY_SETTING, type LoyaltyProgramSetting } from "../model";
-import type { Desk } from "../orders/desk";
+import type { Desk } from "../orders/rights/desk";
 import { loyaltyProgram, moveLoyaltyPoints } from "../orders/money/loyalty";
 import { businessSettings, saveBusinessSettings } from "../settings/business";
 

@@ -2,7 +2,7 @@ import { round2 } from "@/core/lib/money";
 import type { Messenger, Messengers } from "../kernel/api";
 import type { Store } from "../kernel/store";
 import type { OrderRecord } from "../model";
-import type { Desk } from "../orders/desk";
+import type { Desk } from "../orders/rights/desk";
 import { dueOf } from "../orders/money/due";
 import { isUnpaid } from "../orders/money/legs";
 import { businessSettings } from "../settings/business";

@@ -8,7 +8,7 @@ import { FIRST_TRADE } from "../kernel/clock";
 import { ApiError } from "../kernel/errors";
 import type { Store } from "../kernel/store";
 import { type PaymentRecord, soldAt } from "../model";
-import type { Desk } from "../orders/desk";
+import type { Desk } from "../orders/rights/desk";
 import { businessSettings } from "../settings/business";
 import { sealClosing } from "./chain";
 import { sealClosure, sealNumberOf } from "./journal";

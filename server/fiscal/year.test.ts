@@ -4,7 +4,7 @@ import { Till } from "../cash/till";
 import type { Account } from "../kernel/sessions";
 import { type Kinds, kinds as sharedKinds, type OrderRecord, type PaymentMethod } from "../model";
 import { createOrder } from "../orders/create";
-import { Desk } from "../orders/desk";
+import { Desk } from "../orders/rights/desk";
 import { adjustOrder, collectAdjustment } from "../orders/edit";
 import { confirmPayment, startPayment } from "../orders/money/payments";
 import { creditOrder, refundOrder } from "../orders/money/refund";

@@ -91,7 +91,7 @@ export interface OrderLine {
 export const optionNames = (line: OrderLine): string[] =>
   (line.selectedOptions ?? []).map((entry) => ("stepId" in entry ? entry.productName : entry.name));
 
-/** The discount on a whole order: it comes and goes with all of these. `server/orders/orderDiscount.ts` does both. */
+/** The discount on a whole order: it comes and goes with all of these (`server/orders/prices/orderDiscount.ts`). */
 export interface OrderDiscountFields {
   discountType?: "percent" | "amount";
   discountValue?: number;

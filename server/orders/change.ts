@@ -3,14 +3,14 @@ import { isChargedElsewhere, type OrderAct, rightsToAct, stageOf, waitsForCharge
 import { isAsSeen } from "@/core/orders/seenLine";
 import { ApiError } from "../kernel/errors";
 import type { OrderLine, OrderRecord, TraceRecord } from "../model";
-import type { Desk } from "./desk";
-import { withGrantors } from "./grantors";
-import { withCookingResumed } from "./kitchenStage";
-import { tellKitchen } from "./kitchenTickets";
+import type { Desk } from "./rights/desk";
+import { withGrantors } from "./rights/grantors";
+import { withCookingResumed } from "./kitchen/kitchenStage";
+import { tellKitchen } from "./kitchen/kitchenTickets";
 import { releaseUnusedPoints } from "./money/loyalty";
-import { requireRights, rightsForRest } from "./rights";
+import { requireRights, rightsForRest } from "./rights/rights";
 import { saveOrder } from "./saveOrder";
-import { keepSentMoments, voidedDishes } from "./voids";
+import { keepSentMoments, voidedDishes } from "./rights/voids";
 import { orderAnswer } from "./wire";
 
 export interface Change {

@@ -2,8 +2,8 @@ import type { Context } from "../kernel/api";
 import { regularly } from "../kernel/regularly";
 import { type Kinds, OPEN_ORDER_STATUSES, type OrderRecord } from "../model";
 import { changeOrder } from "./change";
-import { Desk } from "./desk";
-import { withSent } from "./kitchen";
+import { Desk } from "./rights/desk";
+import { withSent } from "./kitchen/kitchen";
 
 export const AUTO_CLOSE_SETTING = "order-auto-close";
 /** 0 never closes anything. */

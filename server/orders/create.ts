@@ -3,18 +3,18 @@ import { definedOnly } from "../kernel/definedOnly";
 import { ApiError, keyAlreadyUsed } from "../kernel/errors";
 import { shownMoment } from "../menu/formerPrices";
 import { type OrderLine, type OrderRecord, optionNames } from "../model";
-import type { Desk } from "./desk";
-import { withGrantors } from "./grantors";
+import type { Desk } from "./rights/desk";
+import { withGrantors } from "./rights/grantors";
 import { isUnpaid } from "./money/legs";
 import { redeemLoyalty } from "./money/loyalty";
 import { nextOrderNumber } from "./numbers";
-import { withDiscount } from "./orderDiscount";
+import { withDiscount } from "./prices/orderDiscount";
 import { isDatedTooFarBack, requireOfflineSale, reviewOfflineSale } from "./offline";
-import { LinePricer, type Prices } from "./priceLines";
+import { LinePricer, type Prices } from "./prices/priceLines";
 import type { NewOrderRequest, OrderEditRequest } from "./requests";
 import { requireStock } from "./stock";
-import { attachToBill } from "./tableBills";
-import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
+import { attachToBill } from "./tables/tableBills";
+import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights/rights";
 import { saveOrder } from "./saveOrder";
 import {
   applyCartFormulas,
@@ -23,7 +23,7 @@ import {
   requireOneDiscount,
   requireShownTotal,
   totalOrder,
-} from "./totals";
+} from "./prices/totals";
 
 export const deliveryFields = (from: OrderEditRequest | OrderRecord): Partial<OrderRecord> => {
   const {

@@ -1,7 +1,7 @@
 import { definedOnly } from "../kernel/definedOnly";
 import type { OrderRecord } from "../model";
 import { changeOrder } from "./change";
-import type { Desk } from "./desk";
+import type { Desk } from "./rights/desk";
 import { countForCustomer, isPaid, keptFor, legsOf } from "./money/legs";
 import { earnLoyalty, takeBackEarned } from "./money/loyalty";
 

@@ -6,16 +6,16 @@ import { type OrderLine, type OrderRecord, optionNames } from "../model";
 import { deliveryFeeOf, deliveryFields, priceRequest } from "./create";
 import { issueCreditNote } from "./money/creditNotes";
 import { changeOrder, orderFor, requireAsSeen } from "./change";
-import type { Desk } from "./desk";
+import type { Desk } from "./rights/desk";
 import { balanceOf, dueOf } from "./money/due";
 import { earnOnTop, shareOfKept, takeBackEarned } from "./money/loyalty";
 import { bookLeg, countForCustomer, isPaid, keptFor, legsOf } from "./money/legs";
-import { withDiscount } from "./orderDiscount";
-import { LinePricer } from "./priceLines";
+import { withDiscount } from "./prices/orderDiscount";
+import { LinePricer } from "./prices/priceLines";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";
-import { requireRights, rightsForEdit, rightsForLines } from "./rights";
+import { requireRights, rightsForEdit, rightsForLines } from "./rights/rights";
 import { requireStock } from "./stock";
-import { applyCartFormulas, formulasAt, keepPercent, requireOneDiscount, totalOrder } from "./totals";
+import { applyCartFormulas, formulasAt, keepPercent, requireOneDiscount, totalOrder } from "./prices/totals";
 
 const sameDish = (a: OrderLine, b: OrderLine) =>
   a.productId === b.productId &&

@@ -1,21 +1,21 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
-import { noteForTable } from "@/core/orders/tableNote";
+import { noteForTable } from "@/core/orders/texts/tableNote";
 import { ApiError, notFound } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
 import { movedOfOrder } from "../model/orderFields";
 import { changeOrder, orderFor, requireAsSeen } from "./change";
-import type { Desk } from "./desk";
-import { withSent } from "./kitchen";
-import { KitchenTickets } from "./kitchenTickets";
+import type { Desk } from "./rights/desk";
+import { withSent } from "./kitchen/kitchen";
+import { KitchenTickets } from "./kitchen/kitchenTickets";
 import { nextOrderNumber } from "./numbers";
 import { emptyOrder } from "./money/payments";
 import type { RequestedLineDiscount, RequestedOrderDiscount } from "./requests";
-import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
+import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights/rights";
 import { saveOrder } from "./saveOrder";
-import { isOnBill } from "./tableBills";
-import { withOrderDiscount, withTableDiscount } from "./tableDiscount";
-import { requireOneDiscount, totalOrder } from "./totals";
+import { isOnBill } from "./tables/tableBills";
+import { withOrderDiscount, withTableDiscount } from "./tables/tableDiscount";
+import { requireOneDiscount, totalOrder } from "./prices/totals";
 
 function lineOf(order: OrderRecord, itemId: string | undefined): OrderLine {
   const line = order.items.find(({ id }) => id === itemId);

@@ -3,7 +3,7 @@ import { businessDateOf } from "@/core/time";
 import { normalizeOrderNumberSettings } from "@/core/orders/orderNumbers";
 import { businessSettings } from "../settings/business";
 import { deviceSettings, saveDeviceSettings } from "../settings/deviceSettings";
-import type { Desk } from "./desk";
+import type { Desk } from "./rights/desk";
 
 /** The business day of a moment: an order at one in the morning belongs to the evening before. */
 export function businessDate(desk: Pick<Desk, "store" | "restaurantId">, at: Date): string {

@@ -1,7 +1,7 @@
 import { sealOrder } from "../fiscal/journal";
 import type { OrderRecord } from "../model";
 import { recordPreparation, takeBackGiven } from "../stats/ledger";
-import type { Desk } from "./desk";
+import type { Desk } from "./rights/desk";
 import { bookExchange, keepSoldVersion } from "./money/legs";
 import { indexOrder } from "./search";
 import { moveStock } from "./stock";

@@ -1,6 +1,6 @@
 import { compareTexts } from "@/core/lib/compareTexts";
 import { foldText } from "@/core/lib/text";
-import { readOrderSearch } from "@/core/orders/orderSearch";
+import { readOrderSearch } from "@/core/orders/service/orderSearch";
 import type { Row } from "../kernel/row";
 import { type Page, pageCount } from "../kernel/paging";
 import type { Store } from "../kernel/store";

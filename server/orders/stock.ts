@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { KeptIngredient, OrderComboSelection, OrderLine, OrderOption, OrderRecord } from "../model";
 import { ApiError } from "../kernel/errors";
 import { isCountedSince, isFoundMissing } from "../stock/lateCounts";
-import type { Desk } from "./desk";
+import type { Desk } from "./rights/desk";
 
 const isStep = (entry: OrderOption | OrderComboSelection): entry is OrderComboSelection => "stepId" in entry;
 

@@ -1,9 +1,9 @@
-import { readTableNote } from "@/core/orders/tableNote";
+import { readTableNote } from "@/core/orders/texts/tableNote";
 import type { Store } from "../kernel/store";
 import { kinds, type OrderRecord } from "../model";
-import type { Desk } from "./desk";
-import { tableBills } from "./tableBills";
-import { openTableOf } from "./openTables";
+import type { Desk } from "./rights/desk";
+import { tableBills } from "./tables/tableBills";
+import { openTableOf } from "./tables/openTables";
 
 const billOf = (store: Store, restaurantId: string, { externalTableBillId: id }: OrderRecord) =>
   id ? tableBills(store).find(restaurantId, id) : undefined;

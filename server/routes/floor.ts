@@ -4,7 +4,7 @@ import type { Call, RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
 import { image } from "../menu/fields";
 import { type DecorRecord, kinds, type RoomRecord, type TableRecord } from "../model";
-import { tableBills } from "../orders/tableBills";
+import { tableBills } from "../orders/tables/tableBills";
 
 const name = z.string().trim().max(200);
 const length = z.number().min(-100_000).max(100_000);

@@ -1,7 +1,7 @@
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
 import { kinds } from "../model";
-import { Desk } from "../orders/desk";
+import { Desk } from "../orders/rights/desk";
 import { customerStatistics } from "../stats/customers";
 import { SalesStatistics } from "../stats/figures";
 import { type ImportedReport, satisfaction } from "../stats/imported";

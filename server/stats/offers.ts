@@ -1,7 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import type { Row } from "../kernel/row";
 import { isOfferOn } from "@/pricing/offerHours";
-import type { Desk } from "../orders/desk";
+import type { Desk } from "../orders/rights/desk";
 import { businessSettings } from "../settings/business";
 import { statisticsDb } from "./ledger";
 import { RestaurantClock, type StatsQuestion } from "./period";

@@ -9,8 +9,14 @@ import { onSaleSent } from "@/core/connection/sentSales";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import type { RequestLine } from "@/core/orders/orderRequest";
-import { adjustOrder, createOrder, fetchOrder, fireOrderItem, updateOrderItems } from "@/core/orders/orderService";
+import type { RequestLine } from "@/core/orders/service/orderRequest";
+import {
+  adjustOrder,
+  createOrder,
+  fetchOrder,
+  fireOrderItem,
+  updateOrderItems,
+} from "@/core/orders/service/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { resumeKitchenChanges, tellTakenBack, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
@@ -27,7 +33,7 @@ import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { CartStore } from "@/register/cart/CartStore";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { processOrder } from "@/register/checkout/processOrder";
-import { saveEditWithoutPayment } from "@/register/checkout/saveEdit";
+import { saveEditWithoutPayment } from "@/register/checkout/edits/saveEdit";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { loadOrderIntoCart } from "@/register/page/editedOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";

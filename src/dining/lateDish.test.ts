@@ -136,7 +136,7 @@ it("shows on an open bill that another till has taken a dish off a waiter's orde
     import("./settlement/dialog/useTableBill"),
     import("@/tables/store/tableStore"),
     import("@/orders/ordersStore"),
-    import("@/core/orders/orderService"),
+    import("@/core/orders/service/orderService"),
   ]);
   const opened = page.session() as TableSession;
   const { result, unmount } = renderHook(() =>

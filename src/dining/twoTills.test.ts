@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { round2 } from "@/core/lib/money";
-import { normalizeOrder } from "@/core/orders/normalizeOrder";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { tableSummary } from "@/tables/rules/takeOver";
 import { COMPTOIR } from "../../server/demo/signIn";

@@ -12,7 +12,7 @@ import { notifStore, toast } from "@/core/notify/notifStore";
 import { forgetBalance } from "@/core/orders/keptBalances";
 import type { Order } from "@/core/orders/order";
 import { balanceOf } from "@/core/orders/owedFor";
-import { fetchOrder, unansweredBalances } from "@/core/orders/orderService";
+import { fetchOrder, unansweredBalances } from "@/core/orders/service/orderService";
 import type { CheckoutMethod } from "@/core/payments/paymentDetails";
 import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";

@@ -20,7 +20,7 @@ async function openPage() {
   setPrinters(null, KITCHEN);
   setAutoPrintKitchen(true);
   setAutoPrintMode("none");
-  const { createOrder } = await import("@/core/orders/orderService");
+  const { createOrder } = await import("@/core/orders/service/orderService");
   const { startCounterPayment } = await import("@/core/payments/counterPayments");
   const { collectOrder } = await import("./collectOrder");
   const { resumeBookings } = await import("@/payments/collect/resumeCollections");

@@ -3,7 +3,7 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import { watchOpenWork } from "@/core/connection/networkRecovery";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { createOrder } from "@/core/orders/orderService";
+import { createOrder } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";

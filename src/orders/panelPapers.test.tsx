@@ -4,7 +4,7 @@ import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { createOrder, deferOrder, fetchOrder } from "@/core/orders/orderService";
+import { createOrder, deferOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";

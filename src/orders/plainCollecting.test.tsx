@@ -7,7 +7,7 @@ import { goOnWithAll } from "@/core/connection/networkRecovery";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { adjustOrder, collectOrderAdjustment, createOrder, fetchOrder } from "@/core/orders/orderService";
+import { adjustOrder, collectOrderAdjustment, createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { balanceOf } from "@/core/orders/owedFor";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import type { PaymentLine } from "@/core/payments/paymentDetails";

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { openCashSession } from "@/core/cash/cashService";
 import { notifStore } from "@/core/notify/notifStore";
-import { adjustOrder, collectOrderAdjustment, createOrder, fetchOrder } from "@/core/orders/orderService";
+import { adjustOrder, collectOrderAdjustment, createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";

@@ -6,9 +6,15 @@ import { round2 } from "@/core/lib/money";
 import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder, type GivenBack, type Refund, refundOrder, unansweredRefunds } from "@/core/orders/orderService";
-import { fetchOrderTrace } from "@/core/orders/orderTrace";
-import { refundSince } from "@/core/orders/tracedRefunds";
+import {
+  fetchOrder,
+  type GivenBack,
+  type Refund,
+  refundOrder,
+  unansweredRefunds,
+} from "@/core/orders/service/orderService";
+import { fetchOrderTrace } from "@/core/orders/service/orderTrace";
+import { refundSince } from "@/core/orders/service/tracedRefunds";
 import { formatMoney, tr } from "@/i18n";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
 import { openDrawerForCash } from "@/payments/collect/drawer";

@@ -2,7 +2,7 @@ import { act, renderHook, waitFor } from "@testing-library/react";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { computeTodayStats } from "@/core/orders/classifyOrders";
 import type { Order } from "@/core/orders/order";
-import { createOrder } from "@/core/orders/orderService";
+import { createOrder } from "@/core/orders/service/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { compareClocks } from "@/core/time/clock";

@@ -3,7 +3,7 @@ import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { businessStore } from "@/core/business/businessStore";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { createOrder, deferOrder, fetchOrder } from "@/core/orders/orderService";
+import { createOrder, deferOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";

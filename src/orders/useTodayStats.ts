@@ -3,7 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { computeTodayStats } from "@/core/orders/classifyOrders";
 import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
-import { fetchOrder, fetchOrders } from "@/core/orders/orderService";
+import { fetchOrder, fetchOrders } from "@/core/orders/service/orderService";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { ordersStore } from "./ordersStore";

@@ -2,7 +2,7 @@ import { uuid } from "@/core/lib/ids";
 import { round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import { CUSTOM_ITEM_PREFIX, type LineDiscount, type SelectedOption } from "@/core/orders/order";
-import type { ComboChoice } from "@/core/orders/orderRequest";
+import type { ComboChoice } from "@/core/orders/service/orderRequest";
 
 /** One line of the register's cart. */
 export interface CartLine {

@@ -1,7 +1,7 @@
 import { asList, asRecord, isRecord } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
-import type { LoyaltyRedeem } from "@/core/orders/orderRequest";
+import type { LoyaltyRedeem } from "@/core/orders/service/orderRequest";
 import { dateLocale, tr } from "@/i18n";
 import { isComboLine, type CartLine } from "./cartLine";
 import { type CategoryIndex, unitPriceWithoutOptions } from "./formulas";

@@ -1,4 +1,4 @@
-import { readTableNote } from "@/core/orders/tableNote";
+import { readTableNote } from "@/core/orders/texts/tableNote";
 
 /** What is read of the floor plan: its tables. */
 interface Floor {

@@ -2,7 +2,7 @@ import { randomInt, randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
 import { ApiError } from "../../kernel/errors";
 import type { CreditNoteRecord, OrderRecord } from "../../model";
-import type { Desk } from "../desk";
+import type { Desk } from "../rights/desk";
 
 export const CREDIT_NOTE_SETTING = "credit-notes";
 const DEFAULT_VALIDITY_MONTHS = 12;

@@ -1,7 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import { ApiError } from "../../kernel/errors";
 import { changeOrder, orderFor } from "../change";
-import type { Desk } from "../desk";
+import type { Desk } from "../rights/desk";
 import { bookLeg, depositOf, isUnpaid, legsOf, partialOf } from "./legs";
 
 /** Cash received at a table is in the drawer's count already: kept as a deposit, it only changes its name. */

@@ -1,8 +1,8 @@
 import type { OrderDue } from "@/core/orders/orderActs";
 import { round2 } from "@/core/lib/money";
 import type { OrderRecord } from "../../model";
-import type { Desk } from "../desk";
-import { openTableOf } from "../openTables";
+import type { Desk } from "../rights/desk";
+import { openTableOf } from "../tables/openTables";
 import { depositOf, isPaid, keptFor, legsOf, partialOf } from "./legs";
 
 /** What is owed for an order now: for a paid one, what a change of it left to collect. */

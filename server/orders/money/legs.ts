@@ -5,7 +5,7 @@ import { withoutTip } from "../../cash/receipts";
 import { sealPayment } from "../../fiscal/journal";
 import type { OrderRecord, PaymentRecord } from "../../model";
 import { recordSale } from "../../stats/ledger";
-import type { Desk } from "../desk";
+import type { Desk } from "../rights/desk";
 
 export const legsOf = (desk: Pick<Desk, "kinds" | "restaurantId">, order: Pick<OrderRecord, "id">): PaymentRecord[] =>
   desk.kinds.payments.list(desk.restaurantId, { state: order.id });

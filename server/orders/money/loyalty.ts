@@ -21,9 +21,9 @@ import {
   phoneDigits,
 } from "../../model";
 import { businessSettings } from "../../settings/business";
-import type { Desk } from "../desk";
+import type { Desk } from "../rights/desk";
 import type { NewOrderRequest } from "../requests";
-import { asCartLine, groupIndex, loyaltyBase } from "../totals";
+import { asCartLine, groupIndex, loyaltyBase } from "../prices/totals";
 import { idsOf, type LoyaltyShareRecord, settledSharesOf, sharesIn } from "./shareRecords";
 
 export const refuse = (code: LoyaltyErrorCode): never => {

@@ -9,11 +9,11 @@ import type { OrderRecord, OrderStatus, PaymentMethod, PaymentRecord } from "../
 import { isMonthClosed } from "../../fiscal/closings";
 import { businessSettings } from "../../settings/business";
 import { changeOrder, orderFor } from "../change";
-import type { Desk } from "../desk";
+import type { Desk } from "../rights/desk";
 import { spendCreditNote } from "./creditNotes";
 import { dueOf } from "./due";
 import { earnLoyalty, undoLoyalty } from "./loyalty";
-import { closeSettledBill } from "../tableBills";
+import { closeSettledBill } from "../tables/tableBills";
 import { orderAnswer } from "../wire";
 import { releaseSharesOf, settleSharesWith } from "./tableShares";
 import { bookLeg, countForCustomer, depositOf, isPaid, legsOf, partialOf, releaseAdvances } from "./legs";

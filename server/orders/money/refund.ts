@@ -7,7 +7,7 @@ import { ApiError } from "../../kernel/errors";
 import type { CreditNoteRecord, OrderLine, OrderRecord, PaymentRecord } from "../../model";
 import { issueCreditNote, restoreCreditNote } from "./creditNotes";
 import { changeOrder, orderFor } from "../change";
-import type { Desk } from "../desk";
+import type { Desk } from "../rights/desk";
 import { returnPoints, shareOfKept, takeBackEarned, undoLoyalty, usedLoyalty } from "./loyalty";
 import { bookLeg, countForCustomer, keptFor, legsOf } from "./legs";
 

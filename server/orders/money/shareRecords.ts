@@ -1,5 +1,5 @@
 import type { OrderRecord } from "../../model";
-import type { Desk } from "../desk";
+import type { Desk } from "../rights/desk";
 
 /**
  * Several people pay for one table, each with a loyalty account of their own. What somebody uses is taken from the

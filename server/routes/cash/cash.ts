@@ -7,7 +7,7 @@ import type { Call, ReadingCall, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { wholeNumber } from "../../kernel/paging";
 import { kinds as sharedKinds } from "../../model";
-import { Desk } from "../../orders/desk";
+import { Desk } from "../../orders/rights/desk";
 import { OFFLINE_REVIEW } from "../../orders/offline";
 
 const amount = z.coerce.number().min(0).max(10_000_000);

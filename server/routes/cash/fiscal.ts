@@ -10,7 +10,7 @@ import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { Download } from "../../kernel/reader";
 import { kinds as sharedKinds } from "../../model";
-import { Desk } from "../../orders/desk";
+import { Desk } from "../../orders/rights/desk";
 
 const day = z.iso.date().optional();
 const days = z.object({ from: day, to: day });

@@ -12,7 +12,7 @@ import type { Call, RouteFamily } from "../../kernel/api";
 import { Download } from "../../kernel/reader";
 import { pageCount, pageOf } from "../../kernel/paging";
 import { kinds, type OrderRecord, phoneDigits } from "../../model";
-import { Desk } from "../../orders/desk";
+import { Desk } from "../../orders/rights/desk";
 import { orderAnswers } from "../../orders/wire";
 import { businessSettings } from "../../settings/business";
 

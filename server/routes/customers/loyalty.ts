@@ -8,7 +8,7 @@ import { loyaltySettings, loyaltySettingsChanges, saveLoyaltySettings } from "..
 import type { RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { kinds, type LoyaltyAccountRecord } from "../../model";
-import { Desk } from "../../orders/desk";
+import { Desk } from "../../orders/rights/desk";
 import { accountOf, type LoyaltyDesk, loyaltyProgram, moveLoyaltyPoints } from "../../orders/money/loyalty";
 
 const MAX_TRANSACTIONS = 200;

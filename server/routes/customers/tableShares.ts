@@ -1,6 +1,6 @@
 import type { Call, RouteFamily } from "../../kernel/api";
 import { kinds } from "../../model";
-import { Desk } from "../../orders/desk";
+import { Desk } from "../../orders/rights/desk";
 import {
   allocateShares,
   cancelShare,

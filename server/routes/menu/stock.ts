@@ -4,7 +4,7 @@ import type { RouteFamily } from "../../kernel/api";
 import { keyAlreadyUsed } from "../../kernel/errors";
 import { id, text } from "../../menu/fields";
 import { kinds, type ProductRecord, type StockState } from "../../model";
-import { Desk } from "../../orders/desk";
+import { Desk } from "../../orders/rights/desk";
 import { movementsOf, searchMovements } from "../../stock/movements";
 import { isCountedSince, leftOfCount, madeAt } from "../../stock/lateCounts";
 import { stockList } from "../../stock/products";

@@ -9,7 +9,7 @@ import {
   creditNoteValidity,
   findCreditNote,
 } from "../../orders/money/creditNotes";
-import { Desk } from "../../orders/desk";
+import { Desk } from "../../orders/rights/desk";
 import { creditOrder } from "../../orders/money/refund";
 
 const newCreditNote = z.object({

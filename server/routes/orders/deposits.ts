@@ -3,7 +3,7 @@ import { round2 } from "@/core/lib/money";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { kinds } from "../../model";
 import { returnDeposit, takeDeposit, takeTablePartial } from "../../orders/money/deposits";
-import { Desk } from "../../orders/desk";
+import { Desk } from "../../orders/rights/desk";
 import { depositOf, legsOf } from "../../orders/money/legs";
 
 const orderId = z.string().min(1);

@@ -1,8 +1,8 @@
 import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { kinds } from "../../model";
-import { Desk } from "../../orders/desk";
-import { OpenTables, takeOver, toldTables } from "../../orders/openTables";
+import { Desk } from "../../orders/rights/desk";
+import { OpenTables, takeOver, toldTables } from "../../orders/tables/openTables";
 import { isOwnTill } from "../../team/ownTill";
 
 const PATH = "/api/admin/table-holds";

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { kinds } from "../../model";
-import { Desk } from "../../orders/desk";
+import { Desk } from "../../orders/rights/desk";
 import {
   cancelOrder,
   type Confirmation,

@@ -1,8 +1,8 @@
 import { z } from "zod";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { kinds } from "../../model";
-import { Desk } from "../../orders/desk";
-import { billEvent, draftLine, TableBills } from "../../orders/tableBills";
+import { Desk } from "../../orders/rights/desk";
+import { billEvent, draftLine, TableBills } from "../../orders/tables/tableBills";
 
 const BILLS = "/api/admin/table-bills";
 const SERVES = { permission: ["manage_tables", "process_payment"] } as const;

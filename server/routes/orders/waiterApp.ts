@@ -1,19 +1,19 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { HELD_OPTION } from "@/core/kitchen/heldWords";
-import { normalizeOrder } from "@/core/orders/normalizeOrder";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { kinds, type OrderRecord } from "../../model";
 import { changeOrder } from "../../orders/change";
 import { createOrder } from "../../orders/create";
-import { Desk } from "../../orders/desk";
-import { moveOrder } from "../../orders/kitchen";
+import { Desk } from "../../orders/rights/desk";
+import { moveOrder } from "../../orders/kitchen/kitchen";
 import { cancelLine, discountOrder } from "../../orders/lines";
 import { isUnpaid } from "../../orders/money/legs";
 import { newOrder, orderDiscount, quantity } from "../../orders/requests";
-import { requireRights, rightsForBillDiscount } from "../../orders/rights";
-import { openBill, TableBills } from "../../orders/tableBills";
+import { requireRights, rightsForBillDiscount } from "../../orders/rights/rights";
+import { openBill, TableBills } from "../../orders/tables/tableBills";
 import { orderAnswer } from "../../orders/wire";
 import { announceWaiterTicket } from "./waiterTickets";
 

@@ -1,5 +1,5 @@
 import type { Context, RouteFamily } from "../../kernel/api";
-import { type KitchenTicketRecord, KitchenTickets } from "../../orders/kitchenTickets";
+import { type KitchenTicketRecord, KitchenTickets } from "../../orders/kitchen/kitchenTickets";
 
 /** Takes a ticket in and tells the tills: the first to claim it prints it. */
 export function announceWaiterTicket(

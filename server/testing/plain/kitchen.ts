@@ -1,7 +1,7 @@
 import { asList, asRecord } from "@/core/lib/json";
 import { kinds } from "../../model";
-import type { KitchenTicketRecord } from "../../orders/kitchenTickets";
-import { tableBills } from "../../orders/tableBills";
+import type { KitchenTicketRecord } from "../../orders/kitchen/kitchenTickets";
+import { tableBills } from "../../orders/tables/tableBills";
 import { announceWaiterTicket } from "../../routes/orders/waiterTickets";
 import type { Differences, PlainCall } from "./difference";
 

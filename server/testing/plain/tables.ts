@@ -1,6 +1,6 @@
 import { asList, asRecord, type JsonRecord, toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
-import { tableBills } from "../../orders/tableBills";
+import { tableBills } from "../../orders/tables/tableBills";
 import type { Differences, PlainCall } from "./difference";
 
 /** What the unpaid orders cost as they stand: it works out no deal and no discount over the whole bill. */

@@ -8,7 +8,7 @@ import { wait } from "@/core/lib/wait";
 import { startFormulasPolling } from "@/pricing/formulasStore";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
-import { createOrder } from "@/core/orders/orderService";
+import { createOrder } from "@/core/orders/service/orderService";
 import { getPermissions } from "@/core/permissions/usePermissions";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";

@@ -41,7 +41,7 @@ onConnection(async () => {
   await Promise.all([
     hasOpenTableSends() && import("@/kitchen/table/sendTableItems"),
     isTablePaid && import("@/dining/settlement/service/resumeBookings"),
-    hasOpenCollections() && import("@/register/checkout/resumeSales"),
+    hasOpenCollections() && import("@/register/checkout/earlier/resumeSales"),
   ]);
 });
 

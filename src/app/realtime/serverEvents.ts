@@ -8,7 +8,7 @@ import { atMostEvery } from "@/core/lib/atMostEvery";
 import { reportError } from "@/core/errors/reportError";
 import { asRecord, asText, isRecord } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
-import { normalizeOrder } from "@/core/orders/normalizeOrder";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import type { Order } from "@/core/orders/order";
 import { refreshRights } from "@/core/permissions/permissionsStore";
 import { hapticSuccess } from "@/core/platform/haptics";
@@ -72,7 +72,7 @@ async function followAtTable(order: Order): Promise<void> {
 /** What the register does with an order is loaded with it. */
 async function followInRegister(order: Order): Promise<void> {
   if (editingOrderStore.getState().editingOrder?.id === order.id)
-    (await import("@/register/checkout/followColleague")).onEditedOrderHeard(order);
+    (await import("@/register/checkout/edits/followColleague")).onEditedOrderHeard(order);
 }
 
 const withOrder = (handle: (order: Order) => void) => (payload: unknown) => {

@@ -3,7 +3,7 @@ import { getClient } from "@/core/http/client";
 import type { Edit } from "@/core/lib/edits";
 import { asList, asRecord, type JsonRecord, withNumbers } from "@/core/lib/json";
 import { type PermissionKey, sanitizePermissionList, type UserRole } from "@/core/permissions/catalogue";
-import { readTrace, type TraceEntry } from "@/core/orders/orderTrace";
+import { readTrace, type TraceEntry } from "@/core/orders/service/orderTrace";
 
 export interface PermissionOverrides {
   granted: PermissionKey[];

@@ -1,7 +1,7 @@
 import { asList, asTexts, isRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import { notifStore } from "@/core/notify/notifStore";
-import type { RegisterOrderInput } from "@/core/orders/orderRequest";
+import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
 

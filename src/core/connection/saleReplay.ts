@@ -1,7 +1,7 @@
 import { rememberSale } from "@/core/adminQueue/adminReplay";
 import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
-import { replaceCachedOrder } from "@/core/orders/orderCaches";
+import { replaceCachedOrder } from "@/core/orders/service/orderCaches";
 import { isOrderNotReady } from "@/core/payments/paymentRules";
 import { createPause } from "@/core/lib/wait";
 import { authStore } from "@/core/session/authStore";

@@ -1,4 +1,4 @@
-import { fetchOrder, createOrder } from "@/core/orders/orderService";
+import { fetchOrder, createOrder } from "@/core/orders/service/orderService";
 import type { Order } from "@/core/orders/order";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { isOrderAlreadyConfirmed } from "@/core/payments/paymentRules";

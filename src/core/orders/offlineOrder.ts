@@ -6,7 +6,7 @@ import type { OfflinePriceLines } from "@/core/payments/offlineSaleRules";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { currentTime } from "@/core/time/clock";
 import type { Order, OrderItem, OrderItemOption, SelectedOption } from "./order";
-import type { RegisterOrderInput, RequestLine } from "./orderRequest";
+import type { RegisterOrderInput, RequestLine } from "./service/orderRequest";
 
 /** A sale made offline, as lists and receipts show it until the server has taken it. */
 export type OfflineOrder = Order & { paymentStatus: "OFFLINE_PENDING_SYNC" };

@@ -1,7 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { AppliedFormula, AppliedLineDiscount, LineDiscount, OrderItem } from "@/core/orders/order";
-import type { RegisterOrderInput } from "@/core/orders/orderRequest";
+import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
 import { tr } from "@/i18n";
 import type { CheckoutMethod, PaymentDetails, PaymentLine } from "./paymentDetails";
 

@@ -4,7 +4,7 @@ import { uuid } from "@/core/lib/ids";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder } from "@/core/orders/orderService";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { amountToPay } from "@/core/orders/owedFor";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { trainingGuard } from "@/core/training/trainingMode";

@@ -4,7 +4,7 @@ import { knowsAdditions } from "@/core/http/additions";
 import { wasSilent } from "@/core/http/health";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
-import { fireOrderItem } from "@/core/orders/orderService";
+import { fireOrderItem } from "@/core/orders/service/orderService";
 import { currentTime } from "@/core/time/clock";
 import { readWaiterBillOf } from "@/kitchen/outside/outsideOrders";
 import { automaticPrinter } from "@/kitchen/outside/waiterKitchenTickets";

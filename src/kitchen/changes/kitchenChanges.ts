@@ -13,7 +13,7 @@ import { failedAnswer, mayHaveBeenDone } from "@/core/http/failures";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { createTurns } from "@/core/lib/turns";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder } from "@/core/orders/orderService";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { readWaiterBillOf, shouldPrintOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";

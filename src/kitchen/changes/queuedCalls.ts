@@ -2,7 +2,7 @@ import { enqueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { hasAdminOfflineDb, listAdminMutations } from "@/core/adminQueue/adminOfflineDb";
 import { currentPath } from "@/core/adminQueue/adminReplay";
 import { asRecord } from "@/core/lib/json";
-import { fireItemPath } from "@/core/orders/orderService";
+import { fireItemPath } from "@/core/orders/service/orderService";
 
 /** The server hears later that a held dish was called for. */
 export function queueCall(orderId: string, itemId: string, printsItself: boolean): Promise<void> {

@@ -5,7 +5,7 @@ import { isWorthRepeating } from "@/core/http/failures";
 import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder } from "@/core/orders/orderService";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";

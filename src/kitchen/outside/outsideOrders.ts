@@ -3,7 +3,7 @@ import { isInKitchen } from "@/core/kitchen/inKitchen";
 import type { Order } from "@/core/orders/order";
 import { tableStore } from "@/tables/store/tableStore";
 import { fetchActiveTableBills, lastSeenBill } from "@/tables/sync/tableBills";
-import { readTableNote } from "@/core/orders/tableNote";
+import { readTableNote } from "@/core/orders/texts/tableNote";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 
 /** Orders that customers place without a till. Every till of the restaurant hears of them; one prints them. */

@@ -1,7 +1,7 @@
 import { reportError } from "@/core/errors/reportError";
 import { withoutOtherWindows, withWindowLock } from "@/core/lib/windowLock";
 import { toast } from "@/core/notify/notifStore";
-import { fetchOrder } from "@/core/orders/orderService";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { ordersNow } from "@/kitchen/tickets/cooksOfOrder";

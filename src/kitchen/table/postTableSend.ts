@@ -4,7 +4,7 @@ import { isAnswerAwaited } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { readActiveOrders, reapplyFormulas } from "@/core/orders/orderService";
+import { readActiveOrders, reapplyFormulas } from "@/core/orders/service/orderService";
 import { tr } from "@/i18n";
 import { formulasStore } from "@/pricing/formulasStore";
 import { joinOrderNotes } from "@/tables/rules/lines";

@@ -4,7 +4,7 @@ import { createTurns } from "@/core/lib/turns";
 import { withoutOtherWindows } from "@/core/lib/windowLock";
 import { toast } from "@/core/notify/notifStore";
 import type { SelectedOption } from "@/core/orders/order";
-import { fetchOrder } from "@/core/orders/orderService";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { authStore } from "@/core/session/authStore";
 import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";

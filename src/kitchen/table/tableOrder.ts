@@ -1,8 +1,8 @@
 import { businessStore } from "@/core/business/businessStore";
 import { retry } from "@/core/lib/retry";
 import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem } from "@/core/orders/order";
-import type { RegisterOrderInput } from "@/core/orders/orderRequest";
-import { createOrder } from "@/core/orders/orderService";
+import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
+import { createOrder } from "@/core/orders/service/orderService";
 import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
 import { customerOrderFields } from "@/tables/rules/customer";

@@ -5,7 +5,7 @@ import { writeMenuCache } from "@/core/menu/menuCaches";
 import { notifStore } from "@/core/notify/notifStore";
 import type { DesktopShell } from "@/core/platform/desktopShell";
 import { i18n } from "@/i18n";
-import { normalizeOrder } from "@/core/orders/normalizeOrder";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import type { PrintPayload } from "@/printing/model/printPayload";

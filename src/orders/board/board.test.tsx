@@ -5,7 +5,7 @@ import { businessStore } from "@/core/business/businessStore";
 import { notifStore } from "@/core/notify/notifStore";
 import { classifyOrders } from "@/core/orders/classifyOrders";
 import type { Order } from "@/core/orders/order";
-import { createOrder } from "@/core/orders/orderService";
+import { createOrder } from "@/core/orders/service/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";

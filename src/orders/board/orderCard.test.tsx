@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testi
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order, OrderItem } from "@/core/orders/order";
-import { createOrder, fetchOrder, setOrderTip } from "@/core/orders/orderService";
+import { createOrder, fetchOrder, setOrderTip } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { keepTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import { keepReceivedParts } from "@/payments/collect/receivedParts";

@@ -2,7 +2,7 @@ import { Mail } from "lucide-react";
 import { useState } from "react";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
-import { sendReceiptEmail } from "@/core/orders/orderService";
+import { sendReceiptEmail } from "@/core/orders/service/orderService";
 import { tr } from "@/i18n";
 import { ds, POSButton } from "@/ui/kit";
 

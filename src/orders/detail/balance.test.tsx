@@ -11,7 +11,7 @@ import {
   fetchOrder,
   refundOrder,
   setOrderCustomer,
-} from "@/core/orders/orderService";
+} from "@/core/orders/service/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";

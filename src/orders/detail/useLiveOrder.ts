@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
-import { fetchOrder } from "@/core/orders/orderService";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { isOlder } from "../liveOrders";
 import { onOrderHeard } from "../ordersStore";

@@ -7,7 +7,7 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { keptBalancesStore } from "@/core/orders/keptBalances";
 import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
-import { exportOrdersCsv, fetchOrder } from "@/core/orders/orderService";
+import { exportOrdersCsv, fetchOrder } from "@/core/orders/service/orderService";
 import { formatAmount, tr, trPlural } from "@/i18n";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";

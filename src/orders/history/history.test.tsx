@@ -4,8 +4,8 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } 
 import { goOnWithAll } from "@/core/connection/networkRecovery";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
-import { aboutOrder } from "@/core/orders/aboutOrder";
-import { createOrder } from "@/core/orders/orderService";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
+import { createOrder } from "@/core/orders/service/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";

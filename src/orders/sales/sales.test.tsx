@@ -5,7 +5,7 @@ import { addCashMovement } from "@/core/cash/cashService";
 import { notifStore } from "@/core/notify/notifStore";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
-import { createOrder } from "@/core/orders/orderService";
+import { createOrder } from "@/core/orders/service/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";

@@ -11,7 +11,7 @@ import {
   Utensils,
 } from "lucide-react";
 import { Fragment, useState } from "react";
-import { fetchOrderTrace, type TraceEntry } from "@/core/orders/orderTrace";
+import { fetchOrderTrace, type TraceEntry } from "@/core/orders/service/orderTrace";
 import { dateLocale, formatAmount, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";

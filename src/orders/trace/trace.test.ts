@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { TraceEntry } from "@/core/orders/orderTrace";
+import type { TraceEntry } from "@/core/orders/service/orderTrace";
 import { traceEntryFacts } from "./traceFacts";
 
 const facts = (action: string, detail: object = {}, label?: string) =>

@@ -1,5 +1,5 @@
 import { asList, asRecord, type JsonRecord } from "@/core/lib/json";
-import type { TraceEntry } from "@/core/orders/orderTrace";
+import type { TraceEntry } from "@/core/orders/service/orderTrace";
 import { tr } from "@/i18n";
 import { traceActionLabel, traceCategory, type TraceCategory } from "./traceTexts";
 

@@ -1,4 +1,4 @@
-import type { TraceEntry } from "@/core/orders/orderTrace";
+import type { TraceEntry } from "@/core/orders/service/orderTrace";
 import { tr } from "@/i18n";
 
 export type TraceCategory = "sale" | "discount" | "cancel" | "cash" | "table" | "change" | "account";

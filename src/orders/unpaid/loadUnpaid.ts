@@ -1,6 +1,6 @@
 import { knowsAdditions } from "@/core/http/additions";
 import type { Order } from "@/core/orders/order";
-import { fetchOrders } from "@/core/orders/orderService";
+import { fetchOrders } from "@/core/orders/service/orderService";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { isOlder } from "@/orders/liveOrders";
 import { getDeposits } from "@/payments/credits/deposits";

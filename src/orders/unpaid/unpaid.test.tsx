@@ -2,7 +2,7 @@ import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-li
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
-import { createOrder, fetchOrder } from "@/core/orders/orderService";
+import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { getDeviceId } from "@/core/session/device";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";

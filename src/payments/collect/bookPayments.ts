@@ -8,7 +8,7 @@ import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
 import { owedFor } from "@/core/orders/owedFor";
-import { collectOrderAdjustment, fetchOrder } from "@/core/orders/orderService";
+import { collectOrderAdjustment, fetchOrder } from "@/core/orders/service/orderService";
 import { confirmCounterPayment, unansweredConfirmations } from "@/core/payments/counterPayments";
 import { isMeansRefused, isOrderAlreadyConfirmed, isOrderNotReady } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";

@@ -7,7 +7,7 @@ import { readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { stageOf } from "@/core/orders/orderActs";
-import { fetchOrder } from "@/core/orders/orderService";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { authStore } from "@/core/session/authStore";
 import { formatMoney, tr } from "@/i18n";

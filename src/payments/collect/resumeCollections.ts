@@ -1,7 +1,7 @@
 import { onConnection, whileOpen } from "@/core/connection/openWork";
 import { readFailure } from "@/core/http/failures";
 import { withoutOtherWindows, withWindowLock } from "@/core/lib/windowLock";
-import { fetchOrder } from "@/core/orders/orderService";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { bookPayments } from "./bookPayments";
 import { awaitCharge, findCharge } from "./chargeCard";

@@ -1,6 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
-import { aboutOrder } from "@/core/orders/aboutOrder";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import type { Order } from "@/core/orders/order";
 import { tr } from "@/i18n";
 

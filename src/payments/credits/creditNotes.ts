@@ -4,8 +4,8 @@ import { bookOnce, endEntry, isBookedOtherwise, type WritePlan } from "@/core/ht
 import { asList, asRecord, asText, isRecord, toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
-import { aboutGivenBack, fetchOrder } from "@/core/orders/orderService";
-import { refundedByTrace } from "@/core/orders/tracedRefunds";
+import { aboutGivenBack, fetchOrder } from "@/core/orders/service/orderService";
+import { refundedByTrace } from "@/core/orders/service/tracedRefunds";
 
 export type CreditNoteStatus = "ACTIVE" | "USED" | "EXPIRED";
 

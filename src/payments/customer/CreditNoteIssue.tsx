@@ -3,7 +3,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { readDecimal } from "@/core/lib/money";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { fetchOrders } from "@/core/orders/orderService";
+import { fetchOrders } from "@/core/orders/service/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { dateLocale, formatMoney, tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";

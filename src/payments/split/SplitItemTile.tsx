@@ -1,5 +1,5 @@
 import { Check, Minus } from "lucide-react";
-import { optionSummaryText } from "@/core/orders/optionText";
+import { optionSummaryText } from "@/core/orders/texts/optionText";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { cartLineTotal } from "@/pricing/cartLine";
 import { cn } from "@/ui/kit";

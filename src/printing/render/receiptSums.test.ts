@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { round2 } from "@/core/lib/money";
-import { normalizeOrder } from "@/core/orders/normalizeOrder";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { demoClient } from "../../../server/testing/demoClient";
 import { startTestServer, type TestServer } from "../../../server/testing/testServer";
 import { COMPTOIR } from "../../../server/demo/signIn";

@@ -5,7 +5,7 @@ import { setCartProbe } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";
 import { round2 } from "@/core/lib/money";
 import { CUSTOM_ITEM_PREFIX, type LineDiscount, type OrderDiscount, type SelectedOption } from "@/core/orders/order";
-import type { ComboChoice } from "@/core/orders/orderRequest";
+import type { ComboChoice } from "@/core/orders/service/orderRequest";
 import { toast } from "@/core/notify/notifStore";
 import { getPermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";

@@ -2,7 +2,7 @@ import fc from "fast-check";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import type { Product } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
-import { createOrder, fullEditOrder } from "@/core/orders/orderService";
+import { createOrder, fullEditOrder } from "@/core/orders/service/orderService";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";

@@ -20,7 +20,7 @@ import { useCheckoutAmounts } from "./checkoutAmounts";
 import { type CheckoutDialog, checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { EarlierPaymentDialog } from "./dialogs/EarlierPaymentDialog";
 import { PaymentModal } from "./dialogs/PaymentModal";
-import { hasEarlierPayment } from "./earlierPayment";
+import { hasEarlierPayment } from "./earlier/earlierPayment";
 import {
   confirmCash,
   confirmMealVoucher,
@@ -30,7 +30,7 @@ import {
 } from "./handlePaymentChoice";
 import { openPayment } from "./paymentGuard";
 import { payLater } from "./payLater";
-import { resumeSales } from "./resumeSales";
+import { resumeSales } from "./earlier/resumeSales";
 import { sharedBill } from "./sharedBill";
 
 const REASON_LENGTH = 120;

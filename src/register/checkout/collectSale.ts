@@ -1,6 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
-import { aboutOrder } from "@/core/orders/aboutOrder";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import type { Order } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { isCookedAnyway } from "@/kitchen/outside/outsideOrders";
@@ -15,7 +15,7 @@ import {
 } from "@/payments/collect/collection";
 import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/tellTicketsToCheck";
 import { tellTrouble } from "@/payments/collect/tellTrouble";
-import { clearSoldCart, isCartHere } from "./endedSales";
+import { clearSoldCart, isCartHere } from "./earlier/endedSales";
 import { finishPaidSale, paymentOf, showLoyaltyResultOnDisplay } from "./finishSale";
 import { withKitchenWord } from "./kitchenWord";
 import type { Sale, SentSale } from "./sale";

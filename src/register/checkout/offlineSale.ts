@@ -13,13 +13,13 @@ import { findVatCountry } from "@/pricing/vatCountries";
 import { totalsOf } from "../cart/cartTotals";
 import { catalogStore } from "../catalog/catalogStore";
 import { comboLineTaxes } from "../combos/comboSteps";
-import { clearSoldCart } from "./endedSales";
+import { clearSoldCart } from "./earlier/endedSales";
 import { openDrawerFor, printInBackground } from "./finishSale";
 import { forgetBookingsOf } from "@/payments/collect/openCollections";
 import { normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { withKitchenWord } from "./kitchenWord";
 import type { SentSale } from "./sale";
-import { idempotencyKeyFor, orderIdOf } from "./saleKey";
+import { idempotencyKeyFor, orderIdOf } from "./earlier/saleKey";
 
 /** Asks the server how it is, and tells the whole till. */
 export async function probeServerReachable(): Promise<boolean> {

@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import type { ServiceMode } from "@/core/orders/order";
-import type { RegisterOrderInput, RequestLine } from "@/core/orders/orderRequest";
+import type { RegisterOrderInput, RequestLine } from "@/core/orders/service/orderRequest";
 import type { CustomerRef } from "@/customers/records";
 import type { CartLine } from "@/pricing/cartLine";
 import { type LoyaltyRedemption, toLoyaltyRedeem } from "@/pricing/loyalty";

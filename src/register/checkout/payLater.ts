@@ -3,19 +3,19 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import type { RegisterOrderInput } from "@/core/orders/orderRequest";
-import { deferOrder } from "@/core/orders/orderService";
+import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
+import { deferOrder } from "@/core/orders/service/orderService";
 import { orderErrorMessage } from "@/core/payments/paymentRules";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { CartStore } from "../cart/CartStore";
 import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
-import { clearSoldCart } from "./endedSales";
+import { clearSoldCart } from "./earlier/endedSales";
 import { printInBackground } from "./finishSale";
 import { withKitchenWord } from "./kitchenWord";
 import { buildRegisterOrderPayload, type Sale, takeSale } from "./sale";
-import { createSaleOrder, PaidBefore } from "./saleKey";
+import { createSaleOrder, PaidBefore } from "./earlier/saleKey";
 
 async function sendToKitchen(order: Order, { cart }: Sale): Promise<void> {
   printInBackground(

@@ -23,8 +23,8 @@ import { probeServerReachable } from "./offlineSale";
 import { payLater } from "./payLater";
 import { openPayment } from "./paymentGuard";
 import { processOrder } from "./processOrder";
-import { resumeSales } from "./resumeSales";
-import { saveEditWithoutPayment } from "./saveEdit";
+import { resumeSales } from "./earlier/resumeSales";
+import { saveEditWithoutPayment } from "./edits/saveEdit";
 
 let backEnd: BackEnd;
 const records = () => kinds(backEnd.context.store);

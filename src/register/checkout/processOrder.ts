@@ -34,14 +34,14 @@ import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore } from "./checkoutStore";
 import { collectSale } from "./collectSale";
 import { wait } from "@/core/lib/wait";
-import { clearSoldCart } from "./endedSales";
-import { followColleague } from "./followColleague";
+import { clearSoldCart } from "./earlier/endedSales";
+import { followColleague } from "./edits/followColleague";
 import { changedPrices, followNewPrices, TotalChanged } from "./newPrices";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
 import { buildRegisterOrderPayload, type Sale, type SentSale, takeSale } from "./sale";
-import { createSaleOrder, PaidBefore } from "./saleKey";
+import { createSaleOrder, PaidBefore } from "./earlier/saleKey";
 import { afterUnbookedPayment, isSessionOver, leaveUnpaid } from "./unpaidOrder";
-import { writeEdit } from "./writeEdit";
+import { writeEdit } from "./edits/writeEdit";
 
 const TRAINING_MS = 500;
 const OPEN_ATTEMPTS = 3;

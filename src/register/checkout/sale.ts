@@ -1,5 +1,5 @@
 import type { Order, ServiceMode } from "@/core/orders/order";
-import type { RegisterOrderInput } from "@/core/orders/orderRequest";
+import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { authStore } from "@/core/session/authStore";
 import { type DeliveryDraft, deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";

@@ -3,7 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
-import { aboutOrder } from "@/core/orders/aboutOrder";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import type { Order } from "@/core/orders/order";
 import { isMeansRefused } from "@/core/payments/paymentRules";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
@@ -11,7 +11,7 @@ import { formatMoney, tr } from "@/i18n";
 import { besideCard } from "@/payments/collect/besideCard";
 import { keepReceivedParts } from "@/payments/collect/receivedParts";
 import { sumOf } from "@/payments/split/splitPayment";
-import { clearSoldCart } from "./endedSales";
+import { clearSoldCart } from "./earlier/endedSales";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
 import type { Sale, SentSale } from "./sale";
 

@@ -3,7 +3,7 @@ import { useMemo, useState } from "react";
 import { availabilityLabel, getAvailabilityStatus } from "@/core/menu/availability";
 import type { Combo, ComboStep, ComboStepProduct, Product } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
-import type { ComboChoice } from "@/core/orders/orderRequest";
+import type { ComboChoice } from "@/core/orders/service/orderRequest";
 import { formatMoney, tr } from "@/i18n";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";

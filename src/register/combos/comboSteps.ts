@@ -1,8 +1,8 @@
 import { round2 } from "@/core/lib/money";
 import type { Combo, ComboStep, Product } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
-import type { ComboChoice } from "@/core/orders/orderRequest";
-import { optionSummaryText } from "@/core/orders/optionText";
+import type { ComboChoice } from "@/core/orders/service/orderRequest";
+import { optionSummaryText } from "@/core/orders/texts/optionText";
 import { tr } from "@/i18n";
 import { type CartLine, optionsPrice } from "@/pricing/cartLine";
 import { comboTaxes } from "@/pricing/comboTaxes";

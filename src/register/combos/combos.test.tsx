@@ -2,7 +2,7 @@ import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
 import type { Combo, ComboStep, Product } from "@/core/menu/menu";
-import type { ComboChoice } from "@/core/orders/orderRequest";
+import type { ComboChoice } from "@/core/orders/service/orderRequest";
 import { testProduct } from "@/core/testing/testProduct";
 import { ComboComposer, type ComboComposerProps } from "./ComboComposer";
 import { comboDishes, comboStepSummaries, selectionRangeHint } from "./comboSteps";

@@ -2,7 +2,7 @@ import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
-import { createOrder, fullEditOrder } from "@/core/orders/orderService";
+import { createOrder, fullEditOrder } from "@/core/orders/service/orderService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 
 let CartStore: (typeof import("../cart/CartStore"))["CartStore"];
 let parkedSales: typeof import("./parkedSales");
-let saleKey: typeof import("../checkout/saleKey");
+let saleKey: typeof import("../checkout/earlier/saleKey");
 
 /** What this window does when it goes. Those before it are gone. */
 let farewells: Array<(event: Event) => void> = [];
@@ -13,7 +13,7 @@ async function openWindow() {
   farewells = [];
   ({ CartStore } = await import("../cart/CartStore"));
   parkedSales = await import("./parkedSales");
-  saleKey = await import("../checkout/saleKey");
+  saleKey = await import("../checkout/earlier/saleKey");
 }
 
 /** The other one is there already, with a cart of its own. */

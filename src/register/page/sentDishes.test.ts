@@ -2,7 +2,7 @@ import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { createOrder, fetchOrder } from "@/core/orders/orderService";
+import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { refreshRights } from "@/core/permissions/permissionsStore";
 import { getPermissions } from "@/core/permissions/usePermissions";
 import { loginWithPassword } from "@/core/session/accountService";
@@ -12,7 +12,7 @@ import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
-import { saveEditWithoutPayment } from "../checkout/saveEdit";
+import { saveEditWithoutPayment } from "../checkout/edits/saveEdit";
 import { loadOrderIntoCart } from "./editedOrder";
 
 const restaurantId = COMPTOIR.id;

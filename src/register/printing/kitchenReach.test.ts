@@ -8,7 +8,7 @@ import { getDeviceId } from "@/core/session/device";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
-import { KitchenTickets } from "../../../server/orders/kitchenTickets";
+import { KitchenTickets } from "../../../server/orders/kitchen/kitchenTickets";
 import { kitchenReader, kitchenWordStore, withKitchenWord } from "../checkout/kitchenWord";
 import { watchKitchenChange } from "./kitchenReach";
 import { printPaidSale } from "./printRun";

@@ -13,7 +13,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { checkoutStore } from "../checkout/checkoutStore";
-import { maySellCart } from "../checkout/earlierPayment";
+import { maySellCart } from "../checkout/earlier/earlierPayment";
 
 const toTableLine = ({
   menuItemId,

@@ -5,7 +5,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
-import { createOrder } from "@/core/orders/orderService";
+import { createOrder } from "@/core/orders/service/orderService";
 import { hasOpenTableSends, tableSends } from "@/kitchen/table/tableSends";
 import { resumeTableSends } from "@/kitchen/table/sendTableItems";
 import { serviceModeStore } from "@/register/serviceModeStore";

@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import { optionSummaryText } from "@/core/orders/optionText";
+import { optionSummaryText } from "@/core/orders/texts/optionText";
 import type { SelectedOption } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
 import type {

@@ -1,5 +1,5 @@
 import type { Order, OrderItem } from "@/core/orders/order";
-import { fetchOrder } from "@/core/orders/orderService";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { isExternalLine } from "@/tables/rules/lines";
 import { isPreparedAlike } from "@/tables/rules/orderLines";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";

@@ -1,7 +1,7 @@
 import { reportError } from "@/core/errors/reportError";
 import { isDoneLater, mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { toast } from "@/core/notify/notifStore";
-import { cancelOrderItem, fetchOrder, type SaidByTable } from "@/core/orders/orderService";
+import { cancelOrderItem, fetchOrder, type SaidByTable } from "@/core/orders/service/orderService";
 import { tr } from "@/i18n";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";

@@ -1,7 +1,7 @@
 import { failedAnswer } from "@/core/http/failures";
 import { isRecord } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
-import { normalizeOrder } from "@/core/orders/normalizeOrder";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import type { Order } from "@/core/orders/order";
 import type { SeenLine } from "@/core/orders/seenLine";
 import { tr } from "@/i18n";

@@ -3,7 +3,7 @@ import { apiErrorMessage } from "@/core/http/serverMessages";
 import { uuid } from "@/core/lib/ids";
 import { toast } from "@/core/notify/notifStore";
 import type { LineDiscount, Order, OrderItem } from "@/core/orders/order";
-import { setOrderItemDiscount } from "@/core/orders/orderService";
+import { setOrderItemDiscount } from "@/core/orders/service/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { unpaidQuantity } from "@/tables/rules/lines";

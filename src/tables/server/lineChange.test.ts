@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { uuid } from "@/core/lib/ids";
 import { notifStore } from "@/core/notify/notifStore";
 import type { OrderItem } from "@/core/orders/order";
-import { cancelOrderItem, createOrder, fetchOrder } from "@/core/orders/orderService";
+import { cancelOrderItem, createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";

@@ -4,7 +4,7 @@ import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import type { Order, OrderItem } from "@/core/orders/order";
-import { fetchOrder } from "@/core/orders/orderService";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { type BackendLine, type FoundLine, resolveBackendLine } from "./backendLine";
 import { seenLine } from "./colleagueChange";

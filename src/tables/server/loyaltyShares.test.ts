@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
-import { cancelOrderItem, createOrder, fetchOrder } from "@/core/orders/orderService";
+import { cancelOrderItem, createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { confirmCounterPayment, rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";

@@ -3,7 +3,7 @@ import { mayHaveBeenDone } from "@/core/http/failures";
 import { toast } from "@/core/notify/notifStore";
 import { tellDishesMoved } from "@/core/orders/movedDishes";
 import type { Order, OrderItem } from "@/core/orders/order";
-import { fetchOrder, readActiveOrders, type SplitOrderItem, splitOrderItem } from "@/core/orders/orderService";
+import { fetchOrder, readActiveOrders, type SplitOrderItem, splitOrderItem } from "@/core/orders/service/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { isExternalLine } from "@/tables/rules/lines";

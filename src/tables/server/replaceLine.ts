@@ -1,5 +1,5 @@
 import type { OrderItem, SelectedOption } from "@/core/orders/order";
-import { updateOrderItems } from "@/core/orders/orderService";
+import { updateOrderItems } from "@/core/orders/service/orderService";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";

@@ -5,7 +5,7 @@ import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { toast } from "@/core/notify/notifStore";
 import type { Order, OrderDiscount } from "@/core/orders/order";
-import { fetchOrder, setOrderDiscount } from "@/core/orders/orderService";
+import { fetchOrder, setOrderDiscount } from "@/core/orders/service/orderService";
 import { tr } from "@/i18n";
 import { spreadAmountDiscount } from "@/pricing/spreadDiscount";
 import { isExternalLine } from "@/tables/rules/lines";

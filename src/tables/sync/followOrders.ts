@@ -2,7 +2,7 @@ import { reportError } from "@/core/errors/reportError";
 import { wait } from "@/core/lib/wait";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder } from "@/core/orders/orderService";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { tr } from "@/i18n";
 import { followedOrder } from "@/tables/rules/orderLines";
 import { isTableChanging } from "@/tables/server/lineChange";

@@ -1,7 +1,7 @@
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { isCancelledHere } from "@/core/orders/cancelledHere";
-import { fetchOrder } from "@/core/orders/orderService";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";

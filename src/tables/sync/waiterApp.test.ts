@@ -10,7 +10,7 @@ import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
-import { tableBills } from "../../../server/orders/tableBills";
+import { tableBills } from "../../../server/orders/tables/tableBills";
 import { type DemoClient, demoClient } from "../../../server/testing/demoClient";
 import { pushBillDeposits } from "./billPushes";
 import { resolveBillTable } from "./externalBills";

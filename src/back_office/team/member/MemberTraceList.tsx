@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { TraceEntry } from "@/core/orders/orderTrace";
+import type { TraceEntry } from "@/core/orders/service/orderTrace";
 import { formatDayAndTime, tr } from "@/i18n";
 import { TRACE_DOTS, traceCategory, traceEntryDetail, traceEntryTitle, traceFilters } from "@/orders/trace/traceTexts";
 import { cn, Panel } from "@/ui/kit";

@@ -1,5 +1,5 @@
 import { formatMoney } from "@/i18n";
-import { optionText } from "@/core/orders/optionText";
+import { optionText } from "@/core/orders/texts/optionText";
 
 export interface ShownOption {
   name: string;

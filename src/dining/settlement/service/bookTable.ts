@@ -8,7 +8,7 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder } from "@/core/orders/orderService";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";

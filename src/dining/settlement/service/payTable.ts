@@ -2,7 +2,7 @@ import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { round2 } from "@/core/lib/money";
 import { notifStore, toast } from "@/core/notify/notifStore";
-import { setOrderTip } from "@/core/orders/orderService";
+import { setOrderTip } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";

@@ -3,7 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder } from "@/core/orders/orderService";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { amountToPay } from "@/core/orders/owedFor";
 import { onLogout } from "@/core/session/restaurantSession";
 import { isOlder } from "@/orders/liveOrders";

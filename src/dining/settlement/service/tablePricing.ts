@@ -2,7 +2,7 @@ import { readFailure } from "@/core/http/failures";
 import { round2 } from "@/core/lib/money";
 import { retry } from "@/core/lib/retry";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder, reapplyFormulas } from "@/core/orders/orderService";
+import { fetchOrder, reapplyFormulas } from "@/core/orders/service/orderService";
 import { formulasStore } from "@/pricing/formulasStore";
 import { allocateShares } from "@/tables/server/loyaltyShares";
 import { spreadTableDiscount, takeBackTableDiscount } from "@/tables/server/tableDiscount";

@@ -5,7 +5,7 @@ import { round2 } from "@/core/lib/money";
 import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { deferOrder, fetchOrder } from "@/core/orders/orderService";
+import { deferOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { rejectCounterPayment } from "@/core/payments/counterPayments";
 import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";

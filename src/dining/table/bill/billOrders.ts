@@ -1,8 +1,8 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import type { Order, OrderItem } from "@/core/orders/order";
-import { readActiveOrdersCache } from "@/core/orders/orderCaches";
-import { fetchOrder } from "@/core/orders/orderService";
+import { readActiveOrdersCache } from "@/core/orders/service/orderCaches";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 
 export interface TableBillOrders {

@@ -1,7 +1,7 @@
 import { useRef } from "react";
 import { formatDiscountLabel } from "@/core/orders/discount";
 import type { SelectedOption } from "@/core/orders/order";
-import { optionSummaryText } from "@/core/orders/optionText";
+import { optionSummaryText } from "@/core/orders/texts/optionText";
 import { currencySymbol, formatMoney, tr } from "@/i18n";
 import { cartLineViewModel } from "@/register/cart/lines/cartLineViewModel";
 import { lineActionClass } from "@/register/cart/lines/lineActionClass";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import * as orderService from "@/core/orders/orderService";
+import * as orderService from "@/core/orders/service/orderService";
 import type { Order } from "@/core/orders/order";
 import { attachCustomerToOrders } from "./attachCustomer";
 

@@ -1,6 +1,6 @@
 import { isWorthRepeating } from "@/core/http/failures";
 import { retry } from "@/core/lib/retry";
-import { setOrderCustomer } from "@/core/orders/orderService";
+import { setOrderCustomer } from "@/core/orders/service/orderService";
 
 const ATTEMPTS = 5;
 const PAUSE_MS = 1000;

@@ -3,7 +3,7 @@ import { useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { getOrderStatusMeta } from "@/core/business/orderStatus";
 import type { Order } from "@/core/orders/order";
-import { fetchOrders } from "@/core/orders/orderService";
+import { fetchOrders } from "@/core/orders/service/orderService";
 import { dateLocale, formatAmount, tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, EmptyState, POSButton } from "@/ui/kit";

@@ -2,7 +2,7 @@ import { History, UserPlus, UserRound } from "lucide-react";
 import { useState } from "react";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { setOrderCustomer } from "@/core/orders/orderService";
+import { setOrderCustomer } from "@/core/orders/service/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { CustomerPicker } from "@/customers/picker/CustomerPicker";
 import type { CustomerRef } from "@/customers/records";

@@ -3,7 +3,7 @@ import { mayHaveBeenDone } from "@/core/http/failures";
 import { toast } from "@/core/notify/notifStore";
 import { expectBalance, keepBalance } from "@/core/orders/keptBalances";
 import type { Order } from "@/core/orders/order";
-import { adjustOrder, type OrderAdjustment, type OrderItemsEdit } from "@/core/orders/orderService";
+import { adjustOrder, type OrderAdjustment, type OrderItemsEdit } from "@/core/orders/service/orderService";
 import { balanceOf } from "@/core/orders/owedFor";
 import { tr } from "@/i18n";
 import { isOlder } from "../../liveOrders";

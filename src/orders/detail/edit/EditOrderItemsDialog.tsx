@@ -1,6 +1,6 @@
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { updateOrderItems } from "@/core/orders/orderService";
+import { updateOrderItems } from "@/core/orders/service/orderService";
 import { tr } from "@/i18n";
 import { OrderItemsEditor } from "./OrderItemsEditor";
 

@@ -7,7 +7,7 @@ import { mayHaveBeenDone } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder, type OrderItemsEdit } from "@/core/orders/orderService";
+import { fetchOrder, type OrderItemsEdit } from "@/core/orders/service/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { uuid } from "@/core/lib/ids";
 import { formatAmount, tr } from "@/i18n";

@@ -3,7 +3,7 @@ import { useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
-import type { OrderAdjustment } from "@/core/orders/orderService";
+import type { OrderAdjustment } from "@/core/orders/service/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatAmount, tr } from "@/i18n";
 import { cardInNoBook } from "@/payments/collect/besideCard";

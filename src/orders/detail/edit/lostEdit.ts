@@ -2,7 +2,7 @@ import { OutcomeUnknown } from "@/core/http/doOnce";
 import { round2 } from "@/core/lib/money";
 import { keepBalance, keptBalance } from "@/core/orders/keptBalances";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder, type OrderAdjustment, type OrderItemsEdit } from "@/core/orders/orderService";
+import { fetchOrder, type OrderAdjustment, type OrderItemsEdit } from "@/core/orders/service/orderService";
 import { unitsApart } from "@/core/orders/unitsApart";
 import { isNoteOf, listCreditNotes } from "@/payments/credits/creditNotes";
 

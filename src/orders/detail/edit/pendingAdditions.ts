@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import type { Order, OrderDiscount, SelectedOption } from "@/core/orders/order";
-import type { OrderItemsEdit } from "@/core/orders/orderService";
+import type { OrderItemsEdit } from "@/core/orders/service/orderService";
 import { amountDue } from "@/pricing/orderTotals";
 
 /** A product that is to be added to an order, as often as `quantity` says. */

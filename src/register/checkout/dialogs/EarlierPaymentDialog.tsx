@@ -2,7 +2,7 @@ import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { ds, POSButton } from "@/ui/kit";
-import { earlierPaymentStore } from "../earlierPayment";
+import { earlierPaymentStore } from "../earlier/earlierPayment";
 
 /** Asks whether the customer has paid already, while the server cannot say it. */
 export function EarlierPaymentDialog() {

@@ -1,0 +1,36 @@
+import { changePaper, type PaperLine } from "@/core/kitchen/changePaper";
+import { WHEN_CALLED } from "@/core/kitchen/heldWords";
+import { isInKitchen } from "@/core/kitchen/inKitchen";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
+import type { Order } from "@/core/orders/order";
+import type { OrderRecord } from "../../model";
+
+/** With the delays that dishes have just been given: the kitchen still reads the former ones. */
+function withWaits(before: OrderRecord, after: OrderRecord, now: Date): Order {
+  const delayIn = ({ items }: OrderRecord, lineId: string) => items.find(({ id }) => id === lineId)?.holdDelayMinutes;
+  const minutesSince = Math.ceil((now.getTime() - Date.parse(after.createdAt)) / 60_000);
+  const order = normalizeOrder(after);
+
+  const items = order.items.map((item) => {
+    const delay = delayIn(after, item.id);
+    const isNews = item.isHeld && delay !== undefined && delay !== delayIn(before, item.id);
+    if (isNews && delay === 0) return delayIn(before, item.id) ? { ...item, wanted: WHEN_CALLED } : item;
+    return isNews && delay > minutesSince ? { ...item, wanted: `Dans ${delay - minutesSince} min` } : item;
+  });
+
+  return { ...order, items };
+}
+
+/**
+ * What the kitchen must hear of the difference between two states of an order. Nothing when it has not heard of the
+ * order yet.
+ */
+export function kitchenPaper(before: OrderRecord, after: OrderRecord, now: Date, reason?: string): PaperLine[] {
+  const isSame =
+    before.items === after.items &&
+    before.refundedItemIds === after.refundedItemIds &&
+    before.serviceMode === after.serviceMode;
+
+  if ((isSame && after.status !== "CANCELLED") || !isInKitchen(before)) return [];
+  return changePaper(normalizeOrder(before), withWaits(before, after, now), () => reason);
+}

@@ -1,0 +1,205 @@
+import { textFinder } from "@/core/lib/text";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { compareTexts } from "@/core/lib/compareTexts";
+import { asList, storedJson } from "@/core/lib/json";
+import { replaceableKey, storage } from "@/core/lib/storage";
+import { onLogout } from "@/core/session/restaurantSession";
+import { isClosedStatus, type Order, OFFLINE_ORDER_PREFIX } from "../order";
+import { readOrderSearch } from "./orderSearch";
+
+/** An order as a list holds it after a page of the server. */
+export interface OrderPage {
+  orders: Order[];
+  total: number;
+  page: number;
+  totalPages: number;
+}
+
+export interface OrderListFilters {
+  /** A status, "ACTIVE" for every open order, or "ALL". */
+  status?: string;
+  origin?: string;
+  /** Further query keys, which win over the others. */
+  extra?: Readonly<Record<string, string | number | undefined>>;
+}
+
+interface Cache {
+  key: string;
+  limit: number;
+  /** How long its changes gather before they are stored. */
+  delayMs: number;
+  keeps: (order: Order) => boolean;
+  /** What this window last read or wrote: parsing hundreds of orders at every event would be felt at the till. */
+  text?: string;
+  orders?: Order[];
+  /** What this window has changed and not stored yet. */
+  changes?: { fresh: readonly Order[]; gone: ReadonlySet<string>; timer: ReturnType<typeof setTimeout> } | undefined;
+}
+
+/**
+ * The lists are hundreds of kilobytes, the history megabytes, and storing them holds up every touch meanwhile. Their
+ * changes gather, are seen by this window at once, and are stored together: not at each order that the kitchen moves,
+ * nor after each sale, when the next customer is already being served.
+ */
+const active: Cache = {
+  key: "caisse_active_orders_cache",
+  limit: 250,
+  delayMs: 5_000,
+  keeps: (order) => !isClosedStatus(order.status),
+};
+const history: Cache = {
+  key: replaceableKey("caisse_history_orders_cache"),
+  limit: 1000,
+  delayMs: 15_000,
+  keeps: () => true,
+};
+
+function readStored(cache: Cache): Order[] {
+  const text = storage.get(cache.key) ?? "";
+  if (cache.orders && cache.text === text) return cache.orders;
+  cache.text = text;
+  cache.orders = asList(storage.getJson(cache.key)) as Order[];
+  return cache.orders;
+}
+
+const newestFirst = (a: Order, b: Order): number => compareTexts(b.createdAt, a.createdAt);
+
+/** Of several copies of an order the first is kept, so callers put the new ones in front. */
+function arrange({ keeps, limit }: Cache, orders: readonly Order[]): Order[] {
+  const byId = new Map<string, Order>();
+  for (const order of orders) if (!byId.has(order.id)) byId.set(order.id, order);
+  return [...byId.values()].filter(keeps).sort(newestFirst).slice(0, limit);
+}
+
+/** Nearly every order is written again as it was. */
+const texts = new WeakMap<Order, string>();
+
+function textOf(order: Order): string {
+  const text = texts.get(order) ?? storedJson(order);
+  texts.set(order, text);
+  return text;
+}
+
+function store(cache: Cache, orders: readonly Order[]): Order[] {
+  const kept = arrange(cache, orders);
+  const text = `[${kept.map(textOf).join(",")}]`;
+
+  if (storage.get(cache.key) === text || storage.set(cache.key, text)) {
+    cache.text = text;
+    cache.orders = kept;
+  }
+
+  return kept;
+}
+
+const read = (cache: Cache): Order[] => {
+  const stored = readStored(cache);
+  const { changes } = cache;
+  return changes ? arrange(cache, [...changes.fresh, ...stored.filter(({ id }) => !changes.gone.has(id))]) : stored;
+};
+
+function forgetChanges(cache: Cache): void {
+  clearTimeout(cache.changes?.timer);
+  cache.changes = undefined;
+}
+
+function storeChanges(cache: Cache): void {
+  if (cache.changes) store(cache, read(cache));
+  forgetChanges(cache);
+}
+
+/** The orders that the history does not hold as they are: every start brings hundreds that it knows. */
+function unknownOrders(orders: readonly Order[]): readonly Order[] {
+  const known = new Map(read(history).map((order) => [order.id, order]));
+
+  return orders.filter((order) => {
+    const stored = known.get(order.id);
+    return stored?.updatedAt !== order.updatedAt || stored.status !== order.status;
+  });
+}
+
+function change(cache: Cache, fresh: readonly Order[], gone?: string): void {
+  const before = cache.changes ?? {
+    fresh: [],
+    gone: new Set<string>(),
+    timer: setTimeout(() => storeChanges(cache), cache.delayMs),
+  };
+  const isNew = new Set(fresh.map(({ id }) => id));
+  cache.changes = {
+    fresh: [...fresh, ...before.fresh.filter(({ id }) => id !== gone && !isNew.has(id))],
+    gone: gone === undefined ? before.gone : new Set([...before.gone, gone]),
+    timer: before.timer,
+  };
+}
+
+globalThis.addEventListener?.("pagehide", () => [active, history].forEach(storeChanges));
+// The next restaurant must not find the orders of the last one.
+onLogout(() => [active, history].forEach(forgetChanges));
+
+export const readActiveOrdersCache = (): Order[] => [...read(active)];
+
+/**
+ * Puts orders at the head of both caches. What else they hold stays: an order that is now closed leaves the open ones.
+ */
+export function cacheOrders(orders: readonly Order[]): void {
+  if (orders.length === 0) return;
+  change(active, orders);
+  change(history, orders);
+  // Only this device knows of a sale that it made without the server.
+  if (orders.some(({ id }) => id.startsWith(OFFLINE_ORDER_PREFIX))) storeChanges(active);
+}
+
+export const cacheOrder = (order: Order): void => cacheOrders([order]);
+
+/** Swaps a local order for the one the server made of it. */
+export function replaceCachedOrder(oldId: string, order: Order): void {
+  change(active, [order], oldId);
+  storeChanges(active);
+  change(history, [order], oldId);
+}
+
+export function mergeHistoryCache(orders: readonly Order[]): void {
+  const fresh = unknownOrders(orders);
+  if (fresh.length > 0) change(history, fresh);
+}
+
+/** Takes the server's full list of open orders, and gives it back with the sales that wait in the offline queue. */
+export function refreshActiveOrdersCache(fresh: readonly Order[]): Order[] {
+  mergeHistoryCache(fresh);
+  forgetChanges(active);
+  return [...store(active, [...readStored(active).filter(({ id }) => id.startsWith(OFFLINE_ORDER_PREFIX)), ...fresh])];
+}
+
+/** The page that the history list would have got from the server, as far as this till remembers it. */
+export function queryCachedOrders(
+  page: number,
+  limit: number,
+  search?: string,
+  { status, origin }: OrderListFilters = {},
+): OrderPage {
+  const wanted = readOrderSearch(search ?? "");
+  const isFound = textFinder("text" in wanted ? wanted.text : "");
+
+  const matches = (order: Order): boolean => {
+    if (status && status !== "ALL" && order.status !== status) return false;
+    const isKiosk = Boolean(order.kioskId || order.kioskName);
+    const otherOrigin = isKiosk ? "MANUAL" : "KIOSK";
+    if (origin === otherOrigin) return false;
+    if ("number" in wanted) return Number(getDisplayOrderNumber(order)) === Number(wanted.number);
+
+    return [
+      String(order.orderNumber),
+      order.displayOrderNumber,
+      order.status,
+      order.customerName,
+      order.kitchenNote,
+      order.tableName && `Table ${order.tableName}`,
+      ...order.items.map((item) => item.name),
+    ].some(isFound);
+  };
+
+  const found = read(history).filter(matches);
+  const totalPages = Math.max(1, Math.ceil(found.length / limit));
+  const shown = Math.min(Math.max(1, page), totalPages);
+  return { orders: found.slice((shown - 1) * limit, shown * limit), total: found.length, page: shown, totalPages };
+}

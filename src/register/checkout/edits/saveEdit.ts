@@ -1,0 +1,53 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { reportError } from "@/core/errors/reportError";
+import { apiErrorMessage } from "@/core/http/serverMessages";
+import { toast } from "@/core/notify/notifStore";
+import { trainingModeStore } from "@/core/training/trainingMode";
+import { tr } from "@/i18n";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
+import { checkoutStore } from "../checkoutStore";
+import { clearSoldCart } from "../earlier/endedSales";
+import { followColleague } from "./followColleague";
+import { buildRegisterOrderPayload, takeSale } from "../sale";
+import { writeEdit } from "./writeEdit";
+
+/**
+ * Writes the edited order back, takes it out of the register and leaves its payment for later. True when that is done.
+ * What is tapped meanwhile belongs to the next order.
+ */
+export async function saveEditWithoutPayment(): Promise<boolean> {
+  const { editingOrder } = editingOrderStore.getState();
+  const { isSavingEdit, isProcessing } = checkoutStore.getState();
+  if (!editingOrder || isSavingEdit || isProcessing) return false;
+  const sale = takeSale("COUNTER");
+
+  if (trainingModeStore.getState().isTraining) {
+    clearSoldCart(sale);
+    toast(tr("[FORMATION] Commande simulee"), "info");
+    return true;
+  }
+
+  const built = buildRegisterOrderPayload(sale);
+
+  if ("error" in built) {
+    toast(built.error, "error");
+    return false;
+  }
+
+  // Neither payment nor a second order may start from these lines before the answer.
+  checkoutStore.setState({ isSavingEdit: true, isProcessing: true });
+
+  try {
+    const order = await writeEdit(sale.cart, editingOrder, built.orderPayload);
+    clearSoldCart(sale);
+    toast(tr("Commande #{{p0}} modifiée", { p0: getDisplayOrderNumber(order) }), "success");
+    return true;
+  } catch (error) {
+    if (followColleague(error)) return false;
+    reportError("manualOrder:saveEdit", error);
+    toast(apiErrorMessage(error, tr("Modification refusée par le serveur")), "error");
+    return false;
+  } finally {
+    checkoutStore.setState({ isSavingEdit: false, isProcessing: false });
+  }
+}
