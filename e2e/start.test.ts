@@ -1,6 +1,9 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { extname, join } from "node:path";
+import { fileURLToPath } from "node:url";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR, demoPassword } from "../server/demo/signIn";
@@ -28,6 +31,62 @@ it("comes by itself when the server went away while the page was loading", async
   await page.goto(till.server.url);
   await page.getByLabel("Email").waitFor();
   expect(lost).toBeGreaterThan(1);
+});
+
+/**
+ * A web host of its own, on which the till is updated. While its files are away, it answers "done" and shows a page
+ * instead of each of them, as the sign-in of a wifi does.
+ */
+async function startWebHost() {
+  const built = fileURLToPath(new URL("../dist", import.meta.url));
+  const types: Record<string, string> = {
+    ".js": "text/javascript",
+    ".css": "text/css",
+    ".html": "text/html",
+    ".json": "application/json",
+  };
+  const host = { url: "", isUpdated: false, areFilesAway: false, close: () => void server.close() };
+
+  const server = createServer(({ url = "/" }, response) => {
+    const path = new URL(url, "http://localhost").pathname.replace(/\/$/, "/index.html");
+
+    if (host.areFilesAway && path.startsWith("/assets/")) {
+      response.writeHead(200, { "content-type": "text/html" }).end("<h1>Bienvenue sur notre wifi</h1>");
+      return;
+    }
+
+    try {
+      // The next build is the same one, with other names for all its code.
+      const file = readFileSync(join(built, path.replace(".next.js", ".js")));
+      const type = types[extname(path)];
+      const text = type && host.isUpdated ? file.toString().replaceAll(/(-[\w-]{8})\.js\b/g, "$1.next.js") : file;
+      response.writeHead(200, type ? { "content-type": type } : {}).end(text);
+    } catch {
+      response.writeHead(404).end();
+    }
+  });
+
+  await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
+  host.url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  return host;
+}
+
+it("opens after an update during which a wifi answered every file with its sign-in page", async () => {
+  const host = await startWebHost();
+
+  try {
+    const page = await (await till.newDevice()).newPage();
+    await page.goto(host.url);
+    await keptOnDevice(page);
+    Object.assign(host, { isUpdated: true, areFilesAway: true });
+    const refused = page.waitForEvent("console", (message) => message.text().includes("MIME type"));
+    await page.reload();
+    await refused;
+    host.areFilesAway = false;
+    await page.getByLabel("Email").waitFor();
+  } finally {
+    host.close();
+  }
 });
 
 it("has the sales of the last seconds after its battery ran out", async () => {

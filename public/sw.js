@@ -21,6 +21,19 @@ const assetUrl = (name) => new URL(name, scope).href;
 /** A provider's page about its maintenance answers "done" as well, for whatever it is asked. */
 const isTill = async (page) => page.ok && (await page.clone().text()).includes('<div id="root">');
 
+const isPage = (response) => /html/.test(response.headers.get("content-type") ?? "");
+
+/**
+ * A file, or a failure. The sign-in page of a wifi, and a web host that does not have the file, answer "done" with a
+ * page for it: kept as a script, that would leave the till white for good. The browser may have kept such a page too.
+ */
+async function fetchFile(request) {
+  const first = await fetch(request);
+  const response = isPage(first) ? await fetch(request, { cache: "reload" }) : first;
+  if (response.status !== 200 || isPage(response)) throw new Error(`No file: ${response.url}`);
+  return response;
+}
+
 /**
  * Keeps a page with every file of its build, or keeps nothing: half a build would not open. Forgets the files that
  * neither this build nor the one before it uses.
@@ -32,7 +45,8 @@ async function keepBuild(page) {
   const previous = await namesOf(await pages.match(ASSET_LIST));
   const current = await namesOf(list.clone());
   const kept = new Set((await assets.keys()).map((request) => request.url));
-  await Promise.all(current.map(assetUrl).filter((url) => !kept.has(url)).map((url) => assets.add(url)));
+  const keep = async (url) => assets.put(url, await fetchFile(url));
+  await Promise.all(current.map(assetUrl).filter((url) => !kept.has(url)).map(keep));
   await pages.put(PAGE, page);
   if (String(previous) === String(current)) return;
   await pages.put(ASSET_LIST, list);
@@ -53,8 +67,8 @@ async function answerPage(event) {
 }
 
 async function fetchAndKeep(cache, request) {
-  const response = await fetch(request);
-  if (response.status === 200) await cache.put(request, response.clone()).catch(() => undefined);
+  const response = await fetchFile(request);
+  await cache.put(request, response.clone()).catch(() => undefined);
   return response;
 }
 
@@ -72,10 +86,12 @@ async function answerAsset(event) {
     const cache = await caches.open(ASSETS_CACHE);
     // A script is asked for with an origin and was kept without: it is the same file.
     const kept = await cache.match(request, { ignoreVary: true });
-    if (kept && isBuilt(request.url)) return kept;
+    // A page that could not start with what is kept asks for it anew.
+    const isAskedAnew = request.cache === "reload";
+    if (kept && isBuilt(request.url) && !isAskedAnew) return kept;
     const fresh = fetchAndKeep(cache, request).catch(() => undefined);
     event.waitUntil(fresh);
-    return kept ?? (await fresh) ?? (await fetch(request));
+    return (!isAskedAnew && kept) || ((await fresh) ?? kept ?? (await fetch(request)));
   } catch {
     return fetch(request);
   }
