@@ -205,6 +205,10 @@ export function HistoryPage() {
   const history = useHistoryOrders();
   const { orders, isLoading } = history;
   const [chosen, select] = useState<Order>();
+  // A wide window shows the latest order at once, until somebody chooses one, closes it or looks for another: beside
+  // the result of a search it would be paid in the place of the one that was found.
+  const [offer, setOffer] = useState<"none yet" | "shown" | "over">("none yet");
+  const endOffer = () => setOffer("over");
   const [query] = useSearchParams();
   const askedId = query.get("order");
 
@@ -213,7 +217,11 @@ export function HistoryPage() {
     if (!askedId) return;
     let isLeft = false;
     fetchOrder(askedId).then(
-      (order) => isLeft || select(order),
+      (order) => {
+        if (isLeft) return;
+        setOffer("over");
+        select(order);
+      },
       (error: unknown) => reportError("history:askedOrder", error),
     );
 
@@ -223,12 +231,13 @@ export function HistoryPage() {
   }, [askedId]);
   const { list, distance, isRefreshing } = usePullToRefresh(history.refresh);
 
-  // A wide window shows the latest order at once; whoever closes it wants the list alone.
-  const [isOffered, setOffered] = useState(false);
-
-  if (!isOffered && orders[0]) {
-    setOffered(true);
-    if (window.innerWidth >= WIDE_WINDOW_PX && !chosen && !askedId) select(orders[0]);
+  if (offer !== "over" && history.isSearching) {
+    if (offer === "shown") select(undefined);
+    endOffer();
+  } else if (offer === "none yet" && orders[0]) {
+    const isShown = window.innerWidth >= WIDE_WINDOW_PX && !chosen && !askedId;
+    if (isShown) select(orders[0]);
+    setOffer(isShown ? "shown" : "over");
   }
 
   // A sale of an outage that arrives while it is looked at goes on under its real number, with all that can be done
@@ -255,7 +264,14 @@ export function HistoryPage() {
 
     return (
       <div aria-busy={isLoading} className={cn("transition-opacity", isLoading && "opacity-60")}>
-        <HistoryOrderTable orders={orders} selectedId={selected?.id} onSelect={select} />
+        <HistoryOrderTable
+          orders={orders}
+          selectedId={selected?.id}
+          onSelect={(order) => {
+            endOffer();
+            select(order);
+          }}
+        />
       </div>
     );
   };
@@ -279,7 +295,8 @@ export function HistoryPage() {
           </div>
         </div>
         {selected && (
-          <div className="absolute inset-0 z-10 lg:static lg:z-auto">
+          // Whoever has begun something in it has chosen it.
+          <div onClickCapture={endOffer} className="absolute inset-0 z-10 lg:static lg:z-auto">
             <HistoryOrderPanel
               order={selected}
               onClose={() => select((current) => (current?.id === selected.id ? undefined : current))}

@@ -113,6 +113,43 @@ it("opens the order that a message speaks of, not the one that a colleague has m
   expect(await panel()).toContain(`#${latest.displayOrderNumber}`);
 });
 
+it("leaves beside a search only an order that somebody has chosen, or is collecting", async () => {
+  vi.stubGlobal("innerWidth", 1280);
+  const { order: wanted } = await createOrder(saleOf(COMPTOIR.id, "Soufflé"));
+  const { order: latest } = await startCounterPayment((await createOrder(saleOf(COMPTOIR.id, "Tarte"))).order.id);
+  const shown = () => screen.queryByRole("complementary")?.textContent ?? "";
+
+  const begin = async () => {
+    cleanup();
+    open();
+    await waitFor(() => expect(shown()).toContain(`#${latest.displayOrderNumber}`));
+  };
+
+  await begin();
+  search("s");
+  expect(shown()).toBe("");
+  search("");
+  await waitFor(() => expect(document.querySelector("[aria-busy=true]")).toBeNull());
+  expect(shown()).toBe("");
+
+  await begin();
+  await press(`#${wanted.displayOrderNumber}`);
+  search("s");
+  expect(shown()).toContain(`#${wanted.displayOrderNumber}`);
+
+  await begin();
+  await press("Espèces");
+  search("s");
+  await screen.findByRole("button", { name: /^Confirmer/ });
+
+  // The list is still on its way when somebody looks for an order already.
+  cleanup();
+  open();
+  search("soufflé");
+  await screen.findByRole("button", { name: `#${wanted.displayOrderNumber}` });
+  expect(shown()).toBe("");
+});
+
 it("shows what was heard of an order, not an older answer or message that comes after it", async () => {
   const { order } = await createOrder({ ...saleOf(COMPTOIR.id, "Tard"), paymentDeferred: true, customerName: "Léa" });
   const client = getClient();

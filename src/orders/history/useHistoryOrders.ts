@@ -9,7 +9,7 @@ import { loadFailureText } from "@/ui/page/loadFailureText";
 import { withNews } from "../liveOrders";
 import { onOrderHeard } from "../ordersStore";
 import { useMissedOrders } from "../useMissedOrders";
-import { type HistoryFilters, historyFiltersToQuery, NO_FILTERS } from "./historyFilters";
+import { activeFilterCount, type HistoryFilters, historyFiltersToQuery, NO_FILTERS } from "./historyFilters";
 
 const PAGE_SIZE = 30;
 const SEARCH_DELAY_MS = 400;
@@ -131,6 +131,12 @@ export function useHistoryOrders() {
     isFirstLoad: answer.shown === undefined && isLoading,
     /** There is no list, not an empty one. */
     hasFailed: answer.shown === undefined && !isLoading,
+    /** Somebody looks for certain orders, if only with a first letter. */
+    isSearching:
+      search.trim() !== "" ||
+      request.status !== "all" ||
+      request.origin !== "all" ||
+      activeFilterCount(request.filters) > 0,
     search,
     setSearch: (text: string) => {
       isTyped.current = true;
