@@ -16,6 +16,7 @@ import { saveOrder } from "./saveOrder";
 import { isOnBill } from "./tables/tableBills";
 import { withOrderDiscount, withTableDiscount } from "./tables/tableDiscount";
 import { requireOneDiscount, totalOrder } from "./prices/totals";
+import { ticketTableOf } from "./whereEaten";
 
 function lineOf(order: OrderRecord, itemId: string | undefined): OrderLine {
   const line = order.items.find(({ id }) => id === itemId);
@@ -106,7 +107,7 @@ export function splitLine(
   const rest = totalOrder(desk, { ...source, items });
   const now = desk.now.toISOString();
   const kitchenNote = target.name ? noteForTable(source.kitchenNote, target.name) : source.kitchenNote;
-  const ticketTable = source.ticketTable ?? source.tableName;
+  const ticketTable = ticketTableOf(desk, source);
   const table = target.id ? { ...source.table, id: target.id } : source.table;
   const moved = saveOrder(
     desk,

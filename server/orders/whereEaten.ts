@@ -1,3 +1,4 @@
+import { tableLeftSince } from "@/core/kitchen/changePaper";
 import { readTableNote } from "@/core/orders/texts/tableNote";
 import type { Store } from "../kernel/store";
 import { kinds, type OrderRecord } from "../model";
@@ -24,4 +25,10 @@ export function whereEaten(desk: Desk, order: OrderRecord): { table?: string; co
   const table = tableSaid || openTableOf(desk, order.id)?.tableName || tableNameOf(store, restaurantId, order);
   const covers = order.table?.covers ?? billOf(store, restaurantId, order)?.covers;
   return { ...(table ? { table } : {}), ...(covers ? { covers } : {}) };
+}
+
+/** The table on the kitchen's ticket of an order: its guests may sit elsewhere by now. */
+export function ticketTableOf({ store, restaurantId }: Desk, order: OrderRecord): string | undefined {
+  const bill = billOf(store, restaurantId, order);
+  return order.ticketTable ?? order.tableName ?? tableLeftSince(order.createdAt, bill?.events) ?? bill?.tableName;
 }

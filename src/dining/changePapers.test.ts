@@ -39,6 +39,7 @@ import { loadOrderIntoCart } from "@/register/page/editedOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { transferTableLine, transferTableLines } from "@/tables/server/moveLine";
 import { tableStore } from "@/tables/store/tableStore";
+import { fetchActiveTableBills } from "@/tables/sync/tableBills";
 import { followTableOrder } from "@/tables/sync/followOrders";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { demoClient } from "../../server/testing/demoClient";
@@ -300,6 +301,35 @@ describe.each([
       const [paper] = await papers();
       expect(paper).toMatch(/TABLE T1 .*RETIRE: Burger/);
       expect(paper).not.toContain("Bon:");
+    });
+
+    it("so they do when the waiters' app has moved them before this till took their table", async () => {
+      const { bill } = (
+        await getClient().post<{ data: { bill: { id: string } } }>("/api/waiter/bills", { tableName: "T1" })
+      ).data.data;
+      const items = ["frites", "the", "cola"].map((productId) => ({ productId, quantity: 2 }));
+      await getClient().post(`/api/waiter/bills/${bill.id}/orders`, { idempotencyKey: uuid(), items });
+      await papers();
+      shell.clear(KITCHEN);
+      await getClient().post(`/api/admin/table-bills/${bill.id}/relocate`, { toTableId: "table-t2" });
+      const moved = (await fetchActiveTableBills()).find(({ id }) => id === bill.id);
+      tableStore.getState().openSession(T2, 2);
+      if (moved) tableStore.getState().adoptExternalOrders(T2, moved);
+      const [frites] = tableStore.getState().sessions[T2]?.items ?? [];
+      if (frites) stageLineCancel(T2, frites, 1, "Froides");
+      expect(await sendTableModifications(T2)).toBe(1);
+      expect(await papers()).toEqual([expect.stringMatching(/TABLE T2 .*RETIRE: Frites maison > .*Bon: TABLE T1/)]);
+      shell.clear(KITCHEN);
+      // Changed where no table is open, it is found there too.
+      const { id, items: left } = await fetchOrder(frites?.backendOrderId ?? "");
+      const remove = [left[1]?.id ?? ""];
+      await withKitchenPaper({ orderIds: [id] }, () => updateOrderItems(id, { remove }, uuid()));
+      expect(await papers()).toEqual([expect.stringMatching(/TABLE T2 .*RETIRE: Thé ou infusion > Bon: TABLE T1/)]);
+      shell.clear(KITCHEN);
+      // Nor does the waiter have to come to the till for it.
+      const path = `/api/waiter/bills/${bill.id}/orders/${id}/items/${left[0]?.id}/cancel`;
+      await getClient().post(path, { quantity: 1 });
+      expect(await papers()).toEqual([expect.stringMatching(/TABLE T2 .*Frites maison > Bon: TABLE T1/)]);
     });
 
     /** The printer has not answered: the ticket waits for it. */

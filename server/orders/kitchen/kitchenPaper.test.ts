@@ -208,6 +208,38 @@ it("writes what is changed at a table at one moment on one ticket, and what come
   expect(papers).toEqual([`Terrasse été / ${line} / ${line}`, `Terrasse été / ${line}`]);
 });
 
+it("names the ticket of guests whom the waiters' app has seated elsewhere since, and of no others", async () => {
+  const move = (id: string, toTableId: string) =>
+    call("POST", `/api/admin/table-bills/${id}/relocate`, { toTableId }).then(() => (clock += 3000));
+  const table = (name: string) =>
+    kinds(server.context.store)
+      .tables.list(restaurantId)
+      .find((each) => each.name === name)?.id ?? "";
+  const { bill } = (await call("POST", "/api/waiter/bills", { tableId: table("T4") })).data;
+
+  const order = async (): Promise<Known> => {
+    const body = { items: [{ productId: "frites", quantity: 3 }], idempotencyKey: `moved-${(clock += 3000)}` };
+    const { order: sent } = await call("POST", `/api/waiter/bills/${bill.id}/orders`, body);
+    clock += 3000;
+    return sent;
+  };
+
+  const takeBack = ({ id, items }: Known) =>
+    papersOf(() =>
+      call("POST", `/api/waiter/bills/${bill.id}/orders/${id}/items/${items[0]?.id}/cancel`, { quantity: 1 }),
+    ).finally(() => (clock += 3000));
+
+  const first = await order();
+  expect(await takeBack(first)).toEqual(["T4 / 1 RETIRE: Frites maison"]);
+  await move(bill.id, table("T7"));
+  const second = await order();
+  await move(bill.id, table("T5"));
+  expect(await takeBack(first)).toEqual(["T5 / 1 RETIRE: Frites maison > Bon: TABLE T4"]);
+  expect(await takeBack(second)).toEqual(["T5 / 1 RETIRE: Frites maison > Bon: TABLE T7"]);
+  await move(bill.id, table("T4"));
+  expect(await takeBack(first)).toEqual(["T4 / 1 RETIRE: Frites maison"]);
+});
+
 it("sends no refunded dish to the kitchen any more, and hands nothing over before its last dish was sent", async () => {
   const order = await orderIn("in preparation");
   const finish = () => owner("PUT", `/api/admin/kds/${order.id}/status`, { status: "COMPLETED" });

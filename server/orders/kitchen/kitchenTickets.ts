@@ -6,7 +6,7 @@ import type { Desk } from "../rights/desk";
 import { kitchenPaper } from "./kitchenPaper";
 import { CLAIM_MS, mayEnd } from "./kitchenPrints";
 import { leavesChanges } from "../saidByTill";
-import { whereEaten } from "../whereEaten";
+import { ticketTableOf, whereEaten } from "../whereEaten";
 
 /** A ticket that no till prints by itself: what a waiter ordered, and every change of what the kitchen has. */
 export interface KitchenTicketRecord {
@@ -194,8 +194,8 @@ function placeOf(
 /** Tells the kitchen what has changed of an order that it has. Some till with a printer there takes the ticket. */
 export function tellKitchen(desk: Desk, before: OrderRecord, after: OrderRecord, reason?: string): void {
   if (desk.isPrintedAtTill) return;
-  const ticketTable = after.ticketTable ?? after.tableName;
-  const hasMoved = desk.tableSaid !== undefined && desk.tableSaid !== ticketTable;
+  const ticketTable = ticketTableOf(desk, after);
+  const hasMoved = whereEaten(desk, after).table !== ticketTable;
   const lines = onTicketOf(hasMoved ? ticketTable : undefined, kitchenPaper(before, after, desk.now, reason)).map(
     (line) => ({
       ...line,

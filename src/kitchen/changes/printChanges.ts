@@ -1,7 +1,14 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { knowsAdditions } from "@/core/http/additions";
 import { wasSilent } from "@/core/http/health";
-import { changePaper, type CookedOrder, NOW, onTicketOf, type PaperLine } from "@/core/kitchen/changePaper";
+import {
+  changePaper,
+  type CookedOrder,
+  NOW,
+  onTicketOf,
+  type PaperLine,
+  tableLeftSince,
+} from "@/core/kitchen/changePaper";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { ADDED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import { uuid } from "@/core/lib/ids";
@@ -16,6 +23,7 @@ import { firstTicketNumber, keepTakenBack, papersOf, withoutTakenBack } from "@/
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
+import { lastSeenBill } from "@/tables/sync/tableBills";
 import type { ChangedWait, OpenChange } from "./openChanges";
 
 export type MadeChange = Pick<OpenChange, "before" | "said" | "isDoubted"> & { after: Order };
@@ -33,7 +41,19 @@ export function withWaits(order: Order, waits: readonly ChangedWait[] = []): Ord
   return { ...order, items };
 }
 
-function paperOf({ before, after, said: { dishes, reason, table } }: MadeChange): PaperLine[] {
+/** The table on the order's ticket, where its guests have left that one since. */
+function ticketTableOf({ after, said: { table } }: MadeChange): string | undefined {
+  const bill = lastSeenBill(after.externalTableBillId);
+  const left = table?.ticketTables?.[after.id] ?? tableLeftSince(after.createdAt, bill?.events);
+  return left === (table?.name || bill?.tableName) ? undefined : left;
+}
+
+function paperOf(change: MadeChange): PaperLine[] {
+  const {
+    before,
+    after,
+    said: { dishes, reason, table },
+  } = change;
   const meant = (item: OrderItem) =>
     dishes?.filter(({ productId, name }) => productId === item.menuItemId || name === item.name);
   const narrowed = (order: CookedOrder): CookedOrder => ({
@@ -43,7 +63,7 @@ function paperOf({ before, after, said: { dishes, reason, table } }: MadeChange)
   const reasonFor = (item: OrderItem) =>
     [...new Set(meant(item)?.flatMap((dish) => dish.reason || []))].join(", ") || reason;
 
-  const lines = onTicketOf(table?.ticketTables?.[after.id], changePaper(narrowed(before), narrowed(after), reasonFor));
+  const lines = onTicketOf(ticketTableOf(change), changePaper(narrowed(before), narrowed(after), reasonFor));
 
   // Elsewhere the number stands on top.
   return table?.name ? lines.map((line) => ({ ...line, orderNumber: getDisplayOrderNumber(after) })) : lines;

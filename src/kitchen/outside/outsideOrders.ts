@@ -1,6 +1,8 @@
 import { reportError } from "@/core/errors/reportError";
+import { tableLeftSince } from "@/core/kitchen/changePaper";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
 import type { Order } from "@/core/orders/order";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { tableStore } from "@/tables/store/tableStore";
 import { fetchActiveTableBills, lastSeenBill } from "@/tables/sync/tableBills";
 import { readTableNote } from "@/core/orders/texts/tableNote";
@@ -50,6 +52,20 @@ export async function readWaiterBillOf({
   if (externalTableBillId)
     await fetchActiveTableBills().catch((error: unknown) => reportError("externalOrderPrinting:bill", error));
   return lastSeenBill(externalTableBillId);
+}
+
+/** The tables on whose tickets a waiter's table stands, once its guests have changed tables. Never fails. */
+export async function ticketTablesAt(tableName: string): Promise<string | undefined> {
+  try {
+    const bill = (await fetchActiveTableBills()).find((each) => each.tableName === tableName);
+    if (!bill?.events?.some(({ type }) => type === "TABLE_MOVED")) return undefined;
+    const orders = await Promise.all(bill.orders.map(({ id }) => fetchOrder(id)));
+    const names = orders.map(({ createdAt }) => tableLeftSince(createdAt, bill.events) ?? tableName);
+    return names.every((name) => name === tableName) ? undefined : [...new Set(names)].join(", ");
+  } catch (error) {
+    reportError("waiterKitchenTickets:bill", error);
+    return undefined;
+  }
 }
 
 /** The ticket as it came out the first time: with the table that the order belongs to, and who sits there. */

@@ -2,6 +2,8 @@ import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { isWorthRepeating } from "@/core/http/failures";
+import { knowsAdditions } from "@/core/http/additions";
+import { onTicketOf } from "@/core/kitchen/changePaper";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import type { OrderItem, OrderItemOption, ServiceMode } from "@/core/orders/order";
@@ -12,6 +14,7 @@ import { firstTicketNumber } from "@/kitchen/tickets/cooksOfOrder";
 import { linesCalledHere } from "@/kitchen/changes/queuedCalls";
 import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { markKitchenPrintDone, readDonePending, waiterTicketId } from "@/kitchen/queue/kitchenPrintClaims";
+import { ticketTablesAt } from "./outsideOrders";
 import { printKeptTicket, printWaitingTicket } from "@/kitchen/queue/kitchenRetries";
 import { findKitchenRetry, keepTicket, lateTicketsOf, newTicket } from "@/kitchen/queue/kitchenRetryQueue";
 import {
@@ -91,6 +94,12 @@ function withFirstNumber(ticket: WaiterKitchenTicket): WaiterKitchenTicket {
   return { ...ticket, orderNumber, lines: ticket.lines.map((line) => ({ ...line, orderNumber })) };
 }
 
+/** A plain server names only the table where the guests sit by now. */
+async function withTicketTable(ticket: WaiterKitchenTicket): Promise<WaiterKitchenTicket> {
+  const table = knowsAdditions() || ticket.kind !== "ANNULATION" ? undefined : await ticketTablesAt(ticket.label);
+  return { ...ticket, lines: onTicketOf(table, ticket.lines) };
+}
+
 export const buildWaiterKitchenOrder = (eventId: string, at: string, ticket: WaiterKitchenTicket): KitchenOrder => ({
   id: waiterTicketId(eventId),
   orderNumber: "",
@@ -153,7 +162,7 @@ async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Ta
 
   try {
     if (!claim.ticket) throw new Error("The claim was granted without a ticket");
-    const ticket = withFirstNumber(claim.ticket as WaiterKitchenTicket);
+    const ticket = await withTicketTable(withFirstNumber(claim.ticket as WaiterKitchenTicket));
     // The time of a held dish came at the server, while this till could not reach it and called for the dish itself.
     const lines = ticket.lines.filter(({ calls }) => !calls || !calledHere.has(calls));
     if (lines.length === 0) return { printed: markKitchenPrintDone(waiterTicketId(eventId)) };

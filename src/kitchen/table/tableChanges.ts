@@ -188,7 +188,7 @@ export function changedTable(tableId: string): NonNullable<KitchenChange<unknown
   const name = tableNameOf(tableId) ?? "";
   const ticketTables = linesOf(tableId).flatMap(({ backendOrderId, ticketTableId }) => {
     const ticketTable = ticketTableId && tableNameOf(ticketTableId);
-    return backendOrderId && ticketTable && ticketTable !== name ? [[backendOrderId, ticketTable] as const] : [];
+    return backendOrderId && ticketTable ? [[backendOrderId, ticketTable] as const] : [];
   });
 
   return {
