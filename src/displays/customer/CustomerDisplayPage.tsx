@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { Activity, useState } from "react";
 import { isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { windowRole } from "@/core/lib/windowRole";
@@ -88,6 +88,7 @@ export function CustomerDisplayPage() {
   const [choice, setChoice] = useState<Choice>();
   const [shownProduct, setShownProduct] = useState<Product>();
   const [isMinimised, setMinimised] = useState(false);
+  const [wasAsked, setWasAsked] = useState(false);
   const { items, prompt, loyaltyMessage } = data;
   const { isAnswered, answer } = usePromptAnswers(prompt);
 
@@ -112,8 +113,13 @@ export function CustomerDisplayPage() {
     setShownProduct(undefined);
   };
 
-  // The till takes no more products now, and waits for an answer to what the dialog covers.
-  if (prompt && isBusy) closeDialogs();
+  // Who has paid is gone. When the payment is given up, they find the dish that they were composing as they left it.
+  const isAsked = prompt !== undefined;
+
+  if (wasAsked !== isAsked) {
+    setWasAsked(isAsked);
+    if (!isAsked && items.length === 0) closeDialogs();
+  }
 
   const question = () => {
     if (prompt?.step === "loyalty") {
@@ -208,17 +214,20 @@ export function CustomerDisplayPage() {
           onDismiss={() => sendDisplayAction({ type: "upsell-dismiss" })}
         />
       )}
-      {choice && (
-        <OptionsModal
-          item={choice.product}
-          onConfirm={(options) => {
-            addItem(choice, options);
-            setChoice(undefined);
-          }}
-          onClose={() => setChoice(undefined)}
-        />
-      )}
-      {shownProduct && <ProductInfoModal item={shownProduct} onClose={() => setShownProduct(undefined)} />}
+      {/* The till takes no more products while it waits for an answer to what the dialogs would cover. */}
+      <Activity mode={isAsked ? "hidden" : "visible"}>
+        {choice && (
+          <OptionsModal
+            item={choice.product}
+            onConfirm={(options) => {
+              addItem(choice, options);
+              setChoice(undefined);
+            }}
+            onClose={() => setChoice(undefined)}
+          />
+        )}
+        {shownProduct && <ProductInfoModal item={shownProduct} onClose={() => setShownProduct(undefined)} />}
+      </Activity>
     </main>
   );
 }

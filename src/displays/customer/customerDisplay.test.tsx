@@ -241,10 +241,11 @@ describe("the screen", () => {
     expect([has("Chez le vendeur"), has("Le vendeur vous présente")]).toEqual([false, true]);
   });
 
-  it("closes what the customer is choosing when the till asks them something", () => {
+  it("puts what the customer is choosing aside while the till asks them something, and forgets it once they paid", () => {
     render(<CustomerDisplayPage />);
     show(cart);
-    const sizes = { id: "taille", name: "Taille", type: "SINGLE", minSelect: 1, maxSelect: 1, freeCount: 0, items: [] };
+    const small = { id: "petite", name: "Petite", price: 0, isDefault: false, isAvailable: true };
+    const sizes = { id: "taille", name: "Taille", type: "SINGLE", minSelect: 1, freeCount: 0, items: [small] };
     show({
       kind: "upsell",
       offer: {
@@ -254,9 +255,18 @@ describe("the screen", () => {
       },
     });
     fireEvent.click(screen.getByRole("button", { name: /^Limonade/i }));
-    screen.getByRole("dialog", { name: "Options du produit" });
+    const isChosen = () => screen.queryByRole("button", { name: /^Petite/, pressed: true }) !== null;
+    fireEvent.click(screen.getByRole("button", { name: /^Petite/ }));
+    expect(isChosen()).toBe(true);
     show({ ...cart, prompt: { step: "loyalty" } });
     expect(screen.queryByRole("dialog")).toBeNull();
     screen.getByText("Vous avez une carte fidélité ?");
+    // The cashier hears that something is missing, and goes back to the cart.
+    show(cart);
+    expect(isChosen()).toBe(true);
+    show({ ...cart, prompt: { step: "pay" } });
+    show({ items: [], total: 0, mode: "display" });
+    show(cart);
+    expect(screen.queryByRole("dialog")).toBeNull();
   });
 });

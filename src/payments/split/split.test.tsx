@@ -68,6 +68,26 @@ describe("a bill shared by items", () => {
     expect(isDisabled(/^Menu/)).toBe(false);
   });
 
+  it("tells the customer's screen what the person who is paying is asked for", () => {
+    const onAsked = vi.fn();
+    open({ onAsked });
+    const asked = () => onAsked.mock.lastCall?.[0] as unknown;
+    expect(asked()).toBe(30);
+    tap(/^Soupe/);
+    expect(asked()).toBe(10);
+    type("Montant de ce paiement", "4");
+    tap(/^Espèces/);
+    expect(asked()).toBe(6);
+    tap(/^Carte/);
+    expect(asked()).toBe(20);
+    tap("Tout le reste");
+    tap(/^Espèces/);
+    // The card is only asked at the end.
+    expect(asked()).toBe(6);
+    cleanup();
+    expect(asked()).toBeNull();
+  });
+
   it("says when a person gave more than their items cost", () => {
     open();
     tap(/^Soupe/);

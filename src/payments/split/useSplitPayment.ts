@@ -44,6 +44,8 @@ export interface SplitPaymentInput {
   /** What was noted before, and who keeps it: the page may be left or reloaded with the guests' money in the drawer. */
   notes?: SplitNotes | null;
   onNote?: (notes: SplitNotes | null) => void;
+  /** Hears what the person who is paying is asked for; null once the dialog is closed. */
+  onAsked?: (amount: number | null) => void;
   /** With `onPayNow`: what is still due on the caller's side, and what a selection costs. */
   amountRemaining?: number;
   selectionAmount?: (selection: SplitSelection) => number;
@@ -59,6 +61,7 @@ export function useSplitPayment(input: SplitPaymentInput) {
     cartTotal,
     onPayNow,
     onNote,
+    onAsked,
     notes,
     amountRemaining,
     selectionAmount,
@@ -120,6 +123,15 @@ export function useSplitPayment(input: SplitPaymentInput) {
   const isPartValid = partAmount > 0 && partAmount <= personLeft + 0.005;
   const byAmount = round2(readAmount(amountText));
   const isAmountValid = byAmount > 0 && byAmount <= remaining;
+
+  // The integrated terminal is only asked at the end.
+  const atTerminal = isPayNow ? 0 : sumOf(payments.filter(({ method }) => method === "CARD"));
+  const ofPerson = tab === "items" && hasSelection ? personLeft : byAmount;
+  const asked = ofPerson > 0 ? Math.min(ofPerson, remaining) : remaining || atTerminal;
+  useEffect(() => {
+    onAsked?.(asked);
+    return () => onAsked?.(null);
+  }, [onAsked, asked]);
 
   // What is charged at once is a payment of its own each time; what is collected becomes one payment of the order.
   const taken = { order: isPayNow ? legs : [...payments, ...legs], guest: legs };

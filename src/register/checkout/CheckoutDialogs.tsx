@@ -10,11 +10,11 @@ import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { DialogFrame, LazyDialog, PromptDialog } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
-import { isComboLine } from "@/pricing/cartLine";
 import { CartStore, useCartTotals } from "../cart/CartStore";
+import { askGuestFor } from "../display/cartOnDisplay";
 import { catalogStore } from "../catalog/catalogStore";
 import { mealVoucherDialog, splitPaymentDialog } from "../lazyParts";
-import { comboDishes } from "../combos/comboSteps";
+import { withComboDishes } from "../combos/comboSteps";
 import { integratedCardStatusLabel, isIntegratedCardReady, tpeStatusStore } from "@/payments/terminal/tpeStatus";
 import { useCheckoutAmounts } from "./checkoutAmounts";
 import { type CheckoutDialog, checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
@@ -43,12 +43,7 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
   const { tip, setTip, split, setSplit } = useStore(CartStore);
   const { lines } = useCartTotals();
   const combos = useStore(catalogStore, (state) => state.combos);
-  // Whoever pays for their own lunch is shown which one that is.
-  const items = lines.map((line) =>
-    isComboLine(line)
-      ? { ...line, selectedOptions: comboDishes(line, combos).map((name) => ({ id: name, name, price: 0 })) }
-      : line,
-  );
+  const items = withComboDishes(lines, combos);
   const { restToPay, toReturn } = useCheckoutAmounts();
   const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
   const splitFromId = useStore(checkoutStore, (state) => state.splitFromId);
@@ -108,6 +103,7 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
             initialSelectedId: splitFromId,
             notes: split,
             onNote: setSplit,
+            onAsked: askGuestFor,
             onConfirm: (payments) => run(confirmSplit(payments)),
           }}
         />

@@ -4,7 +4,7 @@ import type { SelectedOption } from "@/core/orders/order";
 import type { ComboChoice } from "@/core/orders/service/orderRequest";
 import { optionSummaryText } from "@/core/orders/texts/optionText";
 import { tr } from "@/i18n";
-import { type CartLine, optionsPrice } from "@/pricing/cartLine";
+import { type CartLine, isComboLine, optionsPrice } from "@/pricing/cartLine";
 import { comboTaxes } from "@/pricing/comboTaxes";
 import type { TaxPart } from "@/pricing/vat";
 
@@ -102,3 +102,11 @@ export function comboDishes(
     return [options ? `${name} (${options})` : name];
   });
 }
+
+/** Whoever pays for their own lunch, or confirms it, is shown which one that is. */
+export const withComboDishes = (lines: readonly CartLine[], combos: readonly Combo[]): CartLine[] =>
+  lines.map((line) =>
+    isComboLine(line)
+      ? { ...line, selectedOptions: comboDishes(line, combos).map((name) => ({ id: name, name, price: 0 })) }
+      : line,
+  );

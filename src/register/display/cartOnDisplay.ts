@@ -3,10 +3,20 @@ import { onDisplaySyncRequest, sendDisplayPreview, sendDisplayUpsell } from "@/c
 import { round2 } from "@/core/lib/money";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
+import { catalogStore } from "../catalog/catalogStore";
+import { withComboDishes } from "../combos/comboSteps";
 import { CartStore, cartTotals, cartTurnStore } from "../cart/CartStore";
 import { type CheckoutAmounts, currentAmounts } from "../checkout/checkoutAmounts";
 import { checkoutStore } from "../checkout/checkoutStore";
 import { loyaltyRewardName } from "@/pricing/loyalty";
+
+/** Guests share the bill: what the one who is paying is asked for. */
+let guestPart: number | null = null;
+
+export function askGuestFor(amount: number | null): void {
+  guestPart = amount;
+  if (CartStore.getState().items.length > 0) pushCartToDisplay();
+}
 
 function readCart(): ShownCart {
   const { tip, loyalty, lockedLoyaltyDiscount } = CartStore.getState();
@@ -15,7 +25,7 @@ function readCart(): ShownCart {
   const rewardName = loyaltyRewardName(loyalty);
 
   return {
-    items: lines,
+    items: withComboDishes(lines, catalogStore.getState().combos),
     total: restToPay,
     subtotal,
     formulas: formulaResult.applications.map(({ name, saving }) => ({ name, saving })),
@@ -26,6 +36,8 @@ function readCart(): ShownCart {
     creditNote: creditNoteApplied,
     loyaltyDiscount: (loyalty?.redemptionEuros ?? 0) + lockedLoyaltyDiscount,
     ...(rewardName ? { loyaltyRewardName: rewardName } : {}),
+    // How the whole bill comes about says nothing of a part.
+    ...(guestPart === null ? {} : { total: guestPart, subtotal: 0 }),
   };
 }
 

@@ -15,7 +15,7 @@ import { currentAmounts } from "../checkout/checkoutAmounts";
 import { checkoutStore } from "../checkout/checkoutStore";
 import { applyCustomerCommand } from "./applyCustomerCommand";
 import { applyLoyaltyPhone } from "./applyLoyaltyPhone";
-import "./cartOnDisplay";
+import { askGuestFor } from "./cartOnDisplay";
 import { customerDisplayFlowStore } from "./customerDisplayFlowStore";
 import { buildDisplaySteps, DISPLAY_STEP_TIMEOUTS, parseDisplayStep, parseFlowAnswer } from "./displaySteps";
 import { activeGroupSummary, buildComposePreview, groupSelectionLabels, parsePreviewMessage } from "./displayPreview";
@@ -95,6 +95,9 @@ it("shows the amount that the cashier will ask for", () => {
     creditNote: 5,
   });
   expect(shown.at(-1)?.total).toBe(currentAmounts().restToPay);
+  // Two guests share the bill.
+  expect(next(() => askGuestFor(4))).toMatchObject({ total: 4, subtotal: 0 });
+  expect(next(() => askGuestFor(null))).toMatchObject({ total: 8.5, subtotal: 8 });
   checkoutStore.setState({ isProcessing: true });
   expect(next(() => cart().addItem({ menuItemId: "next", name: "Café of the next customer", price: 2 }))).toMatchObject(
     { total: 8.5, items: [{}] },
