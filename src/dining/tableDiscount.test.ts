@@ -139,6 +139,35 @@ it("gives the better of a discount and the formula that it switches off, as the 
   formulas.patch(COMPTOIR.id, "menu-enfant", { stackable: true });
 });
 
+it("leaves half of a child's menu to pay when its table joins another", async () => {
+  const page = await openTillPage(backEnd);
+  const [{ formulasStore }, { mergeTables }] = await Promise.all([
+    import("@/pricing/formulasStore"),
+    import("./table/actions/moveTable"),
+  ]);
+
+  await formulasStore.getState().load();
+  const [child, parent] = ["table-6", TABLE];
+  page.store().openSession(child, 1);
+  page
+    .store()
+    .addLinesToTable(child, [
+      dish("steak-enfant", "Petit steak", 8.9),
+      dish("sirop-enfant", "Sirop", 2),
+      dish("glace-enfant", "Glace", 3),
+    ]);
+  await page.send(() => true, child);
+  page.store().setSessionDiscount(child, { type: "percent", value: 50 });
+  page.store().openSession(parent, 1);
+  page.store().addLinesToTable(parent, [dish("curry", "Curry", 15.9)]);
+  await page.send(() => true, parent);
+  expect([await page.left(child), await page.left(parent)]).toEqual([5.45, 15.9]);
+  expect(await mergeTables(child, parent)).toBe(true);
+  expect(await page.left(parent)).toBe(21.35);
+  expect(await page.payAmount(21.35, "CASH", parent)).toBe("closed");
+  expect(orders().reduce((sum, { total }) => sum + total, 0)).toBeCloseTo(21.35, 9);
+});
+
 it("gives no discount on dishes that would cost more than their formula", async () => {
   const page = await openTillPage(backEnd);
   const { formulasStore } = await import("@/pricing/formulasStore");

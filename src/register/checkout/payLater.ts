@@ -13,6 +13,7 @@ import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { clearSoldCart } from "./earlier/endedSales";
 import { printInBackground } from "./finishSale";
+import { keepPercentage } from "./keepPercentage";
 import { withKitchenWord } from "./kitchenWord";
 import { buildRegisterOrderPayload, type Sale, takeSale } from "./sale";
 import { createSaleOrder, PaidBefore } from "./earlier/saleKey";
@@ -47,7 +48,7 @@ async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
 
   clearSoldCart(sale);
   closeCheckoutDialogs();
-  await sendToKitchen(order, sale);
+  await Promise.all([sendToKitchen(order, sale), keepPercentage(order, sale.cart.discount)]);
   const { customer } = sale.cart;
   const who = customer?.name || customer?.phone || tr("le client");
   toast(

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import { createOrder } from "@/core/orders/service/orderService";
+import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -9,16 +9,24 @@ import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
 import { editingOrderStore } from "../editing/editingOrderStore";
 import { loadOrderIntoCart } from "../page/editedOrder";
+import { saveEditWithoutPayment } from "./edits/saveEdit";
+import { payLater } from "./payLater";
 import { processOrder } from "./processOrder";
 
 let backEnd: BackEnd;
+let refusesPayments = false;
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
-    extend: async (app) =>
-      void app.addHook("onSend", async ({ url }, _reply, answer) =>
+    extend: async (app) => {
+      app.addHook("onSend", async ({ url }, _reply, answer) =>
         url === "/api/payments/counter" ? String(answer).replace(/"tip":[\d.]+,/, "") : answer,
-      ),
+      );
+      app.addHook("preHandler", async ({ url }) => {
+        if (refusesPayments && url === "/api/payments/counter/confirm")
+          throw Object.assign(new Error("no"), { statusCode: 400 });
+      });
+    },
   });
   await signIn(COMPTOIR.members[0]?.email, demoPassword());
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
@@ -43,3 +51,40 @@ it("collects an edited order at a plain server, which only names its group and d
     tip: 3,
   });
 });
+
+it.each(["put off", "changed", "refused"])(
+  "takes half off an order that was %s unpaid, whatever dishes it has by the time it is paid",
+  async (how) => {
+    const cart = CartStore.getState();
+    const orders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id);
+    const before = new Set(orders().map(({ id }) => id));
+    const made = () => orders().find(({ id }) => !before.has(id));
+    cart.addItem({ menuItemId: "curry", name: "Curry", price: 15.9 });
+    cart.setDiscount({ type: "percent", value: 50 });
+    cart.setCustomer({ id: "nadia-benali", name: "Nadia" });
+    if (how === "refused") vi.spyOn(console, "error").mockImplementation(() => undefined);
+    refusesPayments = how === "refused";
+    await (how === "refused" ? processOrder("COUNTER") : payLater());
+    refusesPayments = false;
+
+    const edit = async () => {
+      const order = await fetchOrder(made()?.id ?? "");
+      editingOrderStore.getState().enterEditMode(order);
+      loadOrderIntoCart(order);
+    };
+
+    await vi.waitFor(() => expect(made()).toMatchObject({ discountType: "percent", total: 7.95 }));
+
+    if (how === "changed") {
+      await edit();
+      cart.addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
+      expect(await saveEditWithoutPayment()).toBe(true);
+    }
+
+    await edit();
+    cart.setItems([]);
+    cart.addItem({ menuItemId: "frites", name: "Frites maison", price: 4.9 });
+    await processOrder("COUNTER");
+    expect(made()).toMatchObject({ paymentStatus: "SUCCEEDED", total: 2.45 });
+  },
+);

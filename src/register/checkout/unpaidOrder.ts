@@ -12,6 +12,7 @@ import { besideCard } from "@/payments/collect/besideCard";
 import { keepReceivedParts } from "@/payments/collect/receivedParts";
 import { sumOf } from "@/payments/split/splitPayment";
 import { clearSoldCart } from "./earlier/endedSales";
+import { keepPercentage } from "./keepPercentage";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
 import type { Sale, SentSale } from "./sale";
 
@@ -25,10 +26,11 @@ export function withReceivedParts(message: string, { details }: Pick<Sale, "deta
 }
 
 /** The order stands on the server, and is collected from the list: what guests have given is kept for that. */
-export function leaveUnpaid(sale: Sale, { id }: Pick<Order, "id">, why: string): void {
-  if (sale.details?.payments) keepReceivedParts(id, sale.details.payments);
-  toast(withReceivedParts(why, sale), "error", aboutOrder(id));
+export function leaveUnpaid(sale: Sale, order: Order, why: string): void {
+  if (sale.details?.payments) keepReceivedParts(order.id, sale.details.payments);
+  toast(withReceivedParts(why, sale), "error", aboutOrder(order.id));
   clearSoldCart(sale);
+  void keepPercentage(order, sale.cart.discount);
 }
 
 /**

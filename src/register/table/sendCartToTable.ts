@@ -9,10 +9,12 @@ import { serviceModeStore } from "@/register/serviceModeStore";
 import type { NewTableLine } from "@/tables/rules/lines";
 import { mergeSessionDiscounts } from "@/tables/rules/sessionDiscounts";
 import type { FloorTable } from "@/tables/store/floorData";
+import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { checkoutStore } from "../checkout/checkoutStore";
+import { tableSaving } from "../formulas/tableSaving";
 import { maySellCart } from "../checkout/earlier/earlierPayment";
 
 const toTableLine = ({
@@ -76,11 +78,11 @@ export async function sendCartToTable(
   const added = addLinesToTable(tableId, lines.map(toTableLine));
 
   if (discount) {
-    const merged = mergeSessionDiscounts(
-      { items: before?.items ?? [], discount: before?.discount },
-      { items: added, discount },
-    );
-
+    const priced = (part: Pick<TableSession, "items" | "discount">) => ({
+      ...part,
+      formulaDiscount: tableSaving(part),
+    });
+    const merged = mergeSessionDiscounts(priced(before ?? { items: [] }), priced({ items: added, discount }));
     setSessionDiscount(tableId, merged.discount);
   }
 

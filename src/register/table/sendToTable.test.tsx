@@ -9,6 +9,7 @@ import { createOrder } from "@/core/orders/service/orderService";
 import { hasOpenTableSends, tableSends } from "@/kitchen/table/tableSends";
 import { resumeTableSends } from "@/kitchen/table/sendTableItems";
 import { serviceModeStore } from "@/register/serviceModeStore";
+import { computeSessionTotals } from "@/tables/rules/totals";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -178,6 +179,20 @@ it("closes nothing any more once it was closed itself", async () => {
   kitchen = undefined;
   await waitFor(() => expect(messages()).toContain("T8 : envoyé en cuisine"));
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+it("gives half off at a table where the cart has brought it, whatever becomes of its dishes", async () => {
+  cart().setDiscount({ type: "percent", value: 50 });
+  openDialog();
+  await press(/^T1 /);
+  await press(/^Envoyer en cuisine/);
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  const dishes = session("default-t1")?.items ?? [];
+  const { recordItemCancellation, addLinesToTable } = tableStore.getState();
+  for (const { id } of dishes) recordItemCancellation("default-t1", id, 1, "Erreur de saisie");
+  addLinesToTable("default-t1", [{ menuItemId: "x", name: "Plat", price: 10, quantity: 1 }]);
+  const table = session("default-t1");
+  expect(table && computeSessionTotals(table).remainingToPay).toBe(5);
 });
 
 it.each([

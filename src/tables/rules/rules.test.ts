@@ -15,6 +15,7 @@ import {
 } from "./paymentRecords";
 import { splitSentLines } from "./sentLines";
 import { mergedSession, movedLine } from "./sessions";
+import { withRest, withTakenTable } from "./takeOver";
 import { amountForSelection, computeSessionTotals } from "./totals";
 
 let made = 0;
@@ -190,6 +191,13 @@ it("merges two tables without losing money, promises or guests", () => {
     discount: amount(1),
   });
   expect(mergedSession(session(), session()).amountPaid).toBeUndefined();
+});
+
+it("keeps the percentage of guests whose table comes from another till, whole or in parts", () => {
+  const table = session({ items: [line()], discount: percent(10) });
+  const coffee = { items: [line({ menuItemId: "cafe", price: 2 })] };
+  expect(withTakenTable(session(coffee), table).discount).toEqual(percent(10));
+  expect(withRest(table, "rest", { ...coffee, paid: [], session: {} }, newId).discount).toEqual(percent(10));
 });
 
 it("spreads discount and credit note over the whole bill", () => {

@@ -14,29 +14,28 @@ export interface DiscountedPart {
   items: ReadonlyArray<Pick<TableLine, "price" | "quantity">>;
   discount?: TableDiscount | null;
   creditNote?: TableCreditNote | null;
+  /** What formula deals take off its dishes before the discount. */
+  formulaDiscount?: number;
 }
 
-const gross = (part: DiscountedPart) => part.items.reduce((sum, line) => sum + line.price * line.quantity, 0);
+const discountOf = ({ items, discount, formulaDiscount = 0 }: DiscountedPart): number =>
+  tableDiscountAmount(items.reduce((sum, line) => sum + line.price * line.quantity, 0) - formulaDiscount, discount);
 
-/** Two bills become one: each side keeps the discount it had, as one amount unless both have the same percentage. */
+/**
+ * Two bills become one: each side keeps the discount it had. That makes an amount, unless all dishes have the same
+ * percentage.
+ */
 export function mergeSessionDiscounts(
   first: DiscountedPart,
   second: DiscountedPart,
 ): { discount: TableDiscount | null; creditNote: TableCreditNote | null } {
   const creditNote = first.creditNote ?? second.creditNote ?? null;
+  const [part = first.discount ? first : second, ...others] = [first, second].filter(({ items }) => items.length > 0);
+  const isSame = ({ discount }: DiscountedPart) =>
+    discount?.type === "percent" && discount.value === part.discount?.value;
 
-  if (
-    first.discount?.type === "percent" &&
-    second.discount?.type === "percent" &&
-    first.discount.value === second.discount.value
-  ) {
-    return { discount: first.discount, creditNote };
-  }
-
-  const value = round2(
-    tableDiscountAmount(gross(first), first.discount) + tableDiscountAmount(gross(second), second.discount),
-  );
-
+  if (part.discount?.type === "percent" && others.every(isSame)) return { discount: part.discount, creditNote };
+  const value = round2(discountOf(first) + discountOf(second));
   if (value <= 0) return { discount: null, creditNote };
   const grantedBy = first.discount?.grantedBy ?? second.discount?.grantedBy;
   return { discount: { type: "amount", value, ...(grantedBy ? { grantedBy } : {}) }, creditNote };

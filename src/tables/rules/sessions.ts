@@ -153,14 +153,28 @@ export function mergedSession(target: TableSession, source: TableSession): Table
   };
 }
 
-export function merged(sessions: Sessions, fromId: string, toId: string): Record<string, TableSession> | null {
+/** `savingOf`: what formula deals take off a table before its discount. */
+export function merged(
+  sessions: Sessions,
+  fromId: string,
+  toId: string,
+  savingOf: (session: TableSession) => number = () => 0,
+): Record<string, TableSession> | null {
   const [source, target] = [sessions[fromId], sessions[toId]];
   if (!source || !target || fromId === toId || hasConflictingCreditNotes(target, source)) return null;
   // One that is paid, and of which the server has not heard, is about to be free.
   if (source.booking || target.booking) return null;
   const { kitchenNote: _withDishes, ...joining } = source;
   const items = source.items.map((line) => withKitchenNote(line, source));
-  return { ...withoutSession(sessions, fromId), [toId]: mergedSession(target, { ...joining, items }) };
+  const priced = (side: TableSession) => ({ ...side, formulaDiscount: savingOf(side) });
+
+  return {
+    ...withoutSession(sessions, fromId),
+    [toId]: {
+      ...mergedSession(target, { ...joining, items }),
+      ...mergeSessionDiscounts(priced(target), priced(source)),
+    },
+  };
 }
 
 /**

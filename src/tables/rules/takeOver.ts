@@ -148,6 +148,8 @@ export function withRest(
 
   return {
     ...merged,
+    // It is these guests', whatever else they turn out to have ordered.
+    discount: session.discount ?? null,
     ...(session.joinedVisits ? { joinedVisits: session.joinedVisits } : {}),
     receivedRests: [...(session.receivedRests ?? []), restId],
   };
@@ -166,6 +168,7 @@ export function withTakenTable(here: TableSession, taken: TableSession): TableSe
   // twice.
   return {
     ...mergedSession(here, { ...taken, items: [] }),
+    discount: here.discount ?? taken.discount ?? null,
     couverts: Math.max(here.couverts, taken.couverts),
     items: [...here.items, ...items],
     receivedRests: [...(here.receivedRests ?? []), ...(taken.receivedRests ?? [])],

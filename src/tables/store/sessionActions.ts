@@ -43,8 +43,11 @@ export interface SessionActions {
   setSessionCustomer: (tableId: string, customer: Partial<SessionCustomer> | null) => void;
   /** False when there is nothing to move or the target is taken. */
   transferSession: (fromId: string, toId: string) => boolean;
-  /** Joins the first table to the second. False when either is free or their credit notes differ. */
-  mergeSessions: (fromId: string, toId: string) => boolean;
+  /**
+   * Joins the first table to the second. False when either is free or their credit notes differ. `savingOf`: what
+   * formula deals take off a table before its discount.
+   */
+  mergeSessions: (fromId: string, toId: string, savingOf?: (session: TableSession) => number) => boolean;
   /** Whoever is at the till takes the table over. */
   recordHandoff: (tableId: string, event: Pick<TableEvent, "type" | "fromName">) => void;
   /** An order that was paid elsewhere is paid at its table too. A table that owes nothing more is free again. */
@@ -139,7 +142,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       changeSession(tableId, (session) => ({ ...session, customer: normalizeSessionCustomer(customer) })),
 
     transferSession: (fromId, toId) => rearrange(transferred(latest().sessions, fromId, toId)),
-    mergeSessions: (fromId, toId) => rearrange(merged(latest().sessions, fromId, toId)),
+    mergeSessions: (fromId, toId, savingOf) => rearrange(merged(latest().sessions, fromId, toId, savingOf)),
 
     recordHandoff: (tableId, event) => {
       const staff = currentStaff();

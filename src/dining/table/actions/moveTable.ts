@@ -4,6 +4,7 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { openUnits } from "@/kitchen/table/tableSends";
 import { settleTableSends } from "@/kitchen/table/sendTableItems";
+import { tableSaving } from "@/register/formulas/tableSaving";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { restBehind } from "@/tables/rules/sentLines";
 import { hasConflictingCreditNotes } from "@/tables/rules/sessions";
@@ -101,7 +102,7 @@ export async function mergeTables(tableId: string, targetId: string): Promise<bo
 
   if (!(await relocateWaiterBills(tableId, targetId))) return false;
 
-  if (!tableStore.getState().mergeSessions(tableId, targetId)) {
+  if (!tableStore.getState().mergeSessions(tableId, targetId, tableSaving)) {
     toast(tr("Fusion impossible"), "error");
     return false;
   }

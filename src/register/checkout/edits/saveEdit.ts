@@ -7,6 +7,7 @@ import { tr } from "@/i18n";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { checkoutStore } from "../checkoutStore";
 import { clearSoldCart } from "../earlier/endedSales";
+import { keepPercentage } from "../keepPercentage";
 import { followColleague } from "./followColleague";
 import { buildRegisterOrderPayload, takeSale } from "../sale";
 import { writeEdit } from "./writeEdit";
@@ -40,6 +41,7 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
   try {
     const order = await writeEdit(sale.cart, editingOrder, built.orderPayload);
     clearSoldCart(sale);
+    await keepPercentage(order, sale.cart.discount);
     toast(tr("Commande #{{p0}} modifiée", { p0: getDisplayOrderNumber(order) }), "success");
     return true;
   } catch (error) {
