@@ -1,4 +1,4 @@
-import { Banknote, LogOut } from "lucide-react";
+import { Banknote, LogOut, X } from "lucide-react";
 import { useId, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { failedAnswer } from "@/core/http/failures";
@@ -44,11 +44,16 @@ export function useOpeningCount() {
   return { text, setText, error, setError };
 }
 
+interface CashOpeningDialogProps extends ReturnType<typeof useOpeningCount> {
+  /** Back to the order that was about to be paid. Without it, the only other way out is to sign out. */
+  onLeave?: () => void;
+}
+
 /**
  * Asks how much cash the drawer starts with. Nothing is sold on this till before the drawer is open. Its count is the
  * gate's: the dialog goes whenever the server does, also when that fails while it opens the drawer.
  */
-export function CashOpeningDialog({ text, setText, error, setError }: ReturnType<typeof useOpeningCount>) {
+export function CashOpeningDialog({ text, setText, error, setError, onLeave }: CashOpeningDialogProps) {
   const id = useId();
   const { confirm, dialog } = useConfirm();
   const isOpening = useStore(cashSessionStore, (state) => state.isOpening);
@@ -97,6 +102,7 @@ export function CashOpeningDialog({ text, setText, error, setError }: ReturnType
         maxWidth="max-w-[26rem]"
         className={ds.keypad.dialog}
         focus="dialog"
+        onEscape={onLeave}
         onKeyDown={type}
       >
         <DialogBody className={ds.keypad.body}>
@@ -113,15 +119,21 @@ export function CashOpeningDialog({ text, setText, error, setError }: ReturnType
                 {tr("Saisissez le fond de caisse initial")}
               </p>
             </div>
-            <button
-              type="button"
-              aria-label={tr("Deconnexion")}
-              title={tr("Deconnexion")}
-              onClick={() => void signOut()}
-              className={cn(ds.iconButton, "-me-2")}
-            >
-              <LogOut aria-hidden size={20} className="rtl:-scale-x-100" />
-            </button>
+            {onLeave ? (
+              <button type="button" aria-label={tr("Annuler")} onClick={onLeave} className={cn(ds.iconButton, "-me-2")}>
+                <X aria-hidden size={20} />
+              </button>
+            ) : (
+              <button
+                type="button"
+                aria-label={tr("Deconnexion")}
+                title={tr("Deconnexion")}
+                onClick={() => void signOut()}
+                className={cn(ds.iconButton, "-me-2")}
+              >
+                <LogOut aria-hidden size={20} className="rtl:-scale-x-100" />
+              </button>
+            )}
           </div>
 
           <ClosedElsewhereNote />

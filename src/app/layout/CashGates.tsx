@@ -1,7 +1,8 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { useLocation } from "react-router";
 import { useStore } from "zustand";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
+import { floatQuestionStore } from "@/payments/session/openDrawerFirst";
 import { CashClosing } from "../cash/CashClosing";
 import { CashOpeningDialog, useOpeningCount } from "../cash/CashOpeningDialog";
 import { ZReminderBanner } from "../cash/ZReminderBanner";
@@ -18,7 +19,24 @@ function OpeningQuestion() {
   const count = useOpeningCount();
   const mayAsk = useMayAskForFloat();
   const { pathname } = useLocation();
-  return mayAsk && isCashOpeningPath(pathname) ? <CashOpeningDialog {...count} /> : null;
+  const isPaymentWaiting = useStore(floatQuestionStore, ({ payment }) => payment !== undefined);
+
+  useEffect(() => {
+    if (!mayAsk) return undefined;
+    floatQuestionStore.setState({ isPossible: true });
+
+    return () => {
+      const { payment } = floatQuestionStore.getState();
+      floatQuestionStore.setState({ isPossible: false, payment: undefined });
+      // Otherwise the page was left, or the server: whoever still wants the money presses again.
+      if (cashSessionStore.getState().session?.isOpen) payment?.();
+    };
+  }, [mayAsk, pathname]);
+
+  if (!mayAsk) return null;
+  if (isCashOpeningPath(pathname)) return <CashOpeningDialog {...count} />;
+  const leave = () => floatQuestionStore.setState({ payment: undefined });
+  return isPaymentWaiting ? <CashOpeningDialog {...count} onLeave={leave} /> : null;
 }
 
 /** Asks for the opening float before the first sale of a session. */

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
-import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import type { PermissionKey } from "@/core/permissions/catalogue";
@@ -8,6 +8,7 @@ import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
 import { signIn } from "@/core/testing/signIn";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
+import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { CheckoutDialogs } from "@/register/checkout/CheckoutDialogs";
 import { checkoutStore, closeCheckoutDialogs } from "@/register/checkout/checkoutStore";
 import { openRealtimeChannel } from "../realtime/channel";
@@ -86,6 +87,31 @@ it("keeps what was counted when the server fails while it opens the drawer", asy
   // The next drawer is counted anew.
   act(() => cashSessionStore.getState().clearSession());
   expect(screen.getByRole("button", { name: /^Ouvrir la caisse/ }).textContent).toMatch(/ 0,00/);
+});
+
+it("asks for the float where an order of the past is paid, and not where it is looked at", async () => {
+  cashSessionStore.getState().clearSession();
+  const take = vi.fn<() => void>();
+  const pay = () => act(() => openDrawerFirst(take));
+  render(<CashOpeningGate />, {
+    wrapper: ({ children }) => <MemoryRouter initialEntries={["/history"]}>{children}</MemoryRouter>,
+  });
+  expect(question()).toBeNull();
+
+  pay();
+  fireEvent.click(screen.getByRole("button", { name: "Annuler" }));
+  pay();
+  act(() => ConnectionStore.getState().markServerUnreachable());
+  act(() => ConnectionStore.getState().markServerReachable());
+  expect(question()).toBeNull();
+  expect(take).not.toHaveBeenCalled();
+
+  pay();
+  fireEvent.click(screen.getByRole("button", { name: /^Ouvrir la caisse/ }));
+  await waitFor(() => expect(take).toHaveBeenCalledTimes(1));
+  expect([question(), cashSessionStore.getState().session?.isOpen]).toEqual([null, true]);
+  pay();
+  expect(take).toHaveBeenCalledTimes(2);
 });
 
 it("asks nobody for the float who may not open the drawer", async () => {

@@ -5,6 +5,7 @@ import { balanceOf } from "@/core/orders/owedFor";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatAmount, formatMoney, tr, trPlural } from "@/i18n";
 import { useCreditNoteIssue } from "@/payments/customer/useCreditNoteIssue";
+import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { creditableAmount, isPartialSelection, selectionPoints } from "./orderMoney";
@@ -127,7 +128,11 @@ export function GivingBack({ order, selected, onRefund, mayCredit, onCredited }:
   return (
     <section className="flex flex-col gap-2 border-t border-border pt-4">
       {onRefund && (
-        <POSButton variant="secondary" onClick={() => void refund()} className={cn("shrink-0", isPartial && "text-sm")}>
+        <POSButton
+          variant="secondary"
+          onClick={() => openDrawerFirst(() => void refund())}
+          className={cn("shrink-0", isPartial && "text-sm")}
+        >
           {isPartial ? tr("Rembourser la selection ({{p0}})", { p0: amount }) : tr("Rembourser la commande")}
         </POSButton>
       )}

@@ -14,6 +14,7 @@ import { mealVoucherDetails, normalizeCheckoutPayment } from "@/payments/collect
 import { cardInNoBook } from "@/payments/collect/besideCard";
 import { tellCountedInVain } from "@/payments/collect/receivedHere";
 import { keepReceivedParts, receivedPartsOf } from "@/payments/collect/receivedParts";
+import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { CancelOrder } from "./CancelOrder";
 import { CashChangeKeypad } from "./CashChangeKeypad";
@@ -259,7 +260,11 @@ function Panel({
             {isBusyElsewhere && <PaymentElsewhere />}
             {isFree && isDeferredUnpaid(order) && paymentExtra}
             {canPay && payment.received.length > 0 && (
-              <ReceivedParts parts={payment.received} isPaying={payment.isPaying} onOpen={payment.openSplit} />
+              <ReceivedParts
+                parts={payment.received}
+                isPaying={payment.isPaying}
+                onOpen={() => openDrawerFirst(payment.openSplit)}
+              />
             )}
             {canPay && payment.received.length === 0 && (
               <PaymentChoices
@@ -267,8 +272,8 @@ function Panel({
                 isPaying={payment.isPaying}
                 hasDeposit={deposit > 0}
                 paidByCard={payment.paidByCard}
-                onCash={payment.openCash}
-                onConfirm={payment.choose}
+                onCash={() => openDrawerFirst(payment.openCash)}
+                onConfirm={(method) => openDrawerFirst(() => payment.choose(method))}
               />
             )}
             <CancelOrder

@@ -4,6 +4,7 @@ import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
+import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { useCardRetry } from "../board/useCardRetry";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
 import { collectFailureText, collectUnpaidOrder, ordersStore, settleLinkedNotice } from "../ordersStore";
@@ -62,7 +63,7 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
     onChanged();
   });
   const cardRetry = {
-    onRetryCard: () => void card.retrySelected(),
+    onRetryCard: () => openDrawerFirst(() => void card.retrySelected()),
     isRetryingCard: card.retryingId === order.id,
     integratedCardReady: card.integratedCardReady,
     integratedCardLabel: card.integratedCardLabel,

@@ -11,6 +11,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { createDeposit, refundDeposit } from "@/payments/credits/deposits";
+import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { maxDepositFor, parseDepositAmount } from "./unpaidFigures";
 
 interface DepositBoxProps {
@@ -108,7 +109,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
           <POSButton
             variant="secondary"
             disabled={isBusy || amount === undefined || isInvalid}
-            onClick={() => amount !== undefined && take(amount)}
+            onClick={() => amount !== undefined && openDrawerFirst(() => take(amount))}
             className="px-4"
           >
             {tr("Encaisser")}
@@ -124,7 +125,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
         <button
           type="button"
           disabled={isBusy}
-          onClick={giveBack}
+          onClick={() => openDrawerFirst(giveBack)}
           className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "mt-2 h-11 w-full text-sm")}
         >
           {tr("Rendre l'acompte (")}

@@ -8,6 +8,7 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { formatAmount, tr } from "@/i18n";
 import { cardInNoBook } from "@/payments/collect/besideCard";
 import { isKnownToPeopleOnly, openChargeOf } from "@/payments/collect/openCollections";
+import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { isIntegratedCardReady, refreshTpeStatus } from "@/payments/terminal/tpeStatus";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { DialogBody, DialogFrame, DialogHeader, useConfirm } from "@/ui/dialogs";
@@ -115,7 +116,7 @@ export function SettleAdjustment({
               key={method}
               variant="secondary"
               disabled={isCollecting}
-              onClick={() => void collect(method)}
+              onClick={() => openDrawerFirst(() => void collect(method))}
               className="h-16 flex-col gap-1! px-2 text-sm"
             >
               <Icon aria-hidden size={20} />
