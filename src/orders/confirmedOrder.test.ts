@@ -56,3 +56,15 @@ it("ends the sale and tells the cashier when the code that prints receipts canno
   ]);
   expect(shell.tickets(KITCHEN)).toHaveLength(1);
 });
+
+it("reports no receipt where none is to be printed", async () => {
+  const { setPrinters, setKitchenPrinterRoutes } = deviceSettingsStore.getState();
+  setPrinters(null, KITCHEN);
+  // A till with one printer alone prints everything there.
+  const bar = { id: "bar", name: "Bar", printerPath: "virtual://bar", categoryIds: ["bar"], productIds: [] };
+  setKitchenPrinterRoutes([{ ...bar, copies: 1, enabled: true }]);
+  notifStore.setState({ notifs: [] });
+  await finishConfirmedOrder(paidSale, "CARD");
+  setKitchenPrinterRoutes([]);
+  expect([shell.tickets(KITCHEN).length, notifStore.getState().notifs]).toEqual([1, []]);
+});

@@ -1,3 +1,4 @@
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { LoaderCircle, Printer, Search } from "lucide-react";
 import { useState } from "react";
 import { useStore } from "zustand";
@@ -10,7 +11,7 @@ import { tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
 import { type PrinterEntry, PrinterRolePicker } from "@/ui/settings";
-import { detectPrinters, supportsDirectPrinting } from "./service/devicePrinters";
+import { detectPrinters } from "./service/devicePrinters";
 import { deviceSettingsStore } from "../settings/device/deviceSettingsStore";
 
 const DISMISSED_KEY = "caisse_printer_reminder_dismissed";

@@ -1,10 +1,10 @@
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { useEffect } from "react";
 import { useStore } from "zustand";
 import { reportError } from "@/core/errors/reportError";
 import { nextIdleMoment } from "@/core/lib/idle";
 import { wait } from "@/core/lib/wait";
 import { authStore } from "@/core/session/authStore";
-import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
 

@@ -32,3 +32,9 @@ export function getPlatform(): RuntimePlatform {
 }
 
 export const isNativeShell = (): boolean => ["desktop", "native"].includes(getPlatform());
+
+/** The app on an Android phone or tablet: the till renders its tickets itself there, and a plugin writes them out. */
+export const isAndroidPhoneShell = (): boolean => getPlatform() === "native" && getNativePlatformName() === "android";
+
+/** Whether this device reaches printers itself; a plain browser does not. */
+export const supportsDirectPrinting = (): boolean => getPlatform() === "desktop" || isAndroidPhoneShell();

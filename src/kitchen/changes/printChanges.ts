@@ -1,3 +1,4 @@
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { knowsAdditions } from "@/core/http/additions";
 import { wasSilent } from "@/core/http/health";
@@ -21,7 +22,6 @@ import { ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
 import { autoPrintKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
 import { firstTicketNumber, keepTakenBack, papersOf, withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
 import { lastSeenBill } from "@/tables/sync/tableBills";
 import type { ChangedWait, OpenChange } from "./openChanges";

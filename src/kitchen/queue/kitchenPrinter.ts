@@ -1,4 +1,4 @@
-import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
+import { supportsDirectPrinting } from "@/core/platform/platform";
 
 /** What prints for the kitchen, where this device can reach a printer by itself. Every other till never loads it. */
 export async function getKitchenPrinter() {

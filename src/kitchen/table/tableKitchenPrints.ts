@@ -1,9 +1,9 @@
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
-import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { planKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
 import { doubtedTicket, printOwnTicket } from "@/kitchen/queue/printTicket";
 import { giveUpTicket } from "@/kitchen/queue/ticketsToCheck";

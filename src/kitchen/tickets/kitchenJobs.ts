@@ -1,3 +1,4 @@
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { uuid } from "@/core/lib/ids";
 import { notifStore } from "@/core/notify/notifStore";
@@ -5,7 +6,6 @@ import { tr } from "@/i18n";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 import { getPrinterSettings, labelPerItemForPrinter } from "@/settings/printers/printerRoles";
-import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { type KitchenPaper, notePapers } from "./cooksOfOrder";
 import { buildKitchenPayload } from "./kitchenPayload";
 import {

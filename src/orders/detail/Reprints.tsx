@@ -1,3 +1,4 @@
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { Printer } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
@@ -7,7 +8,6 @@ import type { Order } from "@/core/orders/order";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
-import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrinterCount } from "@/settings/printers/knownPrinters";
 import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";

@@ -1,10 +1,11 @@
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { recordDrawerOpen } from "@/core/cash/cashService";
 import { reportError } from "@/core/errors/reportError";
 import { readFailure } from "@/core/http/failures";
 import { getPermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
-import { openDrawerOnDevice, supportsDirectPrinting } from "./devicePrinters";
+import { openDrawerOnDevice } from "./devicePrinters";
 import { requirePrinterPath } from "./printerPath";
 
 export interface DrawerOpeningOptions {

@@ -5,15 +5,9 @@ import {
   type ShellPrinter,
 } from "@/core/platform/desktopShell";
 import { requireNativePlugin } from "@/core/platform/nativePlugins";
-import { getNativePlatformName, getPlatform } from "@/core/platform/platform";
+import { isAndroidPhoneShell } from "@/core/platform/platform";
 import { tr } from "@/i18n";
 import { asPrintResult, type PrintResult } from "./printResult";
-
-/** The app on an Android phone or tablet: the till renders its tickets itself there, and a plugin writes them out. */
-export const isAndroidPhoneShell = (): boolean => getPlatform() === "native" && getNativePlatformName() === "android";
-
-/** Whether this device reaches printers itself; a plain browser does not. */
-export const supportsDirectPrinting = (): boolean => getPlatform() === "desktop" || isAndroidPhoneShell();
 
 /** The printers that this device finds, by cable and on the network. */
 export async function detectPrinters(search?: PrinterSearch): Promise<ShellPrinter[]> {

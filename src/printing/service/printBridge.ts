@@ -1,3 +1,4 @@
+import { isAndroidPhoneShell } from "@/core/platform/platform";
 import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
 import { getDesktopShell } from "@/core/platform/desktopShell";
@@ -11,7 +12,6 @@ import { fitPageToContent, receiptHtmlDocument } from "../render/html/htmlDocume
 import { receiptBytes, testPageBytes } from "../render/receiptBytes";
 import { effectiveReceiptCustomization } from "../render/receiptFormat";
 import { withRestaurantClock } from "../render/receiptTimes";
-import { isAndroidPhoneShell } from "./devicePrinters";
 import type { NotedPaper } from "./openPapers";
 import { asPrintResult, isPrintMaybeSent, type PrintResult } from "./printResult";
 

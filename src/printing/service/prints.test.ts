@@ -1,3 +1,4 @@
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import type { XReport, ZReport } from "@/core/cash/reports";
 import type { Order } from "@/core/orders/order";
@@ -13,7 +14,7 @@ import { explainPrinterError } from "@/settings/printers/printerTrouble";
 import { COUNTER, openInShell } from "../testing/shell";
 import { kinds } from "../../../server/model";
 import { openCashDrawer } from "./cashDrawer";
-import { detectPrinters, supportsDirectPrinting } from "./devicePrinters";
+import { detectPrinters } from "./devicePrinters";
 import { sendPrintPayload, testPrinter } from "./printBridge";
 import { isPrintMaybeSent, retryPrint, translatePrinterError } from "./printResult";
 import { billVatSummary, buildReceiptPayload, resolveZGrandTotal } from "./receiptPayload";

@@ -1,3 +1,4 @@
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
@@ -9,7 +10,6 @@ import type { PrintPayload } from "../model/printPayload";
 import { resolveReceiptTip } from "../model/receiptTip";
 import { receiptHtmlBody, summaryReceiptHtml } from "../render/html/customerReceipt";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
-import { supportsDirectPrinting } from "./devicePrinters";
 import { notePaper } from "./openPapers";
 import { sendPaper, webPrint } from "./printBridge";
 import { receiptPrinterPath } from "./printerPath";

@@ -1,3 +1,4 @@
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { round2 } from "@/core/lib/money";
 import { authStore } from "@/core/session/authStore";
 import { itemBasePrice } from "../model/itemBasePrice";
@@ -5,7 +6,6 @@ import type { Bill, BillLine, PaymentSlip, PrintItem, PrintPayload } from "../mo
 import { billHtml } from "../render/html/bill";
 import { paymentSlipHtml } from "../render/html/paymentSlip";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
-import { supportsDirectPrinting } from "./devicePrinters";
 import { notePaper } from "./openPapers";
 import { sendPaper, sendPrintPayload, webPrint } from "./printBridge";
 import { receiptPrinterPath } from "./printerPath";

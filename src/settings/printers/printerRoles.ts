@@ -1,3 +1,4 @@
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { tr } from "@/i18n";
 import type { PrintSettings } from "../device/deviceSettings";
 import { deviceSettingsStore, type DeviceSettingsState } from "../device/deviceSettingsStore";
@@ -116,7 +117,10 @@ export function applySinglePrinterFallback(
 /** The till's settings as every print reads them. */
 export function getPrinterSettings(): DeviceSettingsState {
   const settings = deviceSettingsStore.getState();
-  return { ...settings, ...applySinglePrinterFallback(settings, knownPrinterCount()) };
+  const printers = applySinglePrinterFallback(settings, knownPrinterCount());
+  // "Aucune (pas de ticket imprimé)" is a choice: no sale has anything to report of it.
+  const printsReceipts = Boolean(printers.printerCaisse) || !supportsDirectPrinting();
+  return { ...settings, ...printers, ...(printsReceipts ? {} : { autoPrintMode: "none" }) };
 }
 
 /**

@@ -2,11 +2,11 @@ import { CloudOff, Database, KeyRound, type LucideIcon, MonitorSmartphone, Print
 import { getClient } from "@/core/http/client";
 import { dbStatusLabel, fetchHealth, isDbConnected } from "@/core/http/health";
 import { getDesktopShell } from "@/core/platform/desktopShell";
-import { getPlatform } from "@/core/platform/platform";
+import { getPlatform, supportsDirectPrinting } from "@/core/platform/platform";
 import { authStore } from "@/core/session/authStore";
 import { absoluteApiUrl } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
-import { detectPrinters, supportsDirectPrinting } from "@/printing/service/devicePrinters";
+import { detectPrinters } from "@/printing/service/devicePrinters";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 
 /** One thing that the till needs, and how it is. */

@@ -1,9 +1,9 @@
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { Printer } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useNavigate, useSearchParams } from "react-router";
 import { useStore } from "zustand";
 import { tr } from "@/i18n";
-import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenMode } from "@/settings/printers/kitchenZones";
 import { SettingsSubview } from "@/ui/settings";

@@ -1,3 +1,4 @@
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
@@ -6,7 +7,6 @@ import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { printKitchenTestTicket } from "@/kitchen/tickets/kitchenJobs";
 import { openCashDrawer } from "@/printing/service/cashDrawer";
-import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { testPrinter } from "@/printing/service/printBridge";
 import { requireSuccess, retryPrint } from "@/printing/service/printResult";
 import { printReceipt } from "@/printing/service/receipts";
