@@ -24,8 +24,8 @@ interface StoredSession {
   accountId: string;
   deviceId?: string;
   createdAt: string;
-  /** The session that was opened with a password, and from which this one came by PINs and renewals. */
-  signInId?: string;
+  /** The session that was opened with a password, and from which this one came by PINs and renewals; or itself. */
+  signInId: string;
   /** A copied till got this one in place of its original's, which both had until then. */
   copyOf?: string;
   /** Signed out. What was granted on that till until then still counts. */
@@ -47,9 +47,8 @@ const RENEW_AFTER_MS = 7 * 86_400_000;
 /** For how long what somebody granted at a till can be rung up by the next one there. */
 const JUST_MS = 15 * 60_000;
 
-const signInOf = ({ id, signInId }: StoredSession): string => signInId ?? id;
 /** A till that was set up by copying another one has that one's sign-in, and goes on when the other is signed out. */
-const signOutOf = (session: StoredSession): string => `${signInOf(session)} ${session.deviceId ?? ""}`;
+const signOutOf = ({ signInId, deviceId = "" }: StoredSession): string => `${signInId} ${deviceId}`;
 const onDevice = (deviceId: string) => ({ holding: [fieldText<StoredSession>("deviceId", deviceId)] });
 
 export class Sessions {
@@ -77,12 +76,13 @@ export class Sessions {
 
   open(restaurantId: string, account: Account, deviceId?: string, signInId?: string): string {
     const token = newToken();
+    const id = digestToken(token);
     this.sessions.put(restaurantId, {
-      id: digestToken(token),
+      id,
       accountId: account.id,
       createdAt: this.now().toISOString(),
+      signInId: signInId ?? id,
       ...(deviceId ? { deviceId } : {}),
-      ...(signInId ? { signInId } : {}),
     });
     return token;
   }
@@ -96,10 +96,14 @@ export class Sessions {
     return token;
   }
 
-  /** Ends every session of a member: a removed member's till must stop at its next call. */
+  /**
+   * Ends every session of a member: a removed member's till must stop at its next call. Their sales may still wait
+   * there, so where they have worked is kept.
+   */
   closeAll(restaurantId: string, accountId: string): void {
+    const endedAt = this.now().toISOString();
     for (const session of this.sessions.list(restaurantId, { state: accountId }))
-      this.sessions.remove(restaurantId, session.id);
+      if (!session.endedAt) this.sessions.patch(restaurantId, session.id, { endedAt });
   }
 
   /**
@@ -133,7 +137,7 @@ export class Sessions {
     const known = this.renewals.get(old.id);
     const renewed = known && this.sessions.find(restaurantId, digestToken(known));
     if (known && renewed && this.ageOf(renewed) <= RENEW_AFTER_MS) return known;
-    const token = this.open(restaurantId, account, old.deviceId, signInOf(old));
+    const token = this.open(restaurantId, account, old.deviceId, old.signInId);
     this.renewals.set(old.id, token);
     return token;
   }
@@ -169,7 +173,7 @@ export class Sessions {
       id: record.id,
       account,
       restaurantId,
-      signInId: signInOf(record),
+      signInId: record.signInId,
       ...(record.deviceId ? { deviceId: record.deviceId } : {}),
       ...(age > RENEW_AFTER_MS ? { renewedToken: this.renew(restaurantId, record, account) } : {}),
     };
@@ -193,9 +197,12 @@ export class Sessions {
     return isOwnerRole(session.account.role) || this.permissions(session.restaurantId, session.account).includes(key);
   }
 
-  /** Whether a member has a session on a device. */
-  hasUsed(restaurantId: string, accountId: string, deviceId: string): boolean {
-    return this.sessions.list(restaurantId, { state: accountId }).some((session) => session.deviceId === deviceId);
+  /** Whether a member has ever signed in on the device of this session. */
+  hasUsed({ restaurantId, deviceId }: Session, accountId: string): boolean {
+    return (
+      deviceId !== undefined &&
+      this.sessions.list(restaurantId, { state: accountId, ...onDevice(deviceId), limit: 1 }).length > 0
+    );
   }
 
   /** Whether anybody has signed in on a device, other than by going on there with this session. */
@@ -205,17 +212,22 @@ export class Sessions {
       .some(({ copyOf }) => copyOf === undefined || copyOf !== id);
   }
 
-  /** Whether a member has been at a device since then, or left it only a moment before. */
-  hasBeenHere(restaurantId: string, accountId: string, deviceId: string, since: Date): boolean {
-    const ofDevice = onDevice(deviceId);
-    const [latest] = this.sessions.list(restaurantId, { state: accountId, ...ofDevice, order: "newest", limit: 1 });
+  /**
+   * Whether a member has been at the till of this session since then, or left it only a moment before. They changed
+   * places there by PIN: whoever signs in with a password can name any till, and finds nobody there.
+   */
+  hasBeenHere({ restaurantId, deviceId, signInId = "" }: Session, accountId: string, since?: Date): boolean {
+    const ofSignIn = { holding: [fieldText<StoredSession>("signInId", signInId)] };
+    const [latest] = this.sessions.list(restaurantId, { state: accountId, ...ofSignIn, order: "newest", limit: 1 });
+    if (!latest || deviceId === undefined || latest.deviceId !== deviceId) return false;
+    if (!since) return true;
     const before = new Date(since.getTime() - JUST_MS).toISOString();
-    if (!latest || (latest.endedAt && latest.endedAt < before)) return false;
+    if (latest.endedAt && latest.endedAt < before) return false;
 
     // Whoever signed in after them has taken their place.
     return !this.sessions
-      .list(restaurantId, { from: latest.createdAt, to: before, ...ofDevice })
-      .some((session) => session.accountId !== accountId);
+      .list(restaurantId, { from: latest.createdAt, to: before, ...ofSignIn })
+      .some((session) => session.accountId !== accountId && session.deviceId === deviceId);
   }
 
   /** Whether a member holds a right at this moment, whatever session they opened before. */

@@ -47,7 +47,7 @@ function missingRights(desk: Desk, order: OrderRecord): string[] {
   return [
     ...new Set(
       needed
-        .filter((each) => !holdsRight(desk, each, (id) => desk.colleagueHere(id)))
+        .filter((each) => !holdsRight(desk, each, (id) => desk.grantorHere(id)))
         .map(({ right }) => permissionLabel(right)),
     ),
   ];

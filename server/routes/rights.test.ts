@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import type { z } from "zod";
 import { DEFAULT_ROLE_PERMISSIONS, PERMISSION_KEYS, type PermissionKey } from "@/core/permissions/catalogue";
-import { COMPTOIR } from "../demo/signIn";
+import { cashKinds } from "../cash/records";
+import { COMPTOIR, demoPassword } from "../demo/signIn";
 import { type DemoClient, demoClient } from "../testing/demoClient";
 import { ANYBODY, BY_CONTENT, ENDPOINT_RIGHTS, type Needs } from "../testing/endpointRights";
 import { sampleBody } from "../testing/sampleBody";
@@ -131,6 +132,11 @@ describe("where the right depends on what is sent", () => {
     [
       "a waiter's gift",
       () => [`PATCH /api/waiter/bills/${ids.bill}`, { discount: { type: "percent", value: 100 } }],
+      ["manage_tables", "apply_discount", "offer_item"],
+    ],
+    [
+      "a waiter's discount that leaves nothing to pay",
+      () => [`PATCH /api/waiter/bills/${ids.bill}`, { discount: { type: "percent", value: 99.999 } }],
       ["manage_tables", "apply_discount", "offer_item"],
     ],
     [
@@ -280,8 +286,10 @@ it("takes a discount from a colleague's name only while they have just been at t
       discount: { type: "percent", value: 10, grantedBy: "claire" },
     });
   const { sessions } = server.context;
+  const { signInId } = sessions.read(cashier.token);
+  // The team changes places by PIN.
   const signIn = (id: string, deviceId: string) =>
-    void sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id), deviceId);
+    void sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id), deviceId, signInId);
   const from = clock;
   signIn("claire", "till-2");
   expect(await discounted(), "the owner is at another till").toMatchObject({
@@ -320,6 +328,47 @@ it("takes a discount from a colleague's name only while they have just been at t
     ).status,
   ).toBe(200);
   clock = from;
+});
+
+it("gives whoever signs in with a password and names another till neither the rights nor the name of who works there", async () => {
+  grantOnly("process_payment", "cash_movements");
+
+  const post = async (token: string, path: string, body: object) => {
+    const headers = { "content-type": "application/json", authorization: `Bearer ${token}` };
+    const response = await fetch(server.url + path, { method: "POST", headers, body: JSON.stringify(body) });
+    return { status: response.status, body: await response.json() };
+  };
+
+  const deviceId = "till-3";
+  const signIn = async (path: string, who: object, token = ""): Promise<string> =>
+    (await post(token, path, { ...who, deviceId })).body.token;
+
+  const email = "lea@comptoir.example";
+  const till = await signIn("/api/auth/login", { email: "hugo@comptoir.example", password: demoPassword() });
+  await signIn("/api/auth/pin-login", { userId: "claire", pin: "1234" }, till);
+  const colleague = await signIn("/api/auth/pin-login", { userId: "lea", pin: "3456" }, till);
+  const stranger = await signIn("/api/auth/login", { email, password: demoPassword() });
+
+  const gift = { productId: "expresso", quantity: 1, lineDiscount: { type: "free", value: 0, grantedBy: "claire" } };
+  const give = async (by: string) =>
+    (await post(by, "/api/orders", { restaurantId: COMPTOIR.id, items: [gift] })).status;
+
+  expect([await give(stranger), await give(colleague)]).toEqual([403, 200]);
+
+  const moveCash = async (by: string, userId: string) => {
+    const movement = { type: "OUT", amount: 5, reason: "Autre", deviceId, userId };
+    const { id } = (await post(by, "/api/admin/cash/movements", movement)).body.movement;
+    return cashKinds(server.context.store).movements.get(COMPTOIR.id, id).userId;
+  };
+
+  const told = async () =>
+    JSON.stringify((await owner("GET", "/api/admin/cash/controls?days=1")).body).split("envoyé pour un collègue")
+      .length - 1;
+
+  // Karim never worked at this till. Claire did, and what she moved without a network may only come now.
+  expect([await moveCash(colleague, "karim"), await moveCash(colleague, "claire")]).toEqual(["lea", "claire"]);
+  expect(await told()).toBe(0);
+  expect([await moveCash(stranger, "claire"), await told()]).toEqual(["claire", 1]);
 });
 
 // Last: what everybody is allowed to do here turns the restaurant upside down.

@@ -35,7 +35,7 @@ interface DeskParts {
   catalogue?: Catalogue;
   memberOf?: (id: string) => Actor | undefined;
   hasWorkedHere?: (memberId: string) => boolean;
-  hasBeenHere?: (memberId: string, since: Date) => boolean;
+  hasBeenHere?: (memberId: string, since?: Date) => boolean;
 }
 
 let nextTrace = 0;
@@ -97,9 +97,8 @@ export class Desk {
         ? { isPrintedAtTill: isPrintedAtTill(request), tableSaid: tableSaidBy(request), seenLine: seenLineBy(request) }
         : {}),
       ...(session.deviceId ? { deviceId: session.deviceId } : {}),
-      hasWorkedHere: (id) => session.deviceId !== undefined && sessions.hasUsed(restaurantId, id, session.deviceId),
-      hasBeenHere: (id, since) =>
-        session.deviceId !== undefined && sessions.hasBeenHere(restaurantId, id, session.deviceId, since),
+      hasWorkedHere: (id) => sessions.hasUsed(session, id),
+      hasBeenHere: (id, since) => sessions.hasBeenHere(session, id, since),
       memberOf: (id) => {
         const account = sessions.accounts.find(restaurantId, id);
         return account && asActor(account, (key) => sessions.mayNow(restaurantId, id, key));
@@ -107,9 +106,12 @@ export class Desk {
     });
   }
 
-  /** The same desk with the member who did the work, when it is only sent now, under another session. */
+  /**
+   * The same desk with the member who did the work, when it is only sent now, under another session. Nobody has worked
+   * at this till who never signed in on it: what is sent in such a name is the sender's.
+   */
   as(memberId: string | undefined): Desk {
-    const actor = memberId && memberId !== this.actor?.id ? this.parts.memberOf?.(memberId) : undefined;
+    const actor = memberId && memberId !== this.actor?.id ? this.colleagueHere(memberId) : undefined;
     return actor ? new Desk({ ...this.parts, actor }) : this;
   }
 
@@ -118,9 +120,12 @@ export class Desk {
     return this.menu;
   }
 
-  /** Another member, if they have been at this very till since then: a name in a call grants nothing. */
-  grantorHere(memberId: string, since: Date): Actor | undefined {
-    return this.deviceId && this.parts.hasBeenHere?.(memberId, since) ? this.parts.memberOf?.(memberId) : undefined;
+  /**
+   * Another member, if they have been at this very till since then, or since it was signed in: a name in a call grants
+   * nothing.
+   */
+  grantorHere(memberId: string, since?: Date): Actor | undefined {
+    return this.parts.hasBeenHere?.(memberId, since) ? this.parts.memberOf?.(memberId) : undefined;
   }
 
   /** Another member, as they are now. Whoever asks has made sure that they had a part in this. */
@@ -128,9 +133,9 @@ export class Desk {
     return this.parts.memberOf?.(memberId);
   }
 
-  /** Another member, if they have ever signed in on this very till. */
+  /** Another member, if they have ever signed in on this very till. That gives work its name, and nobody a right. */
   colleagueHere(memberId: string): Actor | undefined {
-    return this.deviceId && this.parts.hasWorkedHere?.(memberId) ? this.parts.memberOf?.(memberId) : undefined;
+    return this.parts.hasWorkedHere?.(memberId) ? this.parts.memberOf?.(memberId) : undefined;
   }
 
   nameOf(memberId: string | undefined): string | undefined {

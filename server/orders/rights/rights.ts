@@ -46,13 +46,16 @@ export function rightsForOrderDiscount(order: OrderRecord): NeededRight[] {
   ];
 }
 
-/** A discount on a table's bill, whatever was ordered there so far: it holds for what comes, too. */
+/**
+ * A discount on a table's bill. A percentage holds for what comes, too, whatever was ordered there so far: one that
+ * leaves nothing of a euro gives the bill away.
+ */
 export function rightsForBillDiscount(
-  { type, value }: { type: "percent" | "amount"; value: number },
+  discount: { type: "percent" | "amount"; value: number },
   unpaid: readonly OrderRecord[],
 ): NeededRight[] {
   const ordered = unpaid.reduce((sum, order) => sum + linesTotal(order), 0);
-  const isGift = type === "percent" ? value >= 100 : ordered > 0 && value >= ordered;
+  const isGift = isGivenAway(discount.type === "percent" ? 1 : ordered, discount);
   return [{ right: "apply_discount" }, ...(isGift ? [{ right: "offer_item" } as const] : [])];
 }
 

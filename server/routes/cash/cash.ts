@@ -104,8 +104,10 @@ export const cashRoutes: RouteFamily = (api, context) => {
     maker.require("cash_movements");
     const recorded = new Till(maker).move(call.body);
 
-    // Nobody moves cash in a colleague's name without the manager hearing of it.
-    if (maker !== sender && !sender.actor?.can("cash_movements")) {
+    // Nobody moves cash in a colleague's name without the manager hearing of it, unless both could do it here.
+    const isUsual = sender.actor?.can("cash_movements") && maker.actor && sender.grantorHere(maker.actor.id);
+
+    if (maker !== sender && !isUsual) {
       sender.trace(OFFLINE_REVIEW, null, {
         detail: {
           remarks: [

@@ -478,7 +478,8 @@ it("lets the cashier collect what the owner took off, and says in the server's w
   const { sessions } = backEnd.context;
   const signIn = (id: string) =>
     authStore.setState({
-      token: sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id), getDeviceId()),
+      // They change places by PIN.
+      token: sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id), getDeviceId(), "sign-in"),
       user: { id, name: id, email: id, role: "CASHIER", restaurantId: COMPTOIR.id } as never,
     });
 

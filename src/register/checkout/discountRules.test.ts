@@ -1,5 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
+import { authStore } from "@/core/session/authStore";
+import { pinLogin } from "@/core/staff/staffService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -14,11 +16,16 @@ import { processOrder } from "./processOrder";
 let backEnd: BackEnd;
 const allOrders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id);
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
-const as = (id: string) => signIn(COMPTOIR.members.find((member) => member.id === id)?.email, demoPassword());
+
+/** As the team changes places at a till. */
+async function as(id: string): Promise<void> {
+  const { token, user } = await pinLogin(id, COMPTOIR.members.find((member) => member.id === id)?.pin ?? "");
+  authStore.getState().setAuth(token, user, "");
+}
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
-  await as("claire");
+  await signIn("claire@comptoir.example", demoPassword());
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
   await catalogStore.getState().loadMenu();
 });
