@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { round2 } from "@/core/lib/money";
+import { wait } from "@/core/lib/wait";
 import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { tableSummary } from "@/tables/rules/takeOver";
@@ -14,10 +15,14 @@ const restaurantId = COMPTOIR.id;
 const dish = (menuItemId: string, name: string, price: number, quantity = 1) => ({ menuItemId, name, price, quantity });
 
 let backEnd: BackEnd;
+let slowAnswer = (_url: string): Promise<void> => Promise.resolve();
 let before = new Set<string>();
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd({
+    additions: true,
+    extend: async (app) => void app.addHook("onSend", ({ url }) => slowAnswer(url)),
+  });
   const { setTimeout: later } = globalThis;
   vi.stubGlobal("setTimeout", (work: () => void, delayMs?: number) => {
     const timer = later(work, delayMs);
@@ -423,6 +428,40 @@ it.each([
     expect(bar.session()).toBeUndefined();
   },
 );
+
+it("cooks once what both tills have sent, however slowly the network comes back", async () => {
+  const bar = await at("bar");
+  bar.store().openSession(TABLE, 2);
+  bar.store().addLinesToTable(TABLE, [dish("soupe-oignon", "Soupe", 8.9)]);
+  await bar.tell();
+  await backEnd.stop();
+  expect(await bar.send(() => true)).toBeNull();
+  await backEnd.restart();
+  const call = demoClient(backEnd, "claire", "veranda");
+  const taken = { deviceId: "veranda", fromDeviceId: bar.deviceId, tableId: TABLE };
+  const { session } = (await call("POST", "/api/admin/table-holds/take", taken)).body.data;
+  // The colleague sends it too, under another key: something else is with it.
+  const items = ["soupe-oignon", "cola"].map((productId) => ({ productId, quantity: 1 }));
+  await call("POST", "/api/orders", { restaurantId, items });
+  const sent = { ...session, items: session.items.map((line: object) => ({ ...line, sent: true })) };
+  await call("PUT", "/api/admin/table-holds", {
+    deviceId: "veranda",
+    tables: [{ ...tableSummary(sent), tableId: TABLE, tableName: "5", revision: 1, left: 0, session: sent }],
+    closed: [],
+    known: [],
+    givenUp: [],
+    received: [],
+    revision: 0,
+  });
+
+  slowAnswer = (url) => wait(url.includes("table-holds") ? 2500 : 0);
+  const { resumeTableSends } = await import("@/kitchen/table/sendTableItems");
+  await resumeTableSends();
+  slowAnswer = () => Promise.resolve();
+  expect(orders()).toHaveLength(1);
+  await bar.tell();
+  expect([bar.session(), bar.rests()]).toEqual([undefined, []]);
+});
 
 it("keeps a table until the cancellation that was pressed there during an outage is through", async () => {
   const bar = await at("bar");

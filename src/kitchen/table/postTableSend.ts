@@ -81,10 +81,15 @@ const openOrderIds = () =>
     () => undefined,
   );
 
+export function sayUnanswered(send: OpenSend, failure = tr("Erreur lors de l'envoi en cuisine")): void {
+  const { addNotif } = notifStore.getState();
+  addNotif(failure, "error");
+  addNotif(tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra", { p0: nameOf(send) }), "info");
+}
+
 /** Without an answer it stays posted: that keeps its table from being paid, and it goes out again by itself. */
 function afterFailure(send: OpenSend, error: unknown, isQuiet: boolean): void {
   console.error("[tableKitchen] send error", error);
-  const { addNotif } = notifStore.getState();
   const isAwaited = isAnswerAwaited(error);
   if (isAwaited && isQuiet) return;
   const reason = apiErrorMessage(error, "");
@@ -98,13 +103,9 @@ function afterFailure(send: OpenSend, error: unknown, isQuiet: boolean): void {
     return;
   }
 
-  addNotif(failure, "error");
-  if (!isAwaited) tableSends.drop(keyOf(send));
-  else
-    addNotif(
-      tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra", { p0: nameOf(send) }),
-      "info",
-    );
+  if (isAwaited) return sayUnanswered(send, failure);
+  notifStore.getState().addNotif(failure, "error");
+  tableSends.drop(keyOf(send));
 }
 
 /**

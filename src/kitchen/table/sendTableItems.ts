@@ -11,7 +11,7 @@ import { restBehind } from "@/tables/rules/sentLines";
 import { finishOpenMoves } from "@/tables/server/moveLine";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { postTableSend, startInKitchen } from "./postTableSend";
+import { postTableSend, sayUnanswered, startInKitchen } from "./postTableSend";
 import { resumeTableChanges } from "./tableChanges";
 import {
   guestsAt,
@@ -44,6 +44,9 @@ globalThis.addEventListener?.("pagehide", clear);
 
 const lockOf = (guests: string): string => `table_send_${guests}`;
 
+/** As long as any call may take. */
+const SLOW_SERVER_MS = 10_000;
+
 /** Takes a send one step further, or to its end. */
 async function goOnWith(send: OpenSend, isQuiet: boolean): Promise<Order | null> {
   if (send.step === "ordered") {
@@ -54,7 +57,12 @@ async function goOnWith(send: OpenSend, isQuiet: boolean): Promise<Order | null>
   let { kitchenNote } = send;
 
   if (send.step === "posted") {
-    await askForTables();
+    // A colleague may have gone on with the table and sent the same: without an answer to that it waits on.
+    if (!(await askForTables(SLOW_SERVER_MS))) {
+      if (!isQuiet) sayUnanswered(send);
+      return null;
+    }
+
     const session = tableStore.getState().sessions[tableOf(send)];
     // An allergy is often heard of after the first try.
     kitchenNote = joinOrderNotes([kitchenNote, session?.kitchenNote]);

@@ -38,7 +38,7 @@ import { tableNameOf } from "@/tables/tableName";
 export const OPEN_TABLES_PATH = "/api/admin/table-holds";
 const NOTES_KEY = keptKey("caisse_table_holds");
 const QUIET_MS = 800;
-/** A guest with money in hand, or a dish, waits no longer than this for a server that is slow. */
+/** A guest with money in hand waits no longer than this for a server that is slow. */
 const LONGEST_ASKED_MS = 2000;
 
 /** What was done here at a table that another till had taken over. */
@@ -283,7 +283,8 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
   return hear(data);
 }
 
-async function tellAll(isAsked: boolean): Promise<void> {
+/** False: no answer came. */
+async function tellAll(isAsked: boolean): Promise<boolean> {
   isLeftOpen = false;
 
   try {
@@ -291,25 +292,28 @@ async function tellAll(isAsked: boolean): Promise<void> {
     // answering each other for ever.
     for (let round = 0, isMore = true; isMore && round < 5; round += 1) isMore = await tellOnce(isAsked && round === 0);
   } catch (error) {
-    if (readFailure(error).kind !== "unanswered") reportError("tables:tellTables", error);
     isLeftOpen = true;
+    if (readFailure(error).kind === "unanswered") return false;
+    reportError("tables:tellTables", error);
   }
+
+  return true;
 }
 
-let latest: Promise<void> = Promise.resolve();
+let latest: Promise<boolean> = Promise.resolve(true);
 
 /**
  * Tells the server what has changed at the tables, one call after the other. `isAsked`: it may have something to say by
- * itself. Never fails.
+ * itself. Gives whether it has answered. Never fails.
  */
-export function tellTables({ isAsked = false } = {}): Promise<void> {
+export function tellTables({ isAsked = false } = {}): Promise<boolean> {
   latest = latest.then(() => tellAll(isAsked));
   return latest;
 }
 
-/** Asks the server what has become of the tables here. A slow one is not waited for. */
-export const askForTables = (): Promise<unknown> =>
-  Promise.race([tellTables({ isAsked: true }), wait(LONGEST_ASKED_MS)]);
+/** Asks the server what has become of the tables here, and gives whether it has answered in this time. */
+export const askForTables = (longestMs: number): Promise<boolean> =>
+  Promise.race([tellTables({ isAsked: true }), wait(longestMs).then(() => false)]);
 
 /** Tables that were lost together with money that a guest had just given here. */
 const passedOn = new Set<string>();
@@ -320,7 +324,7 @@ const passedOn = new Set<string>();
  */
 export async function isStillServedHere(tableId: string): Promise<boolean | "passed on"> {
   passedOn.delete(tableId);
-  if (ConnectionStore.getState().isServerReachable) await askForTables();
+  if (ConnectionStore.getState().isServerReachable) await askForTables(LONGEST_ASKED_MS);
   if (tableStore.getState().sessions[tableId]) return true;
   return isPassedOn(tableId) && "passed on";
 }
