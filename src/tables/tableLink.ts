@@ -1,4 +1,4 @@
-import { readTableNote } from "@/core/orders/texts/tableNote";
+import { readTableNote, tableKey } from "@/core/orders/texts/tableNote";
 
 /** What is read of the floor plan: its tables. */
 interface Floor {
@@ -7,8 +7,8 @@ interface Floor {
 
 /** The address of the table that an order's kitchen note begins with ("Table 12 — …"); nothing for other notes. */
 export function tableLinkFromKitchenNote(note: string | null | undefined, { tables }: Floor): string | undefined {
-  const name = readTableNote(note).tableName?.toLowerCase();
-  if (!name) return undefined;
-  const table = tables.find((candidate) => candidate.name.trim().toLowerCase() === name);
+  const { tableName } = readTableNote(note);
+  if (!tableName) return undefined;
+  const table = tables.find(({ name }) => tableKey(name) === tableKey(tableName));
   return table ? `/tables/${table.id}` : "/tables";
 }

@@ -5,6 +5,7 @@ import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { tableStore } from "@/tables/store/tableStore";
 import { fetchActiveTableBills, lastSeenBill } from "@/tables/sync/tableBills";
+import { tableOfOrder } from "@/tables/tableOfOrder";
 import { readTableNote } from "@/core/orders/texts/tableNote";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 
@@ -70,12 +71,11 @@ export async function ticketTablesAt(tableName: string): Promise<string | undefi
 
 /** The ticket as it came out the first time: with the table that the order belongs to, and who sits there. */
 export function ticketToReprint(order: Order): KitchenOrder {
-  const { sessions, tables } = tableStore.getState();
+  const { sessions } = tableStore.getState();
   const session = Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(order.id));
   // Another till may have sent it, or the table may be free again.
-  const bill = lastSeenBill(order.externalTableBillId);
-  const tableName = tables.find(({ id }) => id === session?.tableId)?.name ?? bill?.tableName ?? order.tableName;
-  const covers = session?.couverts ?? bill?.covers;
+  const { tableName } = tableOfOrder(order);
+  const covers = session?.couverts ?? lastSeenBill(order.externalTableBillId)?.covers;
   if (!tableName) return tableTicketFromOutsideOrder(order, undefined);
   return tableTicketFromOutsideOrder(order, { tableName, ...(covers ? { covers } : {}) });
 }

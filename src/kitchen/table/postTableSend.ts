@@ -5,6 +5,7 @@ import { apiErrorMessage } from "@/core/http/serverMessages";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { readActiveOrders, reapplyFormulas } from "@/core/orders/service/orderService";
+import { readTableNote } from "@/core/orders/texts/tableNote";
 import { tr } from "@/i18n";
 import { formulasStore } from "@/pricing/formulasStore";
 import { joinOrderNotes } from "@/tables/rules/lines";
@@ -136,9 +137,7 @@ export async function postTableSend(asked: OpenSend, isQuiet: boolean): Promise<
   tableSends.put(ordered);
   const covers = tableStore.getState().sessions[tableId]?.couverts;
   // The order of an earlier try does not have what was noted since: its ticket does.
-  const kitchenNote = order.kitchenNote?.includes(input.kitchenNote ?? "")
-    ? order.kitchenNote
-    : joinOrderNotes([order.kitchenNote, input.kitchenNote]);
+  const kitchenNote = joinOrderNotes([order, input].map((noted) => readTableNote(noted.kitchenNote).rest));
 
   // The power went before the server had the order: no ticket of it is out.
   const isNew = openBefore && !openBefore.has(order.id) && (await openOrderIds())?.has(order.id);

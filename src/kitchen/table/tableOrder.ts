@@ -3,6 +3,7 @@ import { retry } from "@/core/lib/retry";
 import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
 import { createOrder } from "@/core/orders/service/orderService";
+import { tableNote } from "@/core/orders/texts/tableNote";
 import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
 import { customerOrderFields } from "@/tables/rules/customer";
@@ -27,7 +28,8 @@ export function tableOrderInput(send: OpenSend): RegisterOrderInput {
   const session = tableStore.getState().sessions[tableId];
   const billId = session?.externalBillIds?.at(-1);
   const { posId } = authStore.getState();
-  const note = joinOrderNotes([kitchenNote, ...items.map(({ orderNote }) => orderNote)]);
+  const said = joinOrderNotes([kitchenNote, ...items.map(({ orderNote }) => orderNote)]);
+  const note = tableName ? tableNote(tableName, said) : said;
 
   return {
     restaurantId,

@@ -527,9 +527,9 @@ it("tells an allergy of the whole order with the dishes of it that come later, w
   store().addItem(T1, frites);
   await send();
   expect(heard()).toEqual([
-    ["frites", "ALLERGIE noix"],
-    ["curry", "ALLERGIE noix"],
-    ["frites", undefined],
+    ["frites", "Table T1 — ALLERGIE noix"],
+    ["curry", "Table T1 — ALLERGIE noix"],
+    ["frites", "Table T1"],
   ]);
 
   // Nothing of it is for now.
@@ -537,7 +537,7 @@ it("tells an allergy of the whole order with the dishes of it that come later, w
   store().setItemHold(T1, lines().at(-1)?.id ?? "", true);
   await sendNoted([], "sans sel");
   await send();
-  expect(heard().at(-1)).toEqual(["curry", "sans sel"]);
+  expect(heard().at(-1)).toEqual(["curry", "Table T1 — sans sel"]);
 });
 
 it("keeps what is noted for the kitchen with the dishes that are still to be sent", () => {
@@ -572,22 +572,53 @@ it("tells what is noted for the kitchen with a dish that goes to another table b
   store().setItemHold(T2, store().sessions[T2]?.items[0]?.id ?? "", true);
   store().setKitchenNote(T1, "ALLERGIE noix");
   store().moveItemToTable(T1, lines()[0]?.id ?? "", 1, T2);
-  expect(await sendNext("frites")).toBe("ALLERGIE noix");
-  expect(await sendNext("curry")).toBeNull();
+  expect(await sendNext("frites")).toBe("Table T2 — ALLERGIE noix");
+  expect(await sendNext("curry")).toBe("Table T2");
 
   // All guests join: of what the kitchen has, it was told.
   store().addItem(T1, frites);
   await send();
   store().addItem(T2, curry);
   store().mergeSessions(T1, T2);
-  expect(await sendNext("curry")).toBeNull();
+  expect(await sendNext("curry")).toBe("Table T2");
 
   // The same dish is one line by then.
   store().openSession(T1, 2);
   for (const tableId of [T1, T2]) store().addItem(tableId, frites);
   store().setKitchenNote(T1, "sans sel");
   store().mergeSessions(T1, T2);
-  expect(await sendNext("frites")).toBe("sans sel");
+  expect(await sendNext("frites")).toBe("Table T2 — sans sel");
+});
+
+it("tells every till which table an order is for, and its own cooks only once, though the guests moved before the answer", async () => {
+  const T2 = "default-t2";
+  const shell = openInShell();
+  deviceSettingsStore.setState({ autoPrintKitchen: true, printerKitchen: KITCHEN });
+  const said = "Table allergique aux noix";
+  store().setKitchenNote(T1, said);
+  loseAnswers();
+  expect(
+    await sendTableItemsToKitchen({
+      tableId: T1,
+      tableName: "T1",
+      restaurantId: COMPTOIR.id,
+      items: lines(),
+      kitchenNote: said,
+    }),
+  ).toBeNull();
+  store().transferSession(T1, T2);
+  store().setKitchenNote(T2, "sans sel");
+  answer();
+  await resumeTableSends();
+
+  const order = kinds(backEnd.context.store).orders.list(COMPTOIR.id).at(-1);
+  expect(order?.kitchenNote).toBe(`Table T1 — ${said}`);
+  await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(1));
+  const paper = shell.tickets(KITCHEN).join().replace(/\s+/g, " ");
+  expect(paper).toContain(`${said} · sans sel`);
+  expect(paper).toContain("T2");
+  expect(paper).not.toMatch(/T1|—/);
+  shell.close();
 });
 
 it("leaves lines to be sent again when the server refuses them", async () => {

@@ -13,6 +13,9 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { takenBackStore, withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges";
+import { tableStore } from "@/tables/store/tableStore";
+import { tableLabel } from "@/tables/tableName";
+import { tableOfOrder } from "@/tables/tableOfOrder";
 import { useNow } from "@/ui/date/useNow";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { DishNote } from "../detail/DishNote";
@@ -240,6 +243,9 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
   useStore(takenBackStore, (counts) => counts[order.id]);
   useStore(keptBalancesStore);
   const wanted = withoutTakenBack(order).items;
+  // Its guests may change tables here.
+  const tableName = useStore(tableStore, () => tableOfOrder(order).tableName);
+  const { said } = tableOfOrder(order);
   const source = orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source));
   // At a table everybody eats first: only who should have paid already is marked.
   const shouldHavePaid = isUnpaidKitchenOrder(order) && !payAtOf(order);
@@ -270,6 +276,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
         <p className="flex items-center gap-1.5 text-sm text-muted">
           <ServiceIcon {...order} />
           {tr(serviceModeBadge(order.serviceMode, order.paymentMethod).label)}
+          {tableName && <span className="truncate font-semibold text-main">{tableLabel(tableName)}</span>}
           {order.customerName && (
             <span className="truncate font-semibold uppercase text-main">{order.customerName}</span>
           )}
@@ -280,7 +287,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
           items={isHeldView ? wanted.filter(({ isHeld }) => isHeld) : wanted}
           isHeldView={isHeldView}
         />
-        {order.kitchenNote && <Note note={order.kitchenNote} />}
+        {said && <Note note={said} />}
         {isAwaiting ? (
           <AwaitingFooter
             order={order}

@@ -33,6 +33,7 @@ import { type CardRetry, PaymentChoices } from "./PaymentChoices";
 import { ReceivedParts, SplitRest } from "./ReceivedParts";
 import { Reprints } from "./Reprints";
 import { OrderTracePanel } from "../trace/OrderTracePanel";
+import { tableOfOrder } from "@/tables/tableOfOrder";
 import { useNow } from "@/ui/date/useNow";
 import { UnknownDeposit } from "./UnknownDeposit";
 import { useCardQuestion } from "./useCardQuestion";
@@ -205,6 +206,7 @@ function Panel({
   const { deposit } = owed;
   const paid = deposit + paidAtTable(order);
   const payAt = payAtOf(order);
+  const { said } = tableOfOrder(order);
   const isBusyElsewhere = isChargedElsewhere(
     order,
     getDeviceId(),
@@ -241,9 +243,7 @@ function Panel({
         key={String(payment.isCashOpen)}
         className="flex min-h-0 flex-1 flex-col gap-4 *:shrink-0 overflow-y-auto overscroll-contain p-4"
       >
-        {order.kitchenNote && (
-          <p className="rounded-md bg-warning-solid/15 p-3 text-sm text-warning">{order.kitchenNote}</p>
-        )}
+        {said && <p className="rounded-md bg-warning-solid/15 p-3 text-sm text-warning">{said}</p>}
         {payment.isCashOpen && canPay ? (
           payment.keypad
         ) : (

@@ -4,6 +4,8 @@ import { orderStatusBorderClass } from "@/core/business/orderStatus";
 import { PAYMENT_METHOD_LABELS } from "@/core/business/paymentMethods";
 import type { Order } from "@/core/orders/order";
 import { formatTime, tr } from "@/i18n";
+import { tableLabel } from "@/tables/tableName";
+import { tableOfOrder } from "@/tables/tableOfOrder";
 import { cn, ds } from "@/ui/kit";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { OrderStatusBadge } from "./OrderStatusBadge";
@@ -17,7 +19,8 @@ interface OrderHeaderProps {
 
 export function OrderHeader({ order, isCompact, onClose }: OrderHeaderProps) {
   const isOwed = isCompact && isDeferredUnpaid(order);
-  const number = `#${getDisplayOrderNumber(order)}`;
+  const { tableName } = tableOfOrder(order);
+  const number = [`#${getDisplayOrderNumber(order)}`, ...(tableName ? [tableLabel(tableName)] : [])].join(" · ");
   const task = isOwed ? tr("Régler la commande") : tr("Commande");
   const method = order.paymentMethod && (PAYMENT_METHOD_LABELS[order.paymentMethod] ?? order.paymentMethod);
   const taken = [

@@ -12,6 +12,7 @@ import { withDue } from "@/payments/credits/withDue";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { orderLineToCartItem, resolveOrderLineOptions } from "@/register/editing/orderLineToCart";
 import type { CartCustomerGroup, EditedOrder } from "../cart/cartDraft";
+import { tableOfOrder } from "@/tables/tableOfOrder";
 import { type CartLine, optionsPrice } from "@/pricing/cartLine";
 import { CartStore } from "../cart/CartStore";
 import { withTiersInPrice } from "../catalog/cartPrices";
@@ -88,7 +89,7 @@ export function loadOrderIntoCart(order: Order): void {
   cart.setCreditNote(null);
   cart.setItems(withTiersInPrice(lines));
   cart.setEditedOrder({ id: order.id, takenAt: order.pricedAt ?? order.createdAt, unresolvedLines, ...sentOf(order) });
-  cart.setKitchenNote(order.kitchenNote ?? "");
+  cart.setKitchenNote(tableOfOrder(order).said);
   cart.restoreDiscount(discountOf(order));
   cart.setTip(order.tip ?? 0);
   cart.setCustomer(customerOf(order));

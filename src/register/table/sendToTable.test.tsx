@@ -91,7 +91,7 @@ it("moves the cart to a free table and sends the kitchen what is not held", asyn
   const [order] = orders();
   expect(order).toMatchObject({
     status: "PREPARING",
-    kitchenNote: "Allergie aux noix",
+    kitchenNote: "Table T2 — Allergie aux noix",
     items: [{ productId: "frites" }],
   });
   expect(messages()).toContain("T2 : envoyé en cuisine");

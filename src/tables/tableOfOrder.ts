@@ -1,0 +1,30 @@
+import type { Order } from "@/core/orders/order";
+import { readTableNote, tableKey } from "@/core/orders/texts/tableNote";
+import { tableStore } from "./store/tableStore";
+import { lastSeenBill } from "./sync/tableBills";
+
+type PlacedOrder = Pick<Order, "id" | "due" | "externalTableBillId" | "tableName" | "kitchenNote">;
+
+/** The guests may have changed tables since they ordered: the till that serves them knows, and so does their bill. */
+function tableNow({ id: orderId, due, externalTableBillId, tableName }: PlacedOrder): string | undefined {
+  const { sessions, tables } = tableStore.getState();
+  const session = Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(orderId));
+
+  return (
+    tables.find(({ id }) => id === session?.tableId)?.name ??
+    due?.payAt?.tableName ??
+    lastSeenBill(externalTableBillId)?.tableName ??
+    tableName
+  );
+}
+
+/** The table that an order is for, as people call it, and what was said of its dishes. */
+export function tableOfOrder(order: PlacedOrder): { tableName: string | undefined; said: string } {
+  const now = tableNow(order);
+  const note = order.kitchenNote ?? "";
+  const { tableName, rest } = readTableNote(note);
+  const names = [now ?? "", ...tableStore.getState().tables.map(({ name }) => name)];
+  // "Table pressée" is what a cashier says of customers.
+  const isTable = tableName && (note.includes("—") || names.some((name) => tableKey(name) === tableKey(tableName)));
+  return isTable ? { tableName: now ?? tableName, said: rest } : { tableName: now, said: note };
+}
