@@ -334,6 +334,9 @@ export const registerTexts = {
   "Commande #{{p0}} : la cuisine n'a rien reçu. Imprimez son bon depuis l'historique de la caisse qui a l'imprimante, ou prévenez-la.":
     "Order #{{p0}}: the kitchen got nothing. Print its ticket from the history of the till that has the printer, or tell the kitchen.",
   "La cuisine lit l'écran": "The kitchen reads the screen",
+  "Cette caisse ne préviendra plus quand la cuisine n'a rien reçu. Les cuisiniers lisent bien l'écran ?":
+    "This till will no longer say when the kitchen got nothing. Do the cooks read the screen?",
+  "Oui, ne plus prévenir": "Yes, stop telling me",
   "Cette caisse n'imprime plus pour la cuisine : à changer dans Tickets & impression.":
     "This till no longer prints for the kitchen: change it in Receipts & printing.",
   "{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.":

@@ -5,7 +5,7 @@ import type { OrderItem, OrderItemOption, PaperPlace } from "@/core/orders/order
 import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 import { clampCopies, type KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { zoneCoversProduct } from "@/settings/printers/kitchenZones";
-import { getPrinterSettings } from "@/settings/printers/printerRoles";
+import { getPrinterSettings, NO_PRINTER } from "@/settings/printers/printerRoles";
 
 /** One ticket of an order: the lines of a preparation zone, or what no zone takes. */
 export interface KitchenTicketJob {
@@ -17,7 +17,7 @@ export interface KitchenTicketJob {
   order: KitchenOrder;
   /** What its reader has to make, dishes and choices. */
   dishes: readonly string[];
-  /** 1 to 5 */
+  /** 1 to 5; none of what the restaurant wants no paper for. */
   copies: number;
   /** The main kitchen printer, for when the zone's own does not answer. */
   fallbackPrinterPath?: string;
@@ -206,7 +206,8 @@ export function routeKitchenTickets(
 ): KitchenTicketJob[] {
   const zones = allRoutes.filter(({ enabled, printerPath }) => enabled && printerPath);
   const serving = zones.filter((zone) => servesMode(zone, order));
-  const main = mainPrinter ? { name: MAIN_NAME, printerPath: mainPrinter } : serving[0];
+  const isChosen = mainPrinter || (mainPrinter === NO_PRINTER && zones.length > 0);
+  const main = isChosen ? { name: MAIN_NAME, printerPath: mainPrinter } : serving[0];
   if (!main) return [];
 
   const index = { ...buildKitchenMenuIndex(menu), former: buildKitchenMenuIndex(former) };
@@ -215,7 +216,7 @@ export function routeKitchenTickets(
   const hosted = new Map(
     order.items
       .flatMap(({ papers = {} }) => Object.values(papers).flat())
-      .flatMap((place) => place?.standsInFor ?? [])
+      .flatMap((place) => (main.printerPath && place?.standsInFor) || [])
       .map((name) => [name, { name, printerPath: main.printerPath }]),
   );
 
@@ -269,7 +270,7 @@ export function routeKitchenTickets(
     routeName: main.name,
     printerPath: main.printerPath,
     ...shareOf("main"),
-    copies: 1,
+    copies: main.printerPath ? 1 : 0,
   };
 
   return [...jobs, ...hostedJobs, rest].filter((job) => job.order.items.length > 0);

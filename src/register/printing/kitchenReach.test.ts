@@ -135,6 +135,9 @@ it("stays until it was seen beside other tills, and is not told again where the 
   expect(told).toMatchObject({ about: expect.any(String), action: { label: "La cuisine lit l'écran" } });
   expect(withKitchenWord("Encaissée")).toBe("Encaissée · à annoncer en cuisine");
   told?.action?.run();
+  // A slip of the finger ends no warning.
+  expect(deviceSettingsStore.getState().autoPrintKitchen).toBe(true);
+  notifStore.getState().notifs.at(-1)?.action?.run();
   notifStore.setState({ notifs: [] });
   kitchenWordStore.setState({ readers: [] });
   await sell();

@@ -6,6 +6,7 @@ import { getClient } from "@/core/http/client";
 import { asList, asRecord } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
 import { getDeviceId } from "@/core/session/device";
+import { getPermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { TABLE_BILL_EVENTS_PATH } from "@/kitchen/queue/waiterTicketClaims";
 import { tableLabel } from "@/tables/tableName";
@@ -29,13 +30,26 @@ async function lookAround(): Promise<{ hasKitchenScreen: boolean; hasOtherTills:
   return { hasKitchenScreen, hasOtherTills: others.some(({ type }) => type === "CAISSE") };
 }
 
-/** Only people know whether the cooks read a till's board. Who says so is not told again. */
+function stopPrinting(): void {
+  deviceSettingsStore.getState().setAutoPrintKitchen(false);
+  toast(tr("Cette caisse n'imprime plus pour la cuisine : à changer dans Tickets & impression."), "info");
+}
+
+/**
+ * Only people know whether the cooks read a till's board. Who says so is not told again, not even when nobody has the
+ * order: so they are asked first.
+ */
 const readOnBoard = () => ({
   label: tr("La cuisine lit l'écran"),
-  run: () => {
-    deviceSettingsStore.getState().setAutoPrintKitchen(false);
-    toast(tr("Cette caisse n'imprime plus pour la cuisine : à changer dans Tickets & impression."), "info");
-  },
+  run: () =>
+    toast(
+      tr("Cette caisse ne préviendra plus quand la cuisine n'a rien reçu. Les cuisiniers lisent bien l'écran ?"),
+      "warning",
+      {
+        about: "kitchen-reach",
+        action: { label: tr("Oui, ne plus prévenir"), run: stopPrinting },
+      },
+    ),
 });
 
 /** A sale of which this till prints nothing for the kitchen: without a word nobody would begin to cook. */
@@ -61,7 +75,12 @@ export async function tellKitchenIsUnaware(order: ReceiptOrder): Promise<void> {
       { p0 },
     ),
     "warning",
-    { about: "kitchen-reach", ...(businessStore.getState().features.kds ? { action: readOnBoard() } : {}) },
+    {
+      about: "kitchen-reach",
+      ...(businessStore.getState().features.kds && getPermissions().can("manage_printers")
+        ? { action: readOnBoard() }
+        : {}),
+    },
   );
 }
 

@@ -50,8 +50,8 @@ export function readLegacyDeviceSettings(): DeviceSettingsPatch {
 export function writeLegacyDeviceSettings(patch: DeviceSettingsPatch): void {
   for (const field of PATHS) {
     const path = patch[field];
-    if (path) storage.set(SETTING_KEYS[field], path);
-    else if (path !== undefined) storage.remove(SETTING_KEYS[field]);
+    if (typeof path === "string") storage.set(SETTING_KEYS[field], path);
+    else if (path === null) storage.remove(SETTING_KEYS[field]);
   }
 
   if (patch.autoPrintMode) storage.set(SETTING_KEYS.autoPrintMode, patch.autoPrintMode);

@@ -19,7 +19,7 @@ export type CashDrawerMode = "printer" | "independent" | "disabled";
 /** What a till is set up with for one restaurant: kept on the device and, but for the last field, on the server. */
 export interface PrintSettings {
   printerCaisse: string | null;
-  /** The main kitchen printer. */
+  /** The main kitchen printer; `NO_PRINTER` where what no zone takes gets no paper. */
   printerKitchen: string | null;
   autoPrintMode: AutoPrintMode;
   autoPrintKitchen: boolean;

@@ -6,6 +6,16 @@ import type { KitchenPrinterRoute } from "./kitchenRoutes";
 import { addKnownPrinter, type KnownPrinter, knownPrinterCount } from "./knownPrinters";
 import { isLabelPrinterPath } from "./printerPaths";
 
+/**
+ * Chosen as the main kitchen printer: what no zone takes gets no paper. Without a choice (`null`), as after that printer
+ * was removed, the first zone prints it.
+ */
+export const NO_PRINTER = "";
+
+/** Where comes out what no zone takes. */
+export const restPrinterPath = (main: string | null, zones: readonly KitchenPrinterRoute[]): string =>
+  main ?? zones.find(({ enabled, printerPath }) => enabled && printerPath)?.printerPath ?? NO_PRINTER;
+
 /** The two roles outside the preparation zones. */
 export interface PrinterAssignments {
   caisse: string | null;

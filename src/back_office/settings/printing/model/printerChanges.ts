@@ -15,8 +15,7 @@ const settings = () => deviceSettingsStore.getState();
 
 export const setTicketPrinter = (path: string | null): void =>
   settings().setPrinters(path || null, settings().printerKitchen);
-export const setKitchenPrinter = (path: string | null): void =>
-  settings().setPrinters(settings().printerCaisse, path || null);
+export const setKitchenPrinter = (path: string | null): void => settings().setPrinters(settings().printerCaisse, path);
 
 export const changeZones = (change: (zones: readonly KitchenPrinterRoute[]) => readonly KitchenPrinterRoute[]): void =>
   settings().setKitchenPrinterRoutes(change(settings().kitchenPrinterRoutes));

@@ -24,9 +24,12 @@ import {
   initZoneWizard,
   suggestStationCategories,
   suggestStationPrinter,
+  wizardMainPrinter,
   wizardStepProblem,
   zoneWizardSteps,
 } from "./zoneWizard";
+import { zoneOverviewEntries } from "./zoneEntries";
+import { NO_PRINTER } from "@/settings/printers/printerRoles";
 import { KITCHEN_LAYOUT_DEFAULTS, RECEIPT_LAYOUT_DEFAULTS } from "@/settings/receipts/layouts";
 
 const zone = (name: string, patch: Partial<KitchenPrinterRoute> = {}): KitchenPrinterRoute => ({
@@ -115,7 +118,7 @@ it("foretells what the kitchen planner prints", () => {
     fc.property(
       anyZone("A"),
       anyZone("B"),
-      fc.constantFrom(null, "tcp://main"),
+      fc.constantFrom(null, NO_PRINTER, "tcp://main"),
       fc.constantFrom(...ids),
       (a, b, main, id) => {
         const only = PRODUCTS.filter((entry) => entry.id === id);
@@ -123,9 +126,9 @@ it("foretells what the kitchen planner prints", () => {
         const planned = (["DINE_IN", "TAKEAWAY", "DELIVERY"] as const).map((serviceMode) => {
           const order = { id: "o", items: [{ menuItemId: id, quantity: 1 }], serviceMode } as unknown as KitchenOrder;
 
-          return routeKitchenTickets(order, MENU, main, [a, b]).map(({ routeName }) =>
-            routeName.replace("Cuisine", "Zone principale"),
-          );
+          return routeKitchenTickets(order, MENU, main, [a, b])
+            .filter(({ copies }) => copies > 0)
+            .map(({ routeName }) => routeName.replace("Cuisine", "Zone principale"));
         });
 
         expect([...new Set(planned.flat())].sort()).toEqual([...(row?.zones ?? [])].sort());
@@ -291,4 +294,22 @@ it("finds everything under a category", () => {
     index.productsOf("a"),
     index.chainOf({ categoryId: "gone" }),
   ]).toEqual([["b", "a"], [], true, false, ["in-c", "in-d"], ["gone"]]);
+});
+
+it("prints what no station takes where somebody reads it, unless nobody is to", () => {
+  const folder = "virtual://cuisine";
+  const labels = zone("Étiquettes", { printerPath: "tspl:tcp://labels" });
+  const kitchen = zone("Cuisine", { printerPath: "tcp://kitchen" });
+  const bar = zone("Bar", { printerPath: "tcp://bar" });
+  const after = (current: string | null) => wizardMainPrinter({ zones: [labels, kitchen, bar] }, current);
+  expect([null, folder, "tcp://pass", NO_PRINTER].map(after)).toEqual([
+    "tcp://kitchen",
+    "tcp://kitchen",
+    "tcp://pass",
+    NO_PRINTER,
+  ]);
+  expect(wizardMainPrinter({ zones: [zone("Bar", { printerPath: "virtual://bar" })] }, folder)).toBe(folder);
+  const shown = (main: string | null) => zoneOverviewEntries([kitchen, bar], main, [])[0]?.printerPath;
+  // After its printer was removed the first zone stands in, and says so.
+  expect([null, NO_PRINTER, "tcp://pass"].map(shown)).toEqual(["tcp://kitchen", null, "tcp://pass"]);
 });

@@ -1,3 +1,4 @@
+import { NO_PRINTER } from "@/settings/printers/printerRoles";
 import type { ServiceMode } from "@/core/orders/order";
 import { withoutLabelMark } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
@@ -90,7 +91,7 @@ export function zoneCoverageRows(
       if (choices.length > 0) {
         coverage.isViaChoices = true;
         addAll(choices);
-      } else if (first) {
+      } else if (first && mainPath !== NO_PRINTER) {
         coverage.fallback = zoneLabel(first);
         addAll([coverage.fallback]);
       } else coverage.isOrphan = true;

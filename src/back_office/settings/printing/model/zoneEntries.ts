@@ -1,6 +1,7 @@
 import { withoutLabelMark } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
+import { restPrinterPath } from "@/settings/printers/printerRoles";
 import { routeCoversWholeMenu, ZONE_SERVICE_MODE_OPTIONS } from "@/settings/printers/kitchenZones";
 import type { KnownPrinter } from "@/settings/printers/knownPrinters";
 import type { Tone } from "@/ui/settings";
@@ -56,20 +57,21 @@ export function zoneOverviewEntries(
   mainPath: string | null,
   printers: readonly KnownPrinter[],
 ): ZoneEntry[] {
+  const restPath = restPrinterPath(mainPath, zones) || null;
   const labelOf = (path: string | null) => printerLabel(path, knownPrinterName(printers, path));
   const main: ZoneEntry = {
     id: MAIN_ZONE,
     name: tr("Zone principale"),
     isMain: true,
     categoriesLabel: tr("Tout le reste de la carte"),
-    printerLabel: labelOf(mainPath),
-    printerPath: mainPath,
+    printerLabel: labelOf(restPath),
+    printerPath: restPath,
     servicesLabel: tr("Tous les services"),
     enabled: true,
   };
 
   return [
-    ...(mainPath || zones.length === 0 ? [main] : []),
+    main,
     ...zones.map((zone) => ({
       id: zone.id,
       name: zone.name,

@@ -8,6 +8,7 @@ import {
 } from "@/settings/printers/kitchenZones";
 import type { KnownPrinter } from "@/settings/printers/knownPrinters";
 import type { FlatCategory, FlatProduct } from "@/settings/printers/menuLists";
+import { isLabelPrinterPath } from "@/settings/printers/printerPaths";
 import { type CategoryIndex, categoryChainIndex } from "./categoryIndex";
 import { isTicketPrinterMirrorZone } from "./zoneCoverage";
 
@@ -89,6 +90,19 @@ export const patchWizardZone = (
   id: string,
   patch: Partial<KitchenPrinterRoute>,
 ): ZoneWizardState => ({ ...state, zones: withPatchedRoute(state.zones, id, patch) });
+
+/** Stands for a printer on a till that has none yet: nobody reads what it gets. */
+const isFolder = (path: string) => path.startsWith("virtual://");
+
+/**
+ * Where comes out what no station takes, and what a station's own printer does not print: on the printer of the first
+ * station, unless somebody has chosen a printer for that, or none.
+ */
+export function wizardMainPrinter({ zones }: Pick<ZoneWizardState, "zones">, current: string | null): string | null {
+  if (current !== null && !isFolder(current)) return current;
+  const paths = zones.map(({ printerPath }) => printerPath);
+  return paths.find((path) => path && !isFolder(path) && !isLabelPrinterPath(path)) ?? current;
+}
 
 /** Categories of formulas only: each choice prints in the zone of its own product, so they need no station. */
 export function choiceOnlyCategories(

@@ -14,6 +14,7 @@ import { printerUsageMap } from "../model/printerLabels";
 import {
   initZoneWizard,
   patchWizardZone,
+  wizardMainPrinter,
   type WizardStep,
   type ZoneWizardState,
   wizardStepProblem,
@@ -28,7 +29,7 @@ import { WizardZoneStep } from "./WizardZoneStep";
 
 interface KitchenSetupWizardProps {
   onCancel: () => void;
-  onFinish: (setUp: { zones: KitchenPrinterRoute[]; ticketPrinter: string | null }) => void;
+  onFinish: (setUp: { zones: KitchenPrinterRoute[]; ticketPrinter: string | null; mainPrinter: string | null }) => void;
 }
 
 function headOf(step: WizardStep, zone: KitchenPrinterRoute | undefined): { title: string; hint: string } {
@@ -151,7 +152,13 @@ export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardPro
           <POSButton
             variant="action"
             data-meaning="finish"
-            onClick={() => onFinish({ zones: state.zones, ticketPrinter: state.ticketPrinter || null })}
+            onClick={() =>
+              onFinish({
+                zones: state.zones,
+                ticketPrinter: state.ticketPrinter || null,
+                mainPrinter: wizardMainPrinter(state, printerKitchen),
+              })
+            }
           >
             <Check aria-hidden size={18} />
             {tr("Terminer et enregistrer")}

@@ -3,10 +3,16 @@ import { useStore } from "zustand";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
-import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
+import { applySinglePrinterFallback, restPrinterPath } from "@/settings/printers/printerRoles";
 import { printerLabel, zoneLabel } from "../model/printerLabels";
 import { knownPrinterName } from "../model/zoneEntries";
-import { patchWizardZone, withCategories, type ZoneWizardState, zoneWarning } from "../model/zoneWizard";
+import {
+  patchWizardZone,
+  withCategories,
+  wizardMainPrinter,
+  type ZoneWizardState,
+  zoneWarning,
+} from "../model/zoneWizard";
 import { usePrinting } from "../printingContext";
 import { ZoneCoverageTable } from "../zones/ZoneCoverageTable";
 
@@ -38,9 +44,15 @@ export function WizardRecapStep({
   const printerKitchen = useStore(deviceSettingsStore, (store) => store.printerKitchen);
   const labelOf = (path: string | null) => printerLabel(path, knownPrinterName(printers, path));
   const { printerKitchen: mainPath, printerCaisse: ticketPath } = applySinglePrinterFallback(
-    { printerCaisse: state.ticketPrinter || null, printerKitchen, kitchenPrinterRoutes: state.zones },
+    {
+      printerCaisse: state.ticketPrinter || null,
+      printerKitchen: wizardMainPrinter(state, printerKitchen),
+      kitchenPrinterRoutes: state.zones,
+    },
     printers.length,
   );
+
+  const restPath = restPrinterPath(mainPath, state.zones);
 
   return (
     <>
@@ -58,6 +70,11 @@ export function WizardRecapStep({
             warning={zoneWarning(zone)}
           />
         ))}
+        <RecapLine
+          name={tr("Tout le reste de la carte")}
+          printer={labelOf(restPath)}
+          warning={restPath ? null : tr("Aucun bon imprimé")}
+        />
       </ul>
       <ZoneCoverageTable
         zones={state.zones}

@@ -13,7 +13,7 @@ import {
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { POSButton } from "@/ui/kit";
 import { SettingsSection, SettingsToggleRow } from "@/ui/settings";
-import { changeZones, setTicketPrinter } from "../model/printerChanges";
+import { changeZones, setKitchenPrinter, setTicketPrinter } from "../model/printerChanges";
 import { isTicketPrinterMirrorZone } from "../model/zoneCoverage";
 import { MAIN_ZONE, zoneOverviewEntries } from "../model/zoneEntries";
 import { usePrinting } from "../printingContext";
@@ -133,9 +133,10 @@ export function KitchenZonesView({
     return (
       <KitchenSetupWizard
         onCancel={() => setWizardOpen(false)}
-        onFinish={({ zones: chosen, ticketPrinter }) => {
+        onFinish={({ zones: chosen, ticketPrinter, mainPrinter }) => {
           changeZones(() => chosen);
           setTicketPrinter(ticketPrinter);
+          setKitchenPrinter(mainPrinter);
           setMode("advanced");
           setWizardOpen(false);
           showOverview();

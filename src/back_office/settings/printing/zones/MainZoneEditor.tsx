@@ -1,6 +1,7 @@
 import { tr } from "@/i18n";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { zoneCoversProduct } from "@/settings/printers/kitchenZones";
+import { restPrinterPath } from "@/settings/printers/printerRoles";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
 import { setKitchenPrinter } from "../model/printerChanges";
 import { printerUsageMap } from "../model/printerLabels";
@@ -16,6 +17,7 @@ import { ZonePrinterPicker } from "./ZonePrinterPicker";
 export function MainZoneEditor({ zones, onBack }: { zones: readonly KitchenPrinterRoute[]; onBack: () => void }) {
   const { menu, tests, openTab } = usePrinting();
   const { printerCaisse, printerKitchen, canDropKitchenPrinter } = usePrintersInUse();
+  const restPath = restPrinterPath(printerKitchen, zones);
   const active = zones.filter(({ enabled, printerPath }) => enabled && printerPath);
   const left = menu.products.filter(
     (product) => !active.some((zone) => zoneCoversProduct(zone, product.id, menu.index.chainOf(product))),
@@ -41,13 +43,13 @@ export function MainZoneEditor({ zones, onBack }: { zones: readonly KitchenPrint
         number={1}
         title={tr("Sur quelle imprimante ?")}
         hint={
-          printerKitchen
+          restPath
             ? tr("Les articles qui ne sont dans aucune autre zone sortent sur cette imprimante.")
             : tr("Aucune imprimante : les articles qui ne sont dans aucune autre zone ne sortent sur aucun bon.")
         }
       >
         <ZonePrinterPicker
-          value={printerKitchen ?? ""}
+          value={restPath}
           onChange={setKitchenPrinter}
           {...(canDropKitchenPrinter ? { noneLabel: tr("Aucune (ne rien imprimer)") } : {})}
           usage={printerUsageMap(zones, MAIN_ZONE, null)}
