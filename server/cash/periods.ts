@@ -1,12 +1,13 @@
 import { randomUUID } from "node:crypto";
 import type { ZLevel } from "@/core/cash/reports";
 import { round2 } from "@/core/lib/money";
-import { businessDateOf, businessDayBounds, instantOf, shiftDateKey, utcToDayKey, wallClockOf } from "@/core/time";
+import { businessDateOf, businessDayBounds, shiftDateKey, utcToDayKey, wallClockOf } from "@/core/time";
 import { sealClosing } from "../fiscal/chain";
 import { sealClosure } from "../fiscal/journal";
 import { ApiError } from "../kernel/errors";
 import type { Desk } from "../orders/rights/desk";
 import { businessSettings } from "../settings/business";
+import { RestaurantClock } from "../stats/period";
 import { addFigures } from "./figures";
 import { cashKinds, type ClosureReport } from "./records";
 
@@ -56,7 +57,7 @@ function daysOf(key: string): { first: string; last: string } {
  * so that one frozen over a part of itself would leave the rest out for good.
  */
 function wholeDays(desk: Desk, period: Period): { start: Date; end: Date } | undefined {
-  const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
+  const { timeZone } = businessSettings(desk.store, desk.restaurantId);
   const { first, last } = daysOf(periodKey(desk, period));
   const { start, end } = businessDayBounds(first, last, timeZone);
   const length = end.getTime() - start.getTime();
@@ -72,7 +73,8 @@ function wholeDays(desk: Desk, period: Period): { start: Date; end: Date } | und
     Math.abs(length - (Date.parse(period.to) - Date.parse(period.from))) > tolerated
   )
     return undefined;
-  return businessDayBounds(first, last, timeZone, dayStartMinutes);
+  const span = new RestaurantClock(desk.store, desk.restaurantId).spanOf({ from: first, to: last });
+  return { start: new Date(span.start), end: new Date(span.end) };
 }
 
 /**
@@ -80,17 +82,13 @@ function wholeDays(desk: Desk, period: Period): { start: Date; end: Date } | und
  * the business day; any other hour was typed, and is meant as it stands.
  */
 function typedHours(desk: Desk, period: Period): { from: string; to: string } {
-  const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
-
-  const at = (moment: string, midnight: number, ms: number) => {
-    const { date, minutes } = wallClockOf(new Date(moment), timeZone);
-
-    return minutes === midnight
-      ? instantOf(date, minutes + dayStartMinutes, timeZone).getTime() + (Date.parse(moment) % 60_000) + ms
-      : Date.parse(moment) + ms;
-  };
-
-  return { from: new Date(at(period.from, 0, 0)).toISOString(), to: new Date(at(period.to, 1439, 1)).toISOString() };
+  const { timeZone } = businessSettings(desk.store, desk.restaurantId);
+  const clock = new RestaurantClock(desk.store, desk.restaurantId);
+  const from = wallClockOf(new Date(period.from), timeZone);
+  const to = wallClockOf(new Date(period.to), timeZone);
+  const start = from.minutes === 0 ? clock.spanOf({ from: from.date, to: from.date }).start : Date.parse(period.from);
+  const end = to.minutes === 1439 ? clock.spanOf({ from: to.date, to: to.date }).end : Date.parse(period.to) + 1;
+  return { from: new Date(start).toISOString(), to: new Date(end).toISOString() };
 }
 
 /**

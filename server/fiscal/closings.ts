@@ -1,60 +1,28 @@
 import { randomUUID } from "node:crypto";
 import type { FiscalClosing } from "@/core/cash/cashRecords";
-import type { ReportSalesFigures } from "@/core/cash/reports";
 import { round2 } from "@/core/lib/money";
-import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
+import { shiftDateKey } from "@/core/time";
 import { cashFigures } from "../cash/figures";
 import { FIRST_TRADE } from "../kernel/clock";
 import { ApiError } from "../kernel/errors";
 import type { Store } from "../kernel/store";
-import { type PaymentRecord, soldAt } from "../model";
+import { soldAt } from "../model";
 import type { Desk } from "../orders/rights/desk";
-import { businessSettings } from "../settings/business";
+import { RestaurantClock } from "../stats/period";
 import { sealClosing } from "./chain";
+import { closingsOf, type FiscalClosingRecord, type Level } from "./closingRecords";
 import { sealClosure, sealNumberOf } from "./journal";
 
 /** How long a dead clock may run before somebody sets it. */
 const UNDATED_MS = 31 * 86_400_000;
 
-type Level = "DAY" | "MONTH" | "YEAR";
-
-/** What was sold in a business day, month or year, whatever the tills had closed by then. It never changes. */
-export interface FiscalClosingRecord {
-  id: string;
-  level: Level;
-  /** YYYY-MM-DD, YYYY-MM or YYYY. */
-  period: string;
-  /** Of a day: the moments between which it lay. The restaurant may begin its days at another hour since. */
-  from?: string;
-  to?: string;
-  closedAt: string;
-  totalTTC: number;
-  totalHT: number;
-  totalTVA: number;
-  vat: ReportSalesFigures["vat"];
-  totalRefunds: number;
-  orderCount: number;
-  /** The closings that it adds up. */
-  sources?: string[];
-  previousClosureHash?: string;
-  fiscalHash: string;
-}
-
-const closingsOf = (store: Store) =>
-  store.kind<FiscalClosingRecord>("fiscal-closing", {
-    ref: (closing) => closing.period,
-    state: (closing) => closing.level,
-    at: (closing) => closing.period,
-  });
-
 /** Whether the official closing of the month is made in which a moment lies. */
 export function isMonthClosed(store: Store, restaurantId: string, moment: Date): boolean {
-  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
+  const at = moment.toISOString();
 
-  return (
-    closingsOf(store).findByRef(businessDateOf(moment, timeZone, dayStartMinutes).slice(0, 7), restaurantId) !==
-    undefined
-  );
+  return closingsOf(store)
+    .list(restaurantId, { state: "MONTH" })
+    .some(({ from = "", to = "" }) => at >= from && at < to);
 }
 
 type Totals = Pick<FiscalClosingRecord, "totalTTC" | "totalHT" | "totalTVA" | "vat" | "totalRefunds" | "orderCount">;
@@ -79,31 +47,31 @@ function close(
   return closing;
 }
 
-function boundsOf({ store, restaurantId }: Desk, day: string): { from: string; to: string } {
-  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
-  const { start, end } = businessDayBounds(day, day, timeZone, dayStartMinutes);
-  return { from: start.toISOString(), to: end.toISOString() };
+const clockOf = ({ store, restaurantId }: Desk) => new RestaurantClock(store, restaurantId);
+
+/** The moments between which a day or a month lies. */
+function boundsOf(clock: RestaurantClock, first: string, last: string): { from: string; to: string } {
+  const { start, end } = clock.spanOf({ from: first, to: last });
+  return { from: new Date(start).toISOString(), to: new Date(end).toISOString() };
 }
 
 /**
  * Closes a day with what is in no closing yet. While a clock runs ahead a day may be closed that has not begun: what is
- * sold on it later gets a closing of its own, before the month is added up. Where the days have begun at another hour
- * before, the closing of the day before or after may have a part of this one.
+ * sold on it later, like an offline sale that arrives later, gets a closing of its own, before the month is added up.
  */
-function closeDay(desk: Desk, day: string): void {
+function closeDay(desk: Desk, clock: RestaurantClock, day: string): void {
   const { store, restaurantId, kinds } = desk;
-  const known = closingsOf(store)
-    .list(restaurantId, { state: "DAY", from: shiftDateKey(day, 1), to: `${shiftDateKey(day, -1)}~` })
-    .map((closing) => ({ ...closing, lastNumber: sealNumberOf(store, restaurantId, "fiscal-closing", closing.id) }));
+  const closedUpTo = Math.max(
+    0,
+    ...closingsOf(store)
+      .list(restaurantId, { state: "DAY", from: day, to: `${day}~` })
+      .map(({ id }) => sealNumberOf(store, restaurantId, "fiscal-closing", id)),
+  );
+  const bounds = boundsOf(clock, day, day);
+  const legs = kinds.payments
+    .list(restaurantId, bounds)
+    .filter(({ id }) => closedUpTo === 0 || sealNumberOf(store, restaurantId, "payment", id) > closedUpTo);
 
-  const isOpen = (leg: PaymentRecord) => {
-    const at = soldAt(leg);
-    const closed = known.filter(({ from = "", to = "" }) => at >= from && at < to).map(({ lastNumber }) => lastNumber);
-    return closed.length === 0 || sealNumberOf(store, restaurantId, "payment", leg.id) > Math.max(...closed);
-  };
-
-  const bounds = boundsOf(desk, day);
-  const legs = kinds.payments.list(restaurantId, bounds).filter(isOpen);
   if (legs.length === 0) return;
   const { totalRevenue, totalRefunds, totalOrders, sales } = cashFigures({
     legs,
@@ -123,13 +91,11 @@ function closeDay(desk: Desk, day: string): void {
   });
 }
 
-const today = (desk: Desk): string => {
-  const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
-  return businessDateOf(desk.now, timeZone, dayStartMinutes);
-};
+const today = (desk: Desk): string => clockOf(desk).dateOf(desk.now.getTime());
 
 function closeDays(desk: Desk, from: string, to: string): void {
-  for (let day = from; day <= to; day = shiftDateKey(day, -1)) closeDay(desk, day);
+  const clock = clockOf(desk);
+  for (let day = from; day <= to; day = shiftDateKey(day, -1)) closeDay(desk, clock, day);
 }
 
 /**
@@ -173,12 +139,11 @@ const within = (desk: Desk, level: Level, period: string) =>
  */
 function closeUndated(desk: Desk): FiscalClosingRecord[] {
   const { store, restaurantId, kinds } = desk;
-  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
+  const clock = clockOf(desk);
   const to = new Date(FIRST_TRADE + UNDATED_MS).toISOString();
   const legs = kinds.payments.list(restaurantId, { to });
   if (legs.length === 0) return [];
-  for (const day of new Set(legs.map((leg) => businessDateOf(new Date(soldAt(leg)), timeZone, dayStartMinutes))))
-    closeDay(desk, day);
+  for (const day of new Set(legs.map((leg) => clock.dateOf(Date.parse(soldAt(leg)))))) closeDay(desk, clock, day);
   const declared = new Set(
     closingsOf(store)
       .list(restaurantId, { state: "MONTH" })
@@ -188,18 +153,6 @@ function closeUndated(desk: Desk): FiscalClosingRecord[] {
   return closingsOf(store)
     .list(restaurantId, { state: "DAY", to: to.slice(0, 10) })
     .filter(({ id }) => !declared.has(id));
-}
-
-/**
- * The last night of the month before, where it belongs to that month only since the days begin later, and that month is
- * closed.
- */
-function closeLastNight(desk: Desk, period: string): FiscalClosingRecord[] {
-  const day = shiftDateKey(`${period}-01`, 1);
-  const { sources } = closingsOf(desk.store).findByRef(day.slice(0, 7), desk.restaurantId)?.record ?? {};
-  if (!sources) return [];
-  closeDay(desk, day);
-  return within(desk, "DAY", day.slice(0, 7)).filter(({ id }) => !sources.includes(id));
 }
 
 /** Closes a month that is over, with the days that were not closed yet. Once: a repeat gives the same closing. */
@@ -213,10 +166,11 @@ export function closeMonth(desk: Desk, year: number, month: number): FiscalClosi
       "PERIOD_NOT_OVER",
       "Ce mois n'est pas terminé : il se clôture à partir du premier jour du mois suivant.",
     );
-  closeDays(desk, `${period}-01`, lastDayOf(year, month));
-  const days = [...closeUndated(desk), ...closeLastNight(desk, period), ...within(desk, "DAY", period)];
+  const [first, last] = [`${period}-01`, lastDayOf(year, month)];
+  closeDays(desk, first, last);
+  const days = [...closeUndated(desk), ...within(desk, "DAY", period)];
   if (days.length === 0) throw new ApiError(409, "NOTHING_TO_CLOSE", "Aucune vente à clôturer sur ce mois.");
-  return close(desk, "MONTH", period, addUp(days));
+  return close(desk, "MONTH", period, { ...boundsOf(clockOf(desk), first, last), ...addUp(days) });
 }
 
 /** Closes a year that is over, from the closings of its months. */
@@ -231,17 +185,13 @@ export function closeYear(desk: Desk, year: number): FiscalClosingRecord {
       "Cette année n'est pas terminée : elle se clôture à partir du 1er janvier suivant.",
     );
   const months = within(desk, "MONTH", period);
-  const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
+  const clock = clockOf(desk);
 
   const isOpen = (month: number): boolean => {
     const key = monthKey(year, month);
     if (months.some((closing) => closing.period === key)) return false;
-    const { start, end } = businessDayBounds(`${key}-01`, lastDayOf(year, month), timeZone, dayStartMinutes);
-
-    return (
-      desk.kinds.payments.list(desk.restaurantId, { from: start.toISOString(), to: end.toISOString(), limit: 1 })
-        .length > 0
-    );
+    const bounds = boundsOf(clock, `${key}-01`, lastDayOf(year, month));
+    return desk.kinds.payments.list(desk.restaurantId, { ...bounds, limit: 1 }).length > 0;
   };
 
   if (Array.from({ length: 12 }, (_, index) => index + 1).some(isOpen))

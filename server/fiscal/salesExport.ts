@@ -1,12 +1,11 @@
 import { round2 } from "@/core/lib/money";
-import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
+import { shiftDateKey } from "@/core/time";
 import { vatFigures } from "../cash/figures";
 import { type Receipt, receiptsOf, withoutTip } from "../cash/receipts";
 import { type BriefOrder, SOLD_ORDERS } from "../cash/soldOrders";
 import type { Cell } from "../files/spreadsheet";
 import type { Store } from "../kernel/store";
 import { kinds, type PaymentRecord, soldAt } from "../model";
-import { businessSettings } from "../settings/business";
 import { RestaurantClock } from "../stats/period";
 
 /** Business days, written YYYY-MM-DD; a missing end is open. */
@@ -23,19 +22,17 @@ interface DayOfPayments {
 
 /** The money of some business days, day by day: years of it never stand in memory. */
 export function* dailyPayments(store: Store, restaurantId: string, { from, to }: Days): Generator<DayOfPayments> {
-  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
+  const clock = new RestaurantClock(store, restaurantId);
   const { payments, orders } = kinds(store);
   const dayOfThe = (order: "oldest" | "newest") =>
-    payments
-      .list(restaurantId, { order, limit: 1 })
-      .map((leg) => businessDateOf(new Date(soldAt(leg)), timeZone, dayStartMinutes))[0];
+    payments.list(restaurantId, { order, limit: 1 }).map((leg) => clock.dateOf(Date.parse(soldAt(leg))))[0];
   const [first, last] = [dayOfThe("oldest"), dayOfThe("newest")];
   if (first === undefined || last === undefined) return;
   const end = to !== undefined && to < last ? to : last;
 
   for (let day = from !== undefined && from > first ? from : first; day <= end; day = shiftDateKey(day, -1)) {
-    const bounds = businessDayBounds(day, day, timeZone, dayStartMinutes);
-    const span = { from: bounds.start.toISOString(), to: bounds.end.toISOString() };
+    const { start, end } = clock.spanOf({ from: day, to: day });
+    const span = { from: new Date(start).toISOString(), to: new Date(end).toISOString() };
     const legs = payments.list(restaurantId, span);
     if (legs.length === 0) continue;
     // Most were ordered on the day on which they were paid.

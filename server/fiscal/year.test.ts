@@ -316,5 +316,12 @@ it("says the same of each month in every book, whenever it was sold, paid, given
     expect((await books(month)).texts).toEqual(known.get(month)?.texts);
   }
 
+  // Nor does any closed month change with the opening hours, which move the nights to other days.
+  for (const dayStartMinutes of [0, 480]) {
+    saveBusinessSettings(server.context.store, R, { dayStartMinutes });
+    for (const [month, before] of known) expect([month, await books(month)]).toEqual([month, before]);
+  }
+
+  saveBusinessSettings(server.context.store, R, { dayStartMinutes: DAY_START });
   expect(await read("GET", "/api/admin/fiscal/chain-status")).toMatchObject({ valid: true });
 }, 120_000);

@@ -229,8 +229,10 @@ export class SalesStatistics {
     return { matrix };
   }
 
+  private totalsOfDay = (day: string) => this.totals(this.clock.spanOf({ from: day, to: day }));
+
   dailyComparison(date: string) {
-    const day = (ago: number) => this.totals(this.clock.dayOf(shiftDateKey(date, ago)));
+    const day = (ago: number) => this.totalsOfDay(shiftDateKey(date, ago));
     return { date, today: day(0), yesterday: day(1), lastWeekSameDay: day(7) };
   }
 
@@ -255,7 +257,7 @@ export class SalesStatistics {
     const days: Array<{ date: string; revenue: number; orders: number }> = [];
 
     for (let date = from; date <= to; date = shiftDateKey(date, -1)) {
-      const { revenue, orders } = this.totals(this.clock.dayOf(date));
+      const { revenue, orders } = this.totalsOfDay(date);
       days.push({ date, revenue, orders });
     }
 

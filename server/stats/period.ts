@@ -1,5 +1,14 @@
 import { z } from "zod";
-import { businessDayBounds, getAnalysedWindow, instantOf, shiftDateKey, timeToMinutes, wallClockOf } from "@/core/time";
+import {
+  dayKeyToUtc,
+  getAnalysedWindow,
+  instantOf,
+  shiftDateKey,
+  timeToMinutes,
+  utcToDayKey,
+  wallClockOf,
+} from "@/core/time";
+import { closingsOf } from "../fiscal/closingRecords";
 import { ApiError } from "../kernel/errors";
 import type { Store } from "../kernel/store";
 import { businessSettings } from "../settings/business";
@@ -54,14 +63,34 @@ function midnightsOf(timeZone: string): Map<number, number> {
   return known;
 }
 
-/** The restaurant's own clock. */
+/**
+ * When days began beside which there is a closing, by their number. A closed day or month keeps its bounds when the
+ * opening hours change: the next day begins where it ended.
+ */
+function closedStarts(store: Store, restaurantId: string): Map<number, number> {
+  const starts = new Map<number, number>();
+
+  for (const { period, from, to } of closingsOf(store).list(restaurantId, { state: ["DAY", "MONTH"] })) {
+    const [year = 0, month = 1, day] = period.split("-").map(Number);
+    const first = Date.UTC(year, month - 1, day ?? 1) / DAY_MS;
+    const next = (day ? Date.UTC(year, month - 1, day + 1) : Date.UTC(year, month, 1)) / DAY_MS;
+    if (from && !starts.has(first)) starts.set(first, Date.parse(from));
+    if (to) starts.set(next, Date.parse(to));
+  }
+
+  return starts;
+}
+
+/** The restaurant's own clock, and its business days. */
 export class RestaurantClock {
   private readonly timeZone: string;
   readonly dayStartMinutes: number;
   private readonly midnights: Map<number, number>;
+  private readonly closedStarts: ReadonlyMap<number, number>;
   constructor(store: Store, restaurantId: string) {
     ({ timeZone: this.timeZone, dayStartMinutes: this.dayStartMinutes } = businessSettings(store, restaurantId));
     this.midnights = midnightsOf(this.timeZone);
+    this.closedStarts = closedStarts(store, restaurantId);
   }
 
   private aheadAtMidnight(day: number): number {
@@ -70,24 +99,23 @@ export class RestaurantClock {
     return known;
   }
 
-  spanOf({ from, to, fromTime, toTime }: StatsQuestion): Span {
-    const { startDate, startTime, endDate, endTime } = getAnalysedWindow(
-      from,
-      to,
-      fromTime,
-      toTime,
-      this.dayStartMinutes,
+  private startOf(day: string): number {
+    return (
+      this.closedStarts.get((dayKeyToUtc(day) ?? 0) / DAY_MS) ??
+      instantOf(day, Math.max(0, this.dayStartMinutes), this.timeZone).getTime()
     );
-
-    return {
-      start: instantOf(startDate, timeToMinutes(startTime), this.timeZone).getTime(),
-      end: instantOf(endDate, timeToMinutes(endTime), this.timeZone).getTime(),
-    };
   }
 
-  dayOf(day: string): Span {
-    const { start, end } = businessDayBounds(day, day, this.timeZone, this.dayStartMinutes);
-    return { start: start.getTime(), end: end.getTime() };
+  /** Whole business days, unless a time says otherwise. */
+  spanOf({ from, to, fromTime, toTime }: StatsQuestion): Span {
+    const typed = getAnalysedWindow(from, to, fromTime, toTime, this.dayStartMinutes);
+    const at = (day: string, time: string) => instantOf(day, timeToMinutes(time), this.timeZone).getTime();
+    const endsWithTheDay = !toTime || timeToMinutes(toTime) === this.dayStartMinutes;
+
+    return {
+      start: fromTime ? at(typed.startDate, typed.startTime) : this.startOf(from),
+      end: endsWithTheDay ? this.startOf(shiftDateKey(to, -1)) : at(typed.endDate, typed.endTime),
+    };
   }
 
   /**
@@ -103,7 +131,13 @@ export class RestaurantClock {
 
   /** The business day that a moment belongs to, counted from 1 January 1970. */
   dayNumberOf(at: number): number {
-    return Math.floor((this.wallAt(at).getTime() - Math.max(0, this.dayStartMinutes) * 60_000) / DAY_MS);
+    const day = Math.floor((this.wallAt(at).getTime() - Math.max(0, this.dayStartMinutes) * 60_000) / DAY_MS);
+    if (at < (this.closedStarts.get(day) ?? at)) return day - 1;
+    return at >= (this.closedStarts.get(day + 1) ?? Infinity) ? day + 1 : day;
+  }
+
+  dateOf(at: number): string {
+    return utcToDayKey(this.dayNumberOf(at) * DAY_MS);
   }
 
   /** The hour and the weekday (0 Sunday) of a quarter of an hour. */
