@@ -103,14 +103,44 @@ it("an order that was put off is changed in the register and stays one order", a
   expect(orders()).toHaveLength(3);
 });
 
+it("cash whose booking hangs is paid once, whatever is done in the order lists meanwhile", async () => {
+  // Back from the order that was changed.
+  await page.waitForURL(/#\/history/);
+  const go = (to: string) => page.evaluate((hash) => void (window.location.hash = hash), to);
+  let goOn = () => {};
+  const isOver = new Promise<void>((resolve) => (goOn = resolve));
+  await page.route(/counter\/confirm/, (route) => isOver.then(() => route.continue()));
+  await go("#/manual");
+  await ring("Limonade");
+  await openPayment();
+  await page.keyboard.press("F1");
+  await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
+  await page.getByText("Traitement en cours...").waitFor();
+
+  // It stands first in the list, as if nobody had paid it.
+  await go("#/history");
+  await page.getByText("Paiement en cours", { exact: true }).waitFor();
+  expect(await page.getByRole("button", { name: /^(Espèces|Annuler la commande|Modifier la commande)/ }).count()).toBe(
+    0,
+  );
+  await page.getByText("#3", { exact: true }).click();
+  await page.getByRole("button", { name: "Modifier la commande" }).click();
+  await page.getByRole("button", { name: "Enregistrer sans encaisser" }).waitFor();
+  goOn();
+  await expect.poll(() => orders().filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").length).toBe(3);
+  await page.getByText("Traitement en cours...").waitFor({ state: "detached" });
+  await ring("Expresso");
+  await page.getByRole("button", { name: "Enregistrer sans encaisser" }).click();
+  await page.waitForURL(/#\/history/);
+  await go("#/manual");
+  await payButton().waitFor();
+  expect([await payButton().isDisabled(), orders().length]).toEqual([true, 4]);
+  await page.unroute(/counter\/confirm/);
+});
+
 it("a split payment forgets nothing of what guests have paid, however somebody tries to leave it", async () => {
   const paid = () => orders().filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").length;
   const before = paid();
-  // Back from the order that was changed.
-  await page.waitForURL(/#\/history/);
-  await page.evaluate(() => {
-    window.location.hash = "#/manual";
-  });
   await ring("Limonade");
   await ring("Expresso");
   await openPayment();

@@ -26,7 +26,7 @@ import {
   type Outcome,
 } from "@/payments/collect/collection";
 import { openDrawerForCash } from "@/payments/collect/drawer";
-import { isBeingPaid } from "@/payments/collect/openCollections";
+import { isBeingPaid } from "@/payments/collect/taking";
 import { resumeSetAside } from "@/payments/collect/resumeCollections";
 import { tellTrouble } from "@/payments/collect/tellTrouble";
 

@@ -21,7 +21,7 @@ import { currentTime } from "@/core/time/clock";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { wasPaidBefore } from "@/payments/collect/collection";
-import { followUnbooked } from "@/payments/collect/unbookedCards";
+import { followMoneyInHand } from "@/payments/collect/endMoneyInHand";
 import { withDue } from "@/payments/credits/withDue";
 import { sendHeldDish, withDishSent } from "@/kitchen/changes/heldDishes";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
@@ -90,7 +90,7 @@ export function settleLinkedNotice({ id }: Pick<Order, "id">): void {
 /** A table keeps only what is still to be paid. */
 const releaseSettled = (order: Order) => {
   const { id, status, paymentStatus, tip, source } = order;
-  followUnbooked(order);
+  followMoneyInHand(order);
   const { tables, markOrderPaid, releaseOrder } = tableStore.getState();
   // Paid at its table, or on another till.
   if (paymentStatus === "SUCCEEDED" || status === "CANCELLED") settleLinkedNotice({ id });

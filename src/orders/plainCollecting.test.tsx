@@ -17,8 +17,8 @@ import { formatMoney } from "@/i18n";
 import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
 import { isAllPaid } from "@/payments/collect/collection";
 import { openCharges } from "@/payments/collect/openCollections";
-import { receivedPartsOf } from "@/payments/collect/receivedParts";
-import { followUnbooked, forgetUnbooked, unbookedCards } from "@/payments/collect/unbookedCards";
+import { followMoneyInHand } from "@/payments/collect/endMoneyInHand";
+import { allMoneyInHand, forgetMoneyInHand, moneyInHandOf } from "@/payments/collect/moneyInHand";
 import { UnknownChargeDialog } from "@/payments/collect/UnknownChargeDialog";
 import { createDeposit } from "@/payments/credits/deposits";
 import { getTpeConfig, saveTpeConfig } from "@/payments/terminal/tpeConfig";
@@ -67,6 +67,13 @@ const loseAnswers = (ending: string, count = 1) => {
   let left = count;
   backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.endsWith(ending) && (left -= 1) >= 0;
 };
+
+/** Does not wait between two attempts to book a payment. */
+function withoutPauses(): void {
+  const later = globalThis.setTimeout;
+  vi.spyOn(globalThis, "setTimeout").mockImplementation(((run: () => void, ms = 0) =>
+    later(run, ms > 1000 && ms % 1000 === 0 && ms <= 5000 ? 0 : ms)) as typeof setTimeout);
+}
 
 /** What another till does: this one does not hear the answer. */
 const adjustElsewhere = (id: string, remove: string[], ...add: string[]) =>
@@ -335,9 +342,7 @@ describe("an order that a colleague changes while its card is charged", () => {
   /** The card has paid 17.00, and the server did not book it. */
   async function chargedBut(change: (order: Order) => Promise<unknown>): Promise<Order> {
     const open = await awaiting();
-    const later = globalThis.setTimeout;
-    vi.spyOn(globalThis, "setTimeout").mockImplementation(((run: () => void, ms = 0) =>
-      later(run, ms > 1000 && ms % 1000 === 0 && ms <= 5000 ? 0 : ms)) as typeof setTimeout);
+    withoutPauses();
     await chargeWhile(open, change);
     return open;
   }
@@ -436,8 +441,8 @@ describe("an order that a colleague changes while its card is charged", () => {
     // It stays on record until the customer has their money back.
     const isOver = money.length > 0 || told === refunded;
     if (isOver) closeToasts();
-    expect(unbookedCards().map(({ orderId }) => orderId)).toEqual(isOver ? [] : [open.id]);
-    forgetUnbooked(open.id);
+    expect(allMoneyInHand().map(({ orderId }) => orderId)).toEqual(isOver ? [] : [open.id]);
+    forgetMoneyInHand(open.id);
   });
 });
 
@@ -531,7 +536,10 @@ describe("a shared bill of which one card was refused", () => {
   beforeEach(async () => {
     await refreshTpeStatus();
   });
-  afterEach(() => simulate());
+  afterEach(() => {
+    simulate();
+    vi.restoreAllMocks();
+  });
 
   it("asks for the rest alone, also when a card is refused once more", async () => {
     const shared = await sellShared();
@@ -550,7 +558,7 @@ describe("a shared bill of which one card was refused", () => {
     simulate();
     await payRest("Carte");
     await waitFor(() => expect(legsOf(shared, "SALE").sort()).toEqual(["CARD 1.2", "CASH 1"]));
-    await waitFor(() => expect(receivedPartsOf(shared.id)).toEqual([]));
+    await waitFor(() => expect(moneyInHandOf(shared.id).parts).toEqual([]));
   });
 
   it("waits with what was given while the next guest fetches their money, until it is given back", async () => {
@@ -560,7 +568,7 @@ describe("a shared bill of which one card was refused", () => {
     await press(/^3 parts/);
     await press("Espèces");
     fireEvent.click(screen.getByText("Fermer"));
-    expect(receivedPartsOf(shared.id)).toEqual([
+    expect(moneyInHandOf(shared.id).parts).toEqual([
       { method: "CASH", amount: 1 },
       { method: "CASH", amount: 0.4 },
     ]);
@@ -572,6 +580,35 @@ describe("a shared bill of which one card was refused", () => {
     await screen.findByText("Encaisser par :");
     await press(/^TPE externe/);
     await waitFor(() => expect(legsOf(shared, "SALE")).toEqual(["COUNTER 2.2"]));
+  });
+
+  it("goes on from all that was given, also by a card whose payment was refused since a dish was added", async () => {
+    withoutPauses();
+    const shared = await sellShared();
+    simulate({ seconds: 1 });
+    open(shared);
+    await press("Paiement séparé");
+    await press("Reste");
+    await press("Carte");
+    await press("Valider le paiement");
+    await waitFor(() => expect(chargesOf(shared)).toHaveLength(2));
+    await getClient().patch(`/api/orders/${shared.id}/items`, { add: [{ productId: "expresso", quantity: 1 }] });
+    await waitFor(() => expect(toasts()).toContainEqual(expect.stringMatching(/coûte maintenant 2,20.€ de plus/)));
+    cleanup();
+
+    open(await fetchOrder(shared.id));
+    await press("Paiement séparé");
+    const dialog = within(await screen.findByRole("dialog", { name: "Paiement scindé" }));
+    dialog.getByText("Total : 4,40 € · Déjà payé : 2,20 €");
+    // What a card has paid is given back at the terminal: here only the cash is taken out again.
+    expect(dialog.getAllByLabelText("Supprimer ce paiement")).toHaveLength(1);
+    await press("Reste");
+    await press("Espèces");
+    await press("Valider le paiement");
+    await waitFor(() => expect(legsOf(shared, "SALE").sort()).toEqual(["CASH 1", "CASH 2.2", "COUNTER 1.2"]));
+    closeToasts();
+    followMoneyInHand(await fetchOrder(shared.id));
+    expect([toasts(), moneyInHandOf(shared.id).parts]).toEqual([[], []]);
   });
 
   const notCounted = expect.stringMatching(/1,00.€ reçus ici en paiement séparé ne sont pas comptés : rendez-les/);
@@ -610,8 +647,10 @@ describe("a shared bill of which one card was refused", () => {
     const shared = await sellShared();
     notifStore.setState({ notifs: [] });
     await endIt(shared);
-    followUnbooked(await fetchOrder(shared.id));
-    expect([toasts().filter((message) => /reçus/.test(message)), receivedPartsOf(shared.id)]).toEqual([told, []]);
+    followMoneyInHand(await fetchOrder(shared.id));
+    expect(toasts().filter((message) => /reçus/.test(message))).toEqual(told);
+    closeToasts();
+    expect(moneyInHandOf(shared.id).parts).toEqual([]);
   });
 });
 

@@ -5,7 +5,7 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { onLogout } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
-import { useIsPaymentOpen } from "@/payments/collect/openPayments";
+import { useIsPaymentOpen } from "@/payments/collect/taking";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 
 const RETRY_MS = 10_000;

@@ -1,6 +1,6 @@
 import { LoaderCircle } from "lucide-react";
 import { formatMoney, tr } from "@/i18n";
-import { useOpenPayment } from "@/payments/collect/openPayments";
+import { useOpenPayment } from "@/payments/collect/taking";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import {
   EXTERNAL_BILL_PAYMENT_METHODS,

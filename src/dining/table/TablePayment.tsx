@@ -7,7 +7,7 @@ import { notifStore, toast } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
-import { useOpenPayment } from "@/payments/collect/openPayments";
+import { useOpenPayment } from "@/payments/collect/taking";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { defaultTablePayer, tableLoyaltyShareKey } from "@/tables/rules/payerLoyalty";
 import { listTablePaymentRecords } from "@/tables/rules/paymentRecords";

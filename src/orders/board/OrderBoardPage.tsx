@@ -11,7 +11,8 @@ import { isChargedElsewhere } from "@/core/orders/orderActs";
 import { amountToPay } from "@/core/orders/owedFor";
 import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr, trPlural } from "@/i18n";
-import { receivedPartsOf } from "@/payments/collect/receivedParts";
+import { moneyInHandOf } from "@/payments/collect/moneyInHand";
+import { isBeingPaid } from "@/payments/collect/taking";
 import { withDue } from "@/payments/credits/withDue";
 import { useConfirm } from "@/ui/dialogs";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -85,9 +86,10 @@ function ConfirmAll({ orders }: { orders: readonly Order[] }) {
   const confirmAll = async () => {
     const isFree = (order: Order) =>
       !isUnderWay(order.id) &&
+      !isBeingPaid(order.id) &&
       !payAtOf(order) &&
       !isChargedElsewhere(order, getDeviceId(), currentTime()) &&
-      receivedPartsOf(order.id).length === 0;
+      moneyInHandOf(order.id).parts.length === 0;
 
     setRunning(true);
     const chosen = await Promise.all(orders.filter(isFree).map(withDue)).catch(() => undefined);

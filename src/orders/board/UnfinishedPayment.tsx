@@ -5,7 +5,8 @@ import { usePermissions } from "@/core/permissions/usePermissions";
 import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr } from "@/i18n";
 import { cardInNoBook } from "@/payments/collect/besideCard";
-import { receivedPartsOf } from "@/payments/collect/receivedParts";
+import { moneyInHandOf } from "@/payments/collect/moneyInHand";
+import { useIsBeingPaid } from "@/payments/collect/taking";
 import { sumOf } from "@/payments/split/splitPayment";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { useNow } from "@/ui/date/useNow";
@@ -52,13 +53,16 @@ export function UnfinishedPayment({
 
   const { can } = usePermissions();
   // Its end comes as an event; a till that died in the middle lets the order go by itself.
-  const isElsewhere = isChargedElsewhere(
+  const isCharged = isChargedElsewhere(
     order,
     getDeviceId(),
     useNow("server", ELAPSED_REDRAW_MS, order.charging !== undefined),
   );
+  // In the register, or in its panel.
+  const isPaidBeside = useIsBeingPaid(order.id) && !isBusy;
   const { confirmOrder, rejectOrder } = ordersStore.getState();
-  const received = sumOf(receivedPartsOf(order.id));
+  const { parts, cards } = moneyInHandOf(order.id);
+  const received = parts.length > 0 ? sumOf([...parts, ...cards]) : 0;
   // What this card is charged now is told by its own button.
   const card = isRetryingCard ? undefined : cardInNoBook(order);
   const { mayGoOn, dialog } = useCardQuestion(order);
@@ -69,7 +73,7 @@ export function UnfinishedPayment({
   };
 
   const small = "h-11 min-w-0 px-2 text-sm";
-  if (isElsewhere) return <p className="text-sm font-semibold text-warning">{tr("Paiement en cours")}</p>;
+  if (isCharged || isPaidBeside) return <p className="text-sm font-semibold text-warning">{tr("Paiement en cours")}</p>;
 
   return (
     // A finger that slips off a button must not carry the card away.

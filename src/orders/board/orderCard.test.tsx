@@ -5,7 +5,7 @@ import type { Order, OrderItem } from "@/core/orders/order";
 import { createOrder, fetchOrder, setOrderTip } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { keepTakenBack } from "@/kitchen/tickets/cooksOfOrder";
-import { keepReceivedParts } from "@/payments/collect/receivedParts";
+import { keepReceived } from "@/payments/collect/moneyInHand";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -152,7 +152,7 @@ it("leaves a refused card and an order that is being paid already alone", async 
 
 it("leads to the rest of a shared bill where quick payments would ask for all of it, and not only to its end", async () => {
   const order = await unpaid();
-  keepReceivedParts(order.id, [{ method: "CASH", amount: 1 }]);
+  keepReceived(order.id, [{ method: "CASH", amount: 1 }]);
   const onTap = vi.fn();
   render(<OrderCard order={order} onTap={onTap} />);
   await press("Paiement séparé");

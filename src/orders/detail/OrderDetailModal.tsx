@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { keptBalancesStore } from "@/core/orders/keptBalances";
 import type { Order } from "@/core/orders/order";
@@ -12,8 +12,9 @@ import { formatMoney, tr } from "@/i18n";
 import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
 import { mealVoucherDetails, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { cardInNoBook } from "@/payments/collect/besideCard";
-import { tellCountedInVain } from "@/payments/collect/receivedHere";
-import { keepReceivedParts, receivedPartsOf } from "@/payments/collect/receivedParts";
+import { tellCountedInVain } from "@/payments/collect/endMoneyInHand";
+import { moneyInHandOf } from "@/payments/collect/moneyInHand";
+import { useIsBeingPaid } from "@/payments/collect/taking";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { CancelOrder } from "./CancelOrder";
@@ -102,7 +103,7 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
   const [isPaying, setPaying] = useState(false);
   const [isVoucherOpen, setVoucherOpen] = useState(false);
   const [isSplitOpen, setSplitOpen] = useState(false);
-  const received = receivedPartsOf(order.id);
+  const money = moneyInHandOf(order.id);
   const known = card.isRetryingCard ? undefined : cardInNoBook(order);
   const { mayGoOn, dialog: cardQuestion } = useCardQuestion(order);
   const takeOtherwise = async (take: () => void) => void ((await mayGoOn(tr("Encaisser autrement"))) && take());
@@ -131,8 +132,6 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
     void pay(method, details);
   };
 
-  const noteParts = useCallback((parts: readonly PaymentLine[]) => keepReceivedParts(order.id, parts), [order.id]);
-
   const payRest = (payments: PaymentLine[]) => {
     setSplitOpen(false);
     void pay("MIXED", { payments });
@@ -142,16 +141,17 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
     isPaying,
     isCashOpen,
     isBusy: isPaying || isCashOpen || isVoucherOpen || isSplitOpen,
-    received,
+    money,
+    // What a card has paid is also asked for by itself, beside the other ways.
+    isShared: money.parts.length > 0 || (money.cards.length > 0 && known?.isEnough === false),
     openSplit: () => setSplitOpen(true),
     splitDialog: isSplitOpen && (
       <SplitRest
         {...card}
         order={order}
         due={due}
-        parts={received}
+        money={money}
         onConfirm={payRest}
-        onNote={noteParts}
         onClose={() => setSplitOpen(false)}
       />
     ),
@@ -207,20 +207,23 @@ function Panel({
   const paid = deposit + paidAtTable(order);
   const payAt = payAtOf(order);
   const { said } = tableOfOrder(order);
-  const isBusyElsewhere = isChargedElsewhere(
+  const isElsewhere = isChargedElsewhere(
     order,
     getDeviceId(),
     useNow("server", CHARGE_REDRAW_MS, order.charging !== undefined),
   );
+  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
+  const due = remainingDue(order, deposit);
+  const payment = usePayment(order, due, onConfirm, card);
+  const isPaidHere = payment.isPaying || card.isRetryingCard === true;
+  // In the register, or with the button of its card.
+  const isPaidBeside = useIsBeingPaid(order.id) && !isPaidHere;
+  const isBusyElsewhere = isElsewhere || isPaidBeside;
   // What is being paid, here or at its table, is ended there.
   const isFree = !payAt && !isBusyElsewhere;
   const mayEnd = isFree && mayAct("cancel", order, can);
-  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
-  const due = remainingDue(order, deposit);
   const canPay = onConfirm !== undefined && isFree && !asked.isUnknown && mayAct("pay", order, can);
   const asksForTip = canPay && owed.tip > 0;
-  const payment = usePayment(order, due, onConfirm, card);
-  const isBeingPaid = payment.isPaying || card.isRetryingCard === true;
   const isLeft = creditableAmount(order) > 0 || order.refundedAmount === undefined;
   const mayCredit = isLeft && mayAct("credit", order, can);
   const mayRefund = isLeft && onRefund !== undefined && mayAct("refund", order, can);
@@ -257,16 +260,16 @@ function Panel({
               <UnknownDeposit isReloading={asked.isLoading} onRetry={asked.reload} />
             )}
             {payAt && <PaymentPlace payAt={payAt} onClose={onClose} />}
-            {isBusyElsewhere && <PaymentElsewhere />}
+            {isBusyElsewhere && <PaymentElsewhere isHere={isPaidBeside} />}
             {isFree && isDeferredUnpaid(order) && paymentExtra}
-            {canPay && payment.received.length > 0 && (
+            {canPay && payment.isShared && (
               <ReceivedParts
-                parts={payment.received}
-                isPaying={payment.isPaying}
+                money={payment.money}
+                isPaying={isPaidHere}
                 onOpen={() => openDrawerFirst(payment.openSplit)}
               />
             )}
-            {canPay && payment.received.length === 0 && (
+            {canPay && payment.money.parts.length === 0 && (
               <PaymentChoices
                 {...card}
                 isPaying={payment.isPaying}
@@ -279,11 +282,11 @@ function Panel({
             <CancelOrder
               onReject={mayEnd ? onReject : undefined}
               onCancel={mayEnd ? onCancel : undefined}
-              isBeingPaid={isBeingPaid}
+              isBeingPaid={isPaidHere}
             />
             <Reprints order={order} />
             {!isBusyElsewhere && (
-              <EditOrderButton order={order} isBeingPaid={isBeingPaid} keepPanel={keepPanel} onClose={onClose} />
+              <EditOrderButton order={order} isBeingPaid={isPaidHere} keepPanel={keepPanel} onClose={onClose} />
             )}
             {!isInline && customer}
             <CustomerHistoryButton order={order} />

@@ -33,9 +33,9 @@ export function PaymentPlace({ payAt, onClose }: { payAt: NonNullable<OrderDue["
 }
 
 /** Somebody pays it at this moment: until that has ended, the order stays as it is. */
-export const PaymentElsewhere = () => (
+export const PaymentElsewhere = ({ isHere }: { isHere: boolean }) => (
   <p role="status" className="rounded-md bg-warning-solid/15 p-3 font-semibold text-warning">
-    {tr("Paiement en cours sur une autre caisse")}
+    {isHere ? tr("Paiement en cours") : tr("Paiement en cours sur une autre caisse")}
   </p>
 );
 

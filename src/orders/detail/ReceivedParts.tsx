@@ -2,7 +2,8 @@ import { useCallback } from "react";
 import type { Order } from "@/core/orders/order";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
-import { type SplitNotes, sumOf } from "@/payments/split/splitPayment";
+import { cardLegs, keepReceived, type MoneyInHand } from "@/payments/collect/moneyInHand";
+import { type RecordedPayment, type SplitNotes, sumOf } from "@/payments/split/splitPayment";
 import { worthOf } from "@/pricing/vat";
 import { splitPaymentDialog } from "@/register/lazyParts";
 import { LazyDialog } from "@/ui/dialogs";
@@ -10,20 +11,20 @@ import { POSButton } from "@/ui/kit";
 import type { CardRetry } from "./PaymentChoices";
 
 interface ReceivedPartsProps {
-  parts: readonly PaymentLine[];
+  money: MoneyInHand;
   isPaying: boolean;
   onOpen: () => void;
 }
 
 /**
- * Some guests have paid their part, and the card of another one was refused. Any single way to pay would ask for the
- * whole order once more.
+ * Some guests have paid their part, and the card of another one was refused, or the order costs more than it has paid.
+ * Any single way to pay would ask for the whole order once more.
  */
-export const ReceivedParts = ({ parts, isPaying, onOpen }: ReceivedPartsProps) => (
+export const ReceivedParts = ({ money, isPaying, onOpen }: ReceivedPartsProps) => (
   <section className="flex flex-col gap-3 rounded-md bg-warning-solid/15 p-3">
     <p className="text-sm font-semibold text-warning">
       {tr("{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.", {
-        p0: formatMoney(sumOf(parts)),
+        p0: formatMoney(sumOf([...money.cards, ...money.parts])),
       })}
     </p>
     <POSButton variant="action" disabled={isPaying} onClick={onOpen}>
@@ -32,13 +33,17 @@ export const ReceivedParts = ({ parts, isPaying, onOpen }: ReceivedPartsProps) =
   </section>
 );
 
+const paymentsOf = (money: MoneyInHand): RecordedPayment[] =>
+  [...cardLegs(money).map((leg) => ({ ...leg, isCharged: true as const })), ...money.parts].map((leg, group) => ({
+    ...leg,
+    group,
+  }));
+
 interface SplitRestProps extends Pick<CardRetry, "onRetryCard" | "integratedCardReady" | "integratedCardLabel"> {
   order: Order;
   due: number;
-  parts: readonly PaymentLine[];
+  money: MoneyInHand;
   onConfirm: (payments: PaymentLine[]) => void;
-  /** Hears of every change: the next guest has to fetch their money, and others want to pay meanwhile. */
-  onNote: (parts: readonly PaymentLine[]) => void;
   onClose: () => void;
 }
 
@@ -46,9 +51,8 @@ interface SplitRestProps extends Pick<CardRetry, "onRetryCard" | "integratedCard
 export const SplitRest = ({
   order,
   due,
-  parts,
+  money,
   onConfirm,
-  onNote,
   onClose,
   onRetryCard,
   integratedCardReady = false,
@@ -70,11 +74,12 @@ export const SplitRest = ({
       integratedCardReady: onRetryCard !== undefined && integratedCardReady,
       integratedCardLabel,
       initialTab: "amount",
-      notes: { payments: parts.map((part, group) => ({ ...part, group })), legs: [], selection: {} },
+      notes: { payments: paymentsOf(money), legs: [], selection: {} },
       isKept: true,
+      // The next guest has to fetch their money, and others want to pay meanwhile.
       onNote: useCallback(
-        (notes: SplitNotes | null) => onNote(notes ? [...notes.payments, ...notes.legs] : []),
-        [onNote],
+        (notes: SplitNotes | null) => keepReceived(order.id, notes ? [...notes.payments, ...notes.legs] : []),
+        [order.id],
       ),
       onConfirm,
     }}

@@ -6,8 +6,8 @@ import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
 import { sumOf } from "../split/splitPayment";
 import type { OrderPayment } from "./collection";
+import { moneyInHandOf, paidByCard } from "./moneyInHand";
 import { openChargeOf } from "./openCollections";
-import { paidByCard, unbookedCardOf } from "./unbookedCards";
 
 /** What was handed over beside the card. */
 export const besideCard = (lines: readonly PaymentLine[] = []): PaymentLine[] =>
@@ -17,8 +17,11 @@ export const besideCard = (lines: readonly PaymentLine[] = []): PaymentLine[] =>
 function knownParts({ id }: Pick<OrderPayment["order"], "id">) {
   const asked = openChargeOf(id)?.payments.find(({ order }) => order.id === id);
   if (asked) return { ...asked.details, card: 0, parts: besideCard(asked.details?.payments) };
-  const unbooked = unbookedCardOf(id);
-  return unbooked && { creditNoteCode: undefined, card: paidByCard(unbooked), parts: besideCard(unbooked.received) };
+  const money = moneyInHandOf(id);
+
+  return money.cards.length > 0
+    ? { creditNoteCode: undefined, card: paidByCard(money), parts: money.parts }
+    : undefined;
 }
 
 /** A card has paid for an order, or may have, and no book has it yet. */
@@ -31,11 +34,11 @@ export interface CardInNoBook {
 }
 
 export function cardInNoBook(order: OrderPayment["order"]): CardInNoBook | undefined {
+  const known = knownParts(order);
+  if (!known) return undefined;
   const charge = openChargeOf(order.id);
-  const unbooked = unbookedCardOf(order.id);
-  if (!charge && !unbooked) return undefined;
-  const amount = charge ? charge.cardAmount : unbooked ? paidByCard(unbooked) : 0;
-  const others = sumOf(knownParts({ id: order.id })?.parts ?? []);
+  const amount = charge ? charge.cardAmount : known.card;
+  const others = sumOf(known.parts);
 
   return {
     amount,

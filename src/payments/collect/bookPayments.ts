@@ -13,8 +13,8 @@ import { confirmCounterPayment, unansweredConfirmations } from "@/core/payments/
 import { isMeansRefused, isOrderAlreadyConfirmed, isOrderNotReady } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { type Booking, type OrderPayment, type Taken, termsOf } from "./collection";
+import { keepCard } from "./moneyInHand";
 import { paymentLinesFor } from "./paymentDetails";
-import { noteUnbooked } from "./unbookedCards";
 
 const CONFIRM_ATTEMPTS = 6;
 
@@ -101,7 +101,7 @@ async function readPaid(payment: OrderPayment, tries: Tries): Promise<Booking> {
     const paid = await fetchOrder(order.id);
     const otherwise = otherPaymentProblem(payment, paid);
     const problem = unpaidProblemText(paid) ?? otherwise;
-    if (otherwise) noteUnbooked(payment);
+    if (otherwise) keepCard(payment);
 
     return problem
       ? { ...payment, state: "unsettled", problem }
@@ -156,7 +156,7 @@ const costOf = ({ totalAmount, tip = 0 }: Pick<Order, "totalAmount" | "tip">): n
 async function afterRefusedCard(payment: OrderPayment, error: unknown): Promise<Booking> {
   const { order } = payment;
   // Before anything else: a page that is closed now must not forget it.
-  noteUnbooked(payment);
+  keepCard(payment);
   const now = await fetchOrder(order.id).catch(() => order);
   const problem = now.status === "CANCELLED" ? unpaidProblemText(now) : undefined;
 

@@ -14,24 +14,14 @@ import { formatMoney, tr } from "@/i18n";
 import { transactionOf } from "../terminal/tpePayment";
 import { withPartsBeside } from "./besideCard";
 import { awaitCharge, chargeCard } from "./chargeCard";
-import { type Collection, type OrderPayment, type Outcome, paidBookings, termsOf } from "./collection";
-import {
-  changeOpen,
-  forgetOpen,
-  isAbout,
-  isKnownToPeopleOnly,
-  isUnderWay,
-  lockOf,
-  openChargeById,
-  openCharges,
-  whileTaking,
-} from "./openCollections";
-import { whilePaying } from "./openPayments";
-import { partlyReceivedOrders } from "./receivedParts";
+import { withoutPaid } from "./chargeRest";
+import { type Collection, isAbout, type OrderPayment, type Outcome, paidBookings, termsOf } from "./collection";
+import { followMoneyInHand } from "./endMoneyInHand";
+import { allMoneyInHand } from "./moneyInHand";
+import { changeOpen, forgetOpen, isKnownToPeopleOnly, openChargeById, openCharges } from "./openCollections";
 import { bookNoted, cardPartOf, end, settle } from "./settle";
-import { noteTaken } from "./takenHere";
-import { tellUnbookedAgain } from "./tellTrouble";
-import { followUnbooked, unbookedCardOf, unbookedCards, withoutPaid } from "./unbookedCards";
+import { isUnderWay, lockOf, noteTaken, whileTaking } from "./taking";
+import { tellCardAgain } from "./tellTrouble";
 
 export interface NewCollection<Work> extends Pick<Collection<Work>, "collector" | "work" | "payments"> {
   cardAmount?: number;
@@ -193,12 +183,10 @@ export async function collect<Work>({ cardAmount = 0, attempts, ...wanted }: New
   const orderIds = wanted.payments.map(({ order }) => order.id);
   // Their event comes before the answer.
   noteTaken(orderIds);
-  const outcome = await whilePaying(() =>
-    whileTaking(collection, async () =>
-      cardAmount > 0
-        ? ((await takeOver(collection)) ?? chargeAndSettle(collection))
-        : bookHandedOver(collection, attempts),
-    ),
+  const outcome = await whileTaking(collection, async () =>
+    cardAmount > 0
+      ? ((await takeOver(collection)) ?? chargeAndSettle(collection))
+      : bookHandedOver(collection, attempts),
   );
 
   noteTaken(refusedOf(outcome, orderIds), false);
@@ -206,15 +194,13 @@ export async function collect<Work>({ cardAmount = 0, attempts, ...wanted }: New
 }
 
 /** What became of the orders while this till did not hear of them. */
-async function lookAtUnbooked(): Promise<void> {
-  const orderIds = new Set([...unbookedCards().map(({ orderId }) => orderId), ...partlyReceivedOrders()]);
-
-  for (const orderId of orderIds) {
+async function lookAtMoneyInHand(): Promise<void> {
+  for (const { orderId } of allMoneyInHand()) {
     const order = await fetchOrder(orderId).catch(() => null);
-    if (order) followUnbooked(order);
-    const known = unbookedCardOf(orderId);
-    if (order && known && !["paid", "cancelled"].includes(stageOf(order))) tellUnbookedAgain(known, order);
+    if (!order) continue;
+    followMoneyInHand(order);
+    if (!["paid", "cancelled"].includes(stageOf(order))) tellCardAgain(order);
   }
 }
 
-onConnection(lookAtUnbooked);
+onConnection(lookAtMoneyInHand);

@@ -57,6 +57,9 @@ export interface Collection<Work = unknown> {
   earlier?: LeftBehind;
 }
 
+export const isAbout = ({ payments }: Collection, orderId: string): boolean =>
+  payments.some(({ order }) => order.id === orderId);
+
 /** What people know its orders by. */
 export const numbersOf = (
   { payments }: Collection,

@@ -5,11 +5,10 @@
 import { knowsAdditions } from "@/core/http/additions";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
-import { withWindowLock } from "@/core/lib/windowLock";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { TpePaymentResult } from "../terminal/tpePayment";
-import type { Collection } from "./collection";
+import { type Collection, isAbout } from "./collection";
 
 type Progress =
   /** The terminal was asked: the card may have paid. `isInApp`: the tablet's payment app, of which no server knows. */
@@ -43,9 +42,6 @@ const collections = storedRecords("caisse_open_collections", isOpenCollection, (
   doubted: (open) => (isBooking(open) ? { ...open, earlier: { ...open.earlier, isDoubted: true } } : setAside(open)),
 });
 
-export const isAbout = ({ payments }: Collection, orderId: string): boolean =>
-  payments.some(({ order }) => order.id === orderId);
-
 /** Those of another restaurant wait until its staff is back on this device. */
 const isOfThisRestaurant = ({ restaurantId }: Collection): boolean =>
   restaurantId === authStore.getState().user?.restaurantId;
@@ -72,31 +68,6 @@ export const forgetOpen = collections.drop;
 export function changeOpen(id: string, changes: Partial<Collection>): void {
   const open = collections.read().find((known) => known.id === id);
   if (open) collections.put({ ...open, ...changes });
-}
-
-/** What this page is taking at this moment, by id. */
-const underWay = new Map<string, Collection>();
-export const isUnderWay = (id: string): boolean => underWay.has(id);
-
-/** Whether this page is taking money for the order: what comes of that says more than the event before it. */
-export const isBeingPaid = (orderId: string): boolean =>
-  [...underWay.values()].some((collection) => isAbout(collection, orderId));
-
-/** Whoever ends a collection of another page holds this lock between the windows. */
-export const lockOf = (id: string): string => `collection_${id}`;
-
-/** Takes money, and keeps everybody else from ending it. The customer does not wait for the lock. */
-export async function whileTaking<T>(collection: Collection, take: () => Promise<T>): Promise<T> {
-  const { id } = collection;
-  underWay.set(id, collection);
-  const taking = take();
-  void withWindowLock(lockOf(id), () => taking.catch(() => undefined));
-
-  try {
-    return await taking;
-  } finally {
-    underWay.delete(id);
-  }
 }
 
 /** Each booking of the order becomes what this gives for it; one for which it gives nothing is forgotten. */

@@ -9,8 +9,6 @@ import { type Collection, collectorOf, type OrderPayment, type Outcome } from ".
 import {
   changeOpen,
   forgetOpen,
-  isUnderWay,
-  lockOf,
   type OpenBooking,
   type OpenCharge,
   type OpenCollection,
@@ -18,6 +16,7 @@ import {
   openCharges,
 } from "./openCollections";
 import { end, isSilent, settle } from "./settle";
+import { isUnderWay, lockOf } from "./taking";
 
 /**
  * Whether no code on this page is taking it. Without the code that asked for it nobody could print or tell: it waits

@@ -12,9 +12,8 @@ import {
   paidBookings,
   wasPaidBefore,
 } from "./collection";
+import { endMoneyInHand } from "./endMoneyInHand";
 import { changeOpen, forgetBookingsOf, forgetOpen, rememberOpen } from "./openCollections";
-import { endReceivedParts } from "./receivedParts";
-import { endUnbooked } from "./unbookedCards";
 
 /** What the card pays of one of the orders. */
 export const cardPartOf = ({ payments, cardAmount }: Collection, { order, method, details }: OrderPayment): number =>
@@ -42,11 +41,8 @@ function withTransaction(
 export async function end(collection: Collection, outcome: Outcome): Promise<Outcome> {
   await collectorOf(collection)?.end(collection, outcome);
 
-  for (const booking of paidBookings(outcome)) {
-    const own = wasPaidBefore(booking) ? undefined : booking;
-    endUnbooked(booking.paid, own);
-    endReceivedParts(booking.paid, own?.method);
-  }
+  for (const booking of paidBookings(outcome))
+    endMoneyInHand(booking.paid, wasPaidBefore(booking) ? undefined : booking);
 
   return outcome;
 }
@@ -80,7 +76,7 @@ export async function settle(collection: Collection, result: TpePaymentResult | 
       "ManualOrderPage:chargedButNotConfirmed",
       new Error(`orders ${failed.map(({ order }) => order.id).join(", ")}, transaction ${transaction}`),
     );
-  // What was refused is kept among the unbooked cards; after a silence the rest is booked as soon as the server can.
+  // What was refused is kept as money in hand; after a silence the rest is booked as soon as the server can.
   const silent = new Set(bookings.filter(isSilent).map(({ order }) => order.id));
   if (silent.size > 0)
     changeOpen(id, { payments: payments.filter(({ order }) => silent.has(order.id)), isSetAside: true });

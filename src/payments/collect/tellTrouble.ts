@@ -7,7 +7,7 @@ import { amountToPay } from "@/core/orders/owedFor";
 import { formatMoney, tr } from "@/i18n";
 import { sumOf } from "../split/splitPayment";
 import { type Collection, numbersOf, type OrderPayment, type Outcome } from "./collection";
-import { forgetUnbooked, paidByCard, transactionsOf, type UnbookedCard, unbookedCardOf } from "./unbookedCards";
+import { forgetCards, moneyInHandOf, paidByCard, transactionsOf } from "./moneyInHand";
 
 interface Charged {
   amount: number;
@@ -45,22 +45,23 @@ function chargedText(p0: string, { amount, transaction }: Charged, dearerBy = 0)
 
 /** What a card has paid of the order, earlier charges that are in no book included. */
 function chargedFor({ order, details: { cardAmount = 0, tpeTransactionId = "" } = {} }: OrderPayment): Charged {
-  const known = unbookedCardOf(order.id);
+  const money = moneyInHandOf(order.id);
 
-  return known
-    ? { amount: paidByCard(known), transaction: transactionsOf(known) }
+  return money.cards.length > 0
+    ? { amount: paidByCard(money), transaction: transactionsOf(money) }
     : { amount: cardAmount, transaction: tpeTransactionId };
 }
 
-/** The orders whose unbooked card this page has told of. */
+/** The orders whose card this page has told of. */
 const told = new Set<string>();
 
 /** After a reload: the message is shown once more, since nothing else recalls that money. */
-export function tellUnbookedAgain(known: UnbookedCard, order: Order): void {
-  if (told.has(order.id)) return;
+export function tellCardAgain(order: Order): void {
+  const money = moneyInHandOf(order.id);
+  if (money.cards.length === 0 || told.has(order.id)) return;
   told.add(order.id);
-  const charged = { amount: paidByCard(known), transaction: transactionsOf(known) };
-  const dearerBy = round2(amountToPay(order) - sumOf(known.received));
+  const charged = { amount: paidByCard(money), transaction: transactionsOf(money) };
+  const dearerBy = round2(amountToPay(order) - charged.amount - sumOf(money.parts));
   toast(chargedText(getDisplayOrderNumber(order), charged, dearerBy), "error", { about: order.id });
 }
 
@@ -94,7 +95,7 @@ export function tellTrouble(collection: Collection, outcome: Outcome): void {
       reportError("ManualOrderPage:confirmedOrderNotSettled", new Error(booking.problem));
       toast(tr("Commande #{{p0}} : {{p1}}", { p0, p1: booking.problem }), "error", {
         about: order.id,
-        onClosed: () => forgetUnbooked(order.id),
+        onClosed: () => forgetCards(order.id),
       });
     } else if (booking.details?.tpeTransactionId) {
       told.add(order.id);

@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
+import type { RecordedPayment } from "./splitPayment";
 import { SPLIT_METHOD_ICONS, SPLIT_PAYMENT_METHOD_LABELS, type SplitMethod } from "./splitMethods";
 
 /** One payment: its means and its amount. */
@@ -22,7 +23,7 @@ export function PaymentRow({ payment, children }: { payment: PaymentLine; childr
 
 export interface RecordedPaymentsListProps {
   title: string;
-  payments: readonly PaymentLine[];
+  payments: ReadonlyArray<PaymentLine & Pick<RecordedPayment, "isCharged">>;
   onRemove?: (position: number) => void;
 }
 
@@ -35,8 +36,8 @@ export function RecordedPaymentsList({ title, payments, onRemove }: RecordedPaym
       <ul className="mt-2 divide-y divide-border rounded-md border border-border">
         {payments.map((payment, position) => (
           // Payments have no id of their own, and a removal draws the whole list anew.
-          <PaymentRow key={position} payment={payment}>
-            {onRemove && (
+          <PaymentRow key={position} payment={payment.isCharged ? { ...payment, method: "CARD" } : payment}>
+            {onRemove && !payment.isCharged && (
               <button
                 type="button"
                 data-meaning={payments.length}

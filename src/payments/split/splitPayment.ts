@@ -26,6 +26,8 @@ export type SplitSelection = Readonly<Record<string, number>>;
 export interface RecordedPayment extends PaymentLine {
   group: number;
   selection?: SplitSelection;
+  /** A card that was charged before: only the terminal gives that back. */
+  isCharged?: true;
 }
 
 /** What guests have paid or begun to pay before any of it is booked. */

@@ -5,7 +5,7 @@ import { reportError } from "@/core/errors/reportError";
 import { tr } from "@/i18n";
 import { CashCalculatorModal } from "@/payments/cash/CashCalculatorModal";
 import { unknownChargeStore } from "@/payments/collect/chargeCard";
-import { useOpenPayment } from "@/payments/collect/openPayments";
+import { useOpenPayment } from "@/payments/collect/taking";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { DialogFrame, LazyDialog, PromptDialog } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";

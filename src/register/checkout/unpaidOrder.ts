@@ -9,7 +9,7 @@ import { isMeansRefused } from "@/core/payments/paymentRules";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { formatMoney, tr } from "@/i18n";
 import { besideCard } from "@/payments/collect/besideCard";
-import { keepReceivedParts } from "@/payments/collect/receivedParts";
+import { keepReceived } from "@/payments/collect/moneyInHand";
 import { sumOf } from "@/payments/split/splitPayment";
 import { clearSoldCart } from "./earlier/endedSales";
 import { keepPercentage } from "./keepPercentage";
@@ -27,7 +27,7 @@ export function withReceivedParts(message: string, { details }: Pick<Sale, "deta
 
 /** The order stands on the server, and is collected from the list: what guests have given is kept for that. */
 export function leaveUnpaid(sale: Sale, order: Order, why: string): void {
-  if (sale.details?.payments) keepReceivedParts(order.id, sale.details.payments);
+  if (sale.details?.payments) keepReceived(order.id, sale.details.payments);
   toast(withReceivedParts(why, sale), "error", aboutOrder(order.id));
   clearSoldCart(sale);
   void keepPercentage(order, sale.cart.discount);

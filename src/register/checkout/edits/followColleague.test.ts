@@ -291,9 +291,9 @@ describe.each([
       checkoutStore.setState({ dialog: "split-payment" });
       await collectAndHear(order);
       expect([checkoutStore.getState().dialog, toasts()]).toEqual([null, [expect.stringMatching(/5,90.€ reçus ici/)]]);
-      expect(storage.get("caisse_received_here")).toContain(order.id);
+      expect(storage.get("caisse_money_in_hand")).toContain(order.id);
       notifStore.getState().notifs.forEach(({ id }) => notifStore.getState().removeNotif(id));
-      expect(storage.get("caisse_received_here")).toBeNull();
+      expect(storage.get("caisse_money_in_hand")).toBeNull();
     });
   });
 

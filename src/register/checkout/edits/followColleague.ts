@@ -6,10 +6,9 @@ import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
 import { unitsApart } from "@/core/orders/unitsApart";
-import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
-import { endedText, tellReceivedHere } from "@/payments/collect/receivedHere";
-import { sumOf } from "@/payments/split/splitPayment";
+import { besideCard } from "@/payments/collect/besideCard";
+import { endedText, giveBackParts } from "@/payments/collect/endMoneyInHand";
 import { type CartLine, dedupeCartIds } from "@/pricing/cartLine";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { orderLineToCartItem, resolveOrderLineOptions } from "@/register/editing/orderLineToCart";
@@ -94,10 +93,6 @@ const hasUnsavedEdits = (lines: readonly CartLine[], before: readonly CartLine[]
     return !mine || mine.quantity < was.quantity || EDITS.some(([field]) => !isSameJson(mine[field], was[field]));
   });
 
-/** Guests have handed it over for a part of the order: all but the card, which is charged at the end. */
-const receivedIn = (payments: readonly PaymentLine[]): number =>
-  sumOf(payments.filter(({ method }) => method !== "CARD"));
-
 /**
  * Takes an order out of the register that is paid or cancelled, and says so. What is not in it stays, as a sale of its
  * own. False when it is still to be paid.
@@ -110,7 +105,7 @@ function leaveSettled(order: Order, { details }: Pick<Sale, "details"> = {}): bo
   const isLoaded = base && cart.editedOrder?.id === order.id;
   const before = base && !hasLastSave(order, base, sent) ? base.items.map(asLoaded) : [...(sent ?? [])];
   const isEdited = isLoaded && hasUnsavedEdits(cart.items, before);
-  const received = receivedIn(details?.payments ?? [...(cart.split?.payments ?? []), ...(cart.split?.legs ?? [])]);
+  const received = besideCard(details?.payments ?? [...(cart.split?.payments ?? []), ...(cart.split?.legs ?? [])]);
   // Whoever takes something besides is still the customer.
   if (isLoaded) cart.removeSold({ ...cart, items: before, customer: null, customerGroup: null, guestName: "" });
   const hasRest = isLoaded && CartStore.getState().items.length > 0;
@@ -123,7 +118,7 @@ function leaveSettled(order: Order, { details }: Pick<Sale, "details"> = {}): bo
     ...(saleBefore ? [tr("La vente d'avant attend : reprenez-la quand le panier est vide")] : []),
   ];
 
-  if (received > 0) tellReceivedHere(order, received, { more });
+  if (received.length > 0) giveBackParts(order, received, more);
   else {
     const { about, link } = aboutOrder(order.id);
     toast([endedText(order), ...more].join(". "), "warning", { link, ...(isEdited ? { about } : {}) });

@@ -1,0 +1,146 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { knowsAdditions } from "@/core/http/additions";
+import { notifStore, toast } from "@/core/notify/notifStore";
+import { isCancelledHere } from "@/core/orders/cancelledHere";
+import type { Order } from "@/core/orders/order";
+import { stageOf } from "@/core/orders/orderActs";
+import { owedFor } from "@/core/orders/owedFor";
+import type { PaymentLine } from "@/core/payments/paymentDetails";
+import { formatMoney, tr } from "@/i18n";
+import { sumOf } from "../split/splitPayment";
+import { counterOf } from "./chargeRest";
+import type { OrderPayment } from "./collection";
+import {
+  allMoneyInHand,
+  forgetMoneyInHand,
+  isAnyInHand,
+  keepMoneyInHand,
+  type MoneyInHand,
+  moneyInHandOf,
+  paidByCard,
+  transactionsOf,
+} from "./moneyInHand";
+import { isBeingPaid, isTakenHere } from "./taking";
+
+export function endedText(order: Order): string {
+  const p0 = getDisplayOrderNumber(order);
+
+  return stageOf(order) === "cancelled"
+    ? tr("Commande #{{p0}} annulée", { p0 })
+    : tr("Commande #{{p0}} déjà encaissée", { p0 });
+}
+
+/**
+ * The order ended while a customer's cash was being counted: they would pay twice. Nothing is said where this till has
+ * ended it itself, by a quick button or in another window.
+ */
+export function tellCountedInVain(order: Order): void {
+  if (isTakenHere(order.id) || isCancelledHere(order.id)) return;
+  toast(`${endedText(order)} : ${tr("rien n’a été encaissé ici")}`, "error", { about: `counted:${order.id}` });
+}
+
+const subjectOf = (orderId: string): string => `in hand:${orderId}`;
+
+/** Until somebody has closed it, after a reload too: nothing else recalls that money. */
+const tell = (orderId: string, message: string): void =>
+  toast(message, "error", { about: subjectOf(orderId), onClosed: () => forgetMoneyInHand(orderId) });
+
+interface Texts {
+  cards: string | undefined;
+  parts: string | undefined;
+}
+
+function tellAgain({ orderId, toGiveBack }: MoneyInHand): void {
+  const isTold = notifStore.getState().notifs.some(({ about }) => about === subjectOf(orderId));
+  if (toGiveBack && !isTold) tell(orderId, toGiveBack);
+}
+
+function partsText(parts: readonly PaymentLine[], mayBeCounted: boolean): string {
+  const p0 = formatMoney(sumOf(parts));
+
+  return mayBeCounted
+    ? tr("{{p0}} reçus ici en paiement séparé : s'ils ne sont pas comptés dans ce paiement, rendez-les", { p0 })
+    : tr("{{p0}} reçus ici en paiement séparé ne sont pas comptés : rendez-les, ou voyez avec votre collègue", { p0 });
+}
+
+/** Whether the payment of the order contains what the cards have paid. Nothing when nobody can tell. */
+function hasCards({ cards }: MoneyInHand, { paymentMethod, paymentLines }: Order, own?: OrderPayment) {
+  const method = own?.method ?? paymentMethod;
+  if (method === "COUNTER") return true;
+  const { tpeTransactionId, payments = [] } = own?.details ?? {};
+  const lines = own ? payments : paymentLines;
+  if (method === "MIXED" && !lines) return undefined;
+  // Our back end knows the charge, and gives it to any till that asks for the card again.
+  if (knowsAdditions() && (method === "CARD" || lines?.some((line) => line.method === "CARD"))) return true;
+  return counterOf(lines ?? []) >= sumOf(cards.filter((card) => card.tpeTransactionId !== tpeTransactionId));
+}
+
+function cardsText(money: MoneyInHand, order: Order, own?: OrderPayment): string | undefined {
+  const isCounted = money.cards.length === 0 || (stageOf(order) === "paid" && hasCards(money, order, own));
+  if (isCounted) return undefined;
+  const p = { p0: getDisplayOrderNumber(order), p1: formatMoney(paidByCard(money)), p2: transactionsOf(money) };
+
+  return isCounted === undefined
+    ? tr(
+        "Commande #{{p0}} encaissée en plusieurs fois. La carte avait déjà payé {{p1}} (transaction {{p2}}) : si cette somme n'y est pas comptée en TPE externe, remboursez-la depuis le TPE.",
+        p,
+      )
+    : tr(
+        "Commande #{{p0}} annulée ou réglée autrement, alors que la carte a été débitée de {{p1}} (transaction {{p2}}) : remboursez {{p1}} depuis le TPE.",
+        p,
+      );
+}
+
+/** What was paid in one way alone, or not at all, does not contain what some of the guests had given. */
+function uncountedText({ parts }: MoneyInHand, order: Order, own?: OrderPayment): string | undefined {
+  if (parts.length === 0) return undefined;
+  if (stageOf(order) === "cancelled") return partsText(parts, false);
+  const method = own?.method ?? order.paymentMethod;
+  const { total, tip, deposit } = owedFor(order);
+  // Where only the order tells, the parts may have paid all of it.
+  if (!method || method === "MIXED" || (!own && sumOf(parts) >= total + tip - deposit - 0.005)) return undefined;
+
+  // Whoever took the rest in the same way may have counted them in.
+  return partsText(
+    parts,
+    parts.some((part) => part.method === method),
+  );
+}
+
+/** `more` holds for this moment only. */
+function tellToGiveBack(money: MoneyInHand, order: Order, texts: Texts, more: readonly string[] = []): void {
+  const toGiveBack = [texts.cards ?? `${endedText(order)}.`, ...(texts.parts ? [texts.parts] : [])].join(" ");
+  keepMoneyInHand({ ...money, toGiveBack });
+  tell(order.id, [toGiveBack, ...more].join(". "));
+}
+
+/** Guests had paid these parts of an order in the register, and a colleague has ended it. */
+export function giveBackParts(order: Order, parts: PaymentLine[], more: readonly string[]): void {
+  const money = { ...moneyInHandOf(order.id), parts };
+  tellToGiveBack(money, order, { cards: cardsText(money, order), parts: partsText(parts, false) }, more);
+}
+
+/**
+ * The order is paid or cancelled: what its payment does not contain goes back to the customers. `own`: how this till
+ * has just booked it.
+ */
+export function endMoneyInHand(order: Order, own?: OrderPayment): void {
+  const money = moneyInHandOf(order.id);
+  const stage = stageOf(order);
+  if (!isAnyInHand(money) || (stage !== "paid" && stage !== "cancelled")) return;
+  if (money.toGiveBack && !own) return tellAgain(money);
+  const { settleNotif } = notifStore.getState();
+  // What was still to be done for its payment.
+  settleNotif(order.id);
+  const texts = { cards: cardsText(money, order, own), parts: uncountedText(money, order, own) };
+  if (texts.cards || texts.parts) return tellToGiveBack(money, order, texts);
+  forgetMoneyInHand(order.id);
+  settleNotif(subjectOf(order.id));
+}
+
+/** The event channel or a list tells of an order that may be over. */
+export function followMoneyInHand(order: Order): void {
+  if (!isBeingPaid(order.id)) endMoneyInHand(order);
+}
+
+allMoneyInHand().forEach(tellAgain);
