@@ -189,7 +189,7 @@ it("loses nothing when guests change tables, join others and send a dish elsewhe
   store().setSessionTip(TABLE, 3);
   expect(await page.left()).toBe(38.73);
   expect(
-    await page.pay(["Saumon"], "CASH", 19.71, { payer: { phone: "06 11 22 33 44", name: "Nora" }, shareKey: "nora" }),
+    await page.pay(["Saumon"], "CASH", 22.71, { payer: { phone: "06 11 22 33 44", name: "Nora" }, shareKey: "nora" }),
   ).toBe("part");
 
   store().openSession(joined, 1);
@@ -200,19 +200,19 @@ it("loses nothing when guests change tables, join others and send a dish elsewhe
   expect(await page.payAmount(5, "COUNTER", joined)).toBe("part");
 
   expect(await transferTable(TABLE, moved)).toBe(true);
-  expect(await page.left(moved)).toBe(19.02);
+  expect(await page.left(moved)).toBe(16.02);
   expect(await mergeTables(joined, moved)).toBe(true);
-  expect(await page.left(moved)).toBe(37.72);
+  expect(await page.left(moved)).toBe(34.72);
   expect(await transferTableLine(moved, page.lineOf("Cola", moved), 1, split, "8")).toBe(true);
-  expect([await page.left(moved), await page.left(split)]).toEqual([33.52, 4.2]);
+  expect([await page.left(moved), await page.left(split)]).toEqual([30.52, 4.2]);
   expect(store().sessions[moved]).toMatchObject({
     couverts: 3,
     tip: 5,
-    paymentLog: [{ legs: [{ amount: 19.71 }] }, { legs: [{ amount: 5 }] }],
+    paymentLog: [{ legs: [{ amount: 22.71 }] }, { legs: [{ amount: 5 }] }],
     loyaltyShares: [{ name: "Nora" }],
   });
 
-  expect(await page.payAmount(33.52, "COUNTER", moved)).toBe("closed");
+  expect(await page.payAmount(30.52, "COUNTER", moved)).toBe("closed");
   expect(await page.payAmount(4.2, "CASH", split)).toBe("closed");
   expect(store().sessions).toEqual({});
   const paid = shared.payments
@@ -222,6 +222,6 @@ it("loses nothing when guests change tables, join others and send a dish elsewhe
     Math.round(paid.filter((leg) => leg.method === method).reduce((total, { amount }) => total + amount, 0) * 100) /
     100;
 
-  expect([sum("CASH"), sum("COUNTER")]).toEqual([23.91, 38.52]);
+  expect([sum("CASH"), sum("COUNTER")]).toEqual([26.91, 35.52]);
   expect(shared.loyaltyAccounts.findByRef("0611223344", restaurantId)?.record.points).toBe(19);
 });

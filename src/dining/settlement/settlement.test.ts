@@ -120,6 +120,71 @@ it("books a table's money on its orders to the cent, tip included", async () => 
   await vi.waitFor(() => expect(taken()).toEqual({ CASH: 30, COUNTER: 24, TABLE_PARTIAL: 0 }));
 });
 
+it.each<{ how: string; guests: Array<{ tip: number; dish?: number; amount?: number }>; given: number }>([
+  {
+    how: "with the first",
+    guests: [
+      { tip: 5, dish: 12 },
+      { tip: 0, dish: 7 },
+      { tip: 0, dish: 7 },
+    ],
+    given: 5,
+  },
+  {
+    how: "with each",
+    guests: [
+      { tip: 5, dish: 12 },
+      { tip: 5, dish: 12 },
+      { tip: 2, dish: 9 },
+    ],
+    given: 12,
+  },
+  {
+    how: "with the last",
+    guests: [
+      { tip: 0, dish: 7 },
+      { tip: 0, dish: 7 },
+      { tip: 5, dish: 12 },
+    ],
+    given: 5,
+  },
+  {
+    how: "in equal shares",
+    guests: [
+      { tip: 6, amount: 9 },
+      { tip: 0, amount: 9 },
+      { tip: 0, amount: 9 },
+    ],
+    given: 6,
+  },
+  {
+    how: "in what somebody hands over",
+    guests: [
+      { tip: 5, amount: 20 },
+      { tip: 2, dish: 8 },
+    ],
+    given: 7,
+  },
+])("asks three friends with a beer each for a tip once: $how", async ({ guests, given }) => {
+  const page = await openPage();
+  const { givenTip } = await import("@/tables/rules/tips");
+  await page.order(7, 7, 7);
+
+  for (const [index, { tip, dish, amount }] of guests.entries()) {
+    const session = page.session();
+    if (tip > 0 && session) page.store().setSessionTip(TABLE, givenTip(session) + tip);
+    const isLast = index === guests.length - 1;
+    const outcome = amount
+      ? await page.payAmount(amount, "CASH")
+      : await page.pay(isLast ? "rest" : [index], "CASH", dish ?? 0);
+
+    expect(outcome).toBe(isLast ? "closed" : "part");
+  }
+
+  expect(orders().reduce((sum, { tip }) => sum + tip, 0)).toBe(given);
+  await vi.waitFor(() => expect(taken()).toEqual({ CASH: 21 + given, TABLE_PARTIAL: 0 }));
+});
+
 it("says what is left of a table until the next guest has paid", async () => {
   const page = await openPage();
   const left = () => page.messages().flatMap((message) => /reste (\d+)/.exec(message)?.[1] ?? []);
@@ -409,8 +474,8 @@ it("lets the last guest pay their dish with points and the tip with money, and g
   const payer = { phone: account.phone };
 
   await page.order(30, 12);
-  page.store().setSessionTip(TABLE, 3);
   expect(await page.pay([0], "CASH", 30, { loyalty: { payer, shareKey: "ana-1" } })).toBe("part");
+  page.store().setSessionTip(TABLE, 3);
   // Points for the tip as well would leave a table that no sum settles.
   expect(
     await page.pay("rest", "COUNTER", 0, { loyalty: { payer, redeem: { points: 300, value: 15 }, shareKey: "ana-2" } }),

@@ -149,7 +149,6 @@ export const diningTexts = {
   Autres: "Others",
   "{{p0}} sélectionné(s)": "{{p0}} selected",
   "{{p0}} offert": "{{p0}} free",
-  "Pourboire de la table": "Tip of the table",
   "Suppléments compris dans le prix": "Extras included in the price",
   "sur {{p0}}": "of {{p0}}",
   "{{n}} part payée": "{{n}} share paid",

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { round2 } from "@/core/lib/money";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
@@ -30,7 +31,7 @@ export function SplitPaymentModal({
   isProcessing = false,
   isKept = false,
   methods,
-  tip = 0,
+  tip: openTip = 0,
   onConfirm,
   onCancel,
   ...input
@@ -39,6 +40,8 @@ export function SplitPaymentModal({
   const { isPayNow, tab, payments, legs, remaining, isCharging, selection } = split;
   const confirm = () => onConfirm(payments.map(({ method, amount }) => ({ method, amount })));
   const isBusy = isProcessing || isCharging;
+  // Once somebody has paid it, it is still in the total.
+  const [tip] = useState(openTip);
   const { confirm: ask, dialog: question } = useConfirm();
   // What was charged at once is in the books already; the rest is known to this dialog alone.
   const noted = isKept ? [] : [...(isPayNow ? [] : payments), ...legs];

@@ -13,6 +13,7 @@ import type {
   TablePaymentRecord,
   TableSession,
 } from "@/tables/store/tableData";
+import { tipIn } from "./tips";
 
 /** How one order of the server is paid when its table settles. */
 export interface OrderSettlement {
@@ -46,7 +47,7 @@ export const recordOptionList = (options: readonly SelectedOption[] | undefined)
   }));
 
 const roundedLegs = (legs: readonly PaymentLeg[]): PaymentLeg[] =>
-  legs.map(({ method, amount }) => ({ method, amount: round2(amount) }));
+  legs.map(({ method, amount, tip }) => ({ method, amount: round2(amount), ...(tip ? { tip } : {}) }));
 
 /** A line as a payment record describes it. */
 export interface RecordedLine {
@@ -140,7 +141,8 @@ export const recordPaidValue = (record: Pick<TablePaymentRecord, "legs" | "loyal
 export function recordShowsItemPrices(record: Pick<TablePaymentRecord, "legs" | "items">): boolean {
   const totals = record.items.flatMap(({ total }) => (total === undefined ? [] : [total]));
   if (totals.length === 0 || totals.length < record.items.length) return false;
-  return Math.abs(totals.reduce((sum, total) => sum + total, 0) - recordLegsTotal(record)) < 0.011;
+  const paid = recordLegsTotal(record) - tipIn(record.legs);
+  return Math.abs(totals.reduce((sum, total) => sum + total, 0) - paid) < 0.011;
 }
 
 export const receiptStatusOf = ({

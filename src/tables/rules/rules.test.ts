@@ -222,12 +222,12 @@ it("spreads discount and credit note over the whole bill", () => {
   expect(computeSessionTotals({ items: [], amountPaid: 5 })).toMatchObject({ full: 0, ratio: 1, remainingToPay: 0 });
 });
 
-it("lets the last payer pay exactly what is left, and the tip", () => {
+it("asks whoever pays for the tip, and the last one for exactly what is left", () => {
   const items = [line({ price: 10 }), line({ price: 10 }), line({ price: 10 })];
   const table = session({ items, discount: amount(10), tip: 2 });
   const totals = computeSessionTotals(table);
   const chosen = (count: number) => items.slice(0, count).map(({ id }) => ({ itemId: id, quantity: 1 }));
-  expect(amountForSelection(table, totals, chosen(1))).toEqual({ amount: 6.67, settles: false });
+  expect(amountForSelection(table, totals, chosen(1))).toEqual({ amount: 8.67, settles: false });
   expect(amountForSelection(table, totals, chosen(3))).toEqual({ amount: 22, settles: true });
   // Somebody paid ten euros before: two dishes are all that is left.
   const rest = { ...table, amountPaid: 6.67 };

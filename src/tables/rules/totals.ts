@@ -3,6 +3,7 @@ import { type BillPart, type SharedDeal, worthOfParts } from "@/pricing/billPart
 import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
 import { unpaidQuantity } from "./lines";
 import { tableDiscountAmount } from "./sessionDiscounts";
+import { openTip } from "./tips";
 
 /**
  * What a table comes to. Discount and credit note count on the whole bill and are spread over every line. What a
@@ -93,7 +94,7 @@ export function computeSessionTotals(
   };
 }
 
-/** What somebody pays for these units. Whoever pays the last of the table pays exactly what is left, and the tip. */
+/** What somebody pays for these units, with the tip. Whoever pays the last of the table pays exactly what is left. */
 export function amountForSelection(
   session: TableSession,
   totals: SessionTotals,
@@ -104,15 +105,15 @@ export function amountForSelection(
     (line) => line.paidQuantity + (selection.find(({ itemId }) => itemId === line.id)?.quantity ?? 0) >= line.quantity,
   );
 
-  if (!isAllChosen && amount < totals.remainingToPay - 0.005) return { amount, settles: false };
-  return { amount: round2(totals.remainingToPay + round2(session.tip ?? 0)), settles: true };
+  const settles = isAllChosen || amount >= totals.remainingToPay - 0.005;
+  return { amount: round2((settles ? totals.remainingToPay : amount) + openTip(session)), settles };
 }
 
 /** The part of it that points count on: they neither pay a tip nor are earned on one. */
 export const amountForPoints = (
-  { tip = 0 }: Pick<TableSession, "tip">,
-  { amount, settles }: ReturnType<typeof amountForSelection>,
-): number => (settles ? round2(Math.max(0, amount - round2(tip))) : amount);
+  session: TableSession,
+  { amount }: Pick<ReturnType<typeof amountForSelection>, "amount">,
+): number => round2(Math.max(0, amount - openTip(session)));
 
 /** The server orders of a table that are still to be paid. */
 export function unconfirmedOrderIds({

@@ -31,6 +31,7 @@ export interface PaymentActions {
   addLoyaltyShare: (tableId: string, share: TableLoyaltyShare) => void;
   /** Somebody did not pay with it after all. */
   removeLoyaltyShare: (tableId: string, shareKey: string) => void;
+  /** All that the table gives, also what guests have paid with their parts. */
   setSessionTip: (tableId: string, amount: number) => void;
   setSessionDiscount: (tableId: string, discount: TableDiscount | null) => void;
   setSessionCreditNote: (tableId: string, creditNote: TableCreditNote | null) => void;
@@ -77,7 +78,7 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
       if (leg.amount <= 0) return;
       changeSession(tableId, (session) => ({
         ...session,
-        amountPaid: round2((session.amountPaid ?? 0) + leg.amount),
+        amountPaid: round2((session.amountPaid ?? 0) + leg.amount - (leg.tip ?? 0)),
         pendingPayments: [...(session.pendingPayments ?? []), leg],
       }));
     },

@@ -77,6 +77,8 @@ export type PaymentLegMethod = "CASH" | "COUNTER" | "CREDIT_NOTE" | "MIXED";
 export interface PaymentLeg {
   method: PaymentLegMethod;
   amount: number;
+  /** The part of it that is a tip. */
+  tip?: number;
 }
 
 /** So many units of one line. */

@@ -2,6 +2,7 @@ import { Printer } from "lucide-react";
 import { formatMoney, formatTime, tr } from "@/i18n";
 import { receiptStatusOf, recordLegsTotal, recordShowsItemPrices } from "@/tables/rules/paymentRecords";
 import { RECEIPT_STATUS_TEXTS } from "@/tables/rules/texts";
+import { tipIn } from "@/tables/rules/tips";
 import type { PaymentLegMethod, TablePaymentRecord } from "@/tables/store/tableData";
 import { cn, ds } from "@/ui/kit";
 import { hasPricedOptions, OptionLines } from "./OptionLines";
@@ -27,6 +28,7 @@ export interface PaidShareCardProps {
 export function PaidShareCard({ record, index, latest, now, onPrint }: PaidShareCardProps) {
   const { at, legs, items, by, remainingAfter, loyalty } = record;
   const status = receiptStatusOf(record);
+  const tip = tipIn(legs);
   const badge = cn(ds.badge.base, "py-0.5");
 
   return (
@@ -51,6 +53,12 @@ export function PaidShareCard({ record, index, latest, now, onPrint }: PaidShare
         </span>
       </div>
       <PaidItems record={record} />
+      {tip > 0 && (
+        <p className="mt-1 flex justify-between gap-2 text-sm">
+          <span>{tr("Pourboire")}</span>
+          <span className="tabular-nums">{formatMoney(tip)}</span>
+        </p>
+      )}
       <div className="mt-2 flex flex-wrap items-center justify-between gap-2 text-sm text-muted">
         <span className="flex flex-wrap gap-1.5">
           {legs.map(({ method, amount }, position) => (

@@ -9,7 +9,6 @@ export interface SelectionSummaryProps {
   redeem: LoyaltyRedeemChoice | null;
   /** Off where a discount or a deal makes the dishes cost something else. */
   showPrices: boolean;
-  /** The table's tip, as far as this guest is asked for it: whoever pays last is, also for what another one gave. */
   tip: number;
 }
 
@@ -31,7 +30,7 @@ export function SelectionSummary({ selected, redeem, showPrices, tip }: Selectio
         ))}
         {tip > 0 && (
           <li className="flex justify-between gap-2 font-semibold">
-            <span>{tr("Pourboire de la table")}</span>
+            <span>{tr("Pourboire")}</span>
             <span className="tabular-nums">{formatMoney(tip)}</span>
           </li>
         )}

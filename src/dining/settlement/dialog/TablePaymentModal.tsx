@@ -16,6 +16,7 @@ import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { listTablePaymentRecords } from "@/tables/rules/paymentRecords";
 import { joinedPart } from "@/tables/rules/sessions";
+import { givenTip, openTip } from "@/tables/rules/tips";
 import { amountForSelection } from "@/tables/rules/totals";
 import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -47,6 +48,7 @@ export interface TablePaymentModalProps {
   /** `isShared`: the payment comes from the shares dialog, which goes on with the next guest itself. */
   onPay: (payment: TablePayment, isShared?: boolean) => Promise<PaymentOutcome>;
   onPayAmount: (amount: number, method: TableMethod) => Promise<PaymentOutcome>;
+  /** Gets all that the table gives. */
   onTipChange: (tip: number) => void;
   /** Sends the kitchen what was put off until later. */
   onSendKept: (lines: readonly TableLine[]) => Promise<unknown>;
@@ -143,7 +145,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
         cartItems={lines.map((line) => toSplitItem(line, unpaidQuantity(line)))}
         cartTotal={leftToPay}
         amountRemaining={leftToPay}
-        tip={figures.tip}
+        tip={openTip(session)}
         selectionAmount={amountOf}
         isProcessing={!isReady}
         methods={TABLE_PAYMENT_METHODS}
@@ -273,7 +275,11 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
             />
           )}
           {!session.booking && (
-            <TableTipPicker tip={session.tip ?? 0} servedBy={session.servedBy?.name} onChange={onTipChange} />
+            <TableTipPicker
+              tip={openTip(session)}
+              servedBy={session.servedBy?.name}
+              onChange={(tip) => onTipChange(round2(givenTip(session) + tip))}
+            />
           )}
           {isNothingDue ? (
             <NothingDue

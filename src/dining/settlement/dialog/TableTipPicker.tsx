@@ -11,7 +11,7 @@ export interface TableTipPickerProps {
   onChange: (tip: number) => void;
 }
 
-/** What the table gives to whoever served it. */
+/** What the guest who pays gives to whoever served them. */
 export function TableTipPicker({ tip, servedBy, onChange }: TableTipPickerProps) {
   /** What is being typed: "2," is not an amount yet, and must not be taken away. */
   const [text, setText] = useState<string | null>(null);

@@ -10,41 +10,57 @@ afterEach(cleanup);
 
 const dish = { menuItemId: "a", quantity: 1, paidQuantity: 0, sent: true };
 
-it.each<[string, string[], boolean]>([
-  ["the first of two guests", ["Soupe"], false],
-  ["the last one", ["Soupe", "Risotto"], true],
-  ["guests who share by amount", ["Partager par montant (parts égales)"], true],
-])("%s: reads the table's tip where it is asked for", (_who, presses, isTold) => {
+const session = {
+  tableId: "t",
+  tip: 5,
+  items: [
+    { ...dish, id: "1", name: "Soupe", price: 8 },
+    { ...dish, id: "2", name: "Risotto", price: 17 },
+  ],
+} as unknown as TableSession;
+
+const onTipChange = vi.fn();
+
+function openBill(of: TableSession) {
   const { features } = businessStore.getState();
   businessStore.setState({ features: { ...features, splitBill: true } });
-  const session = {
-    tableId: "t",
-    tip: 5,
-    items: [
-      { ...dish, id: "1", name: "Soupe", price: 8 },
-      { ...dish, id: "2", name: "Risotto", price: 17 },
-    ],
-  } as unknown as TableSession;
-
   const none = vi.fn();
-  const figures = billFigures(session, computeSessionTotals(session), null);
+  const figures = billFigures(of, computeSessionTotals(of), null);
   render(
     <TablePaymentModal
-      session={session}
+      session={of}
       tableName="5"
       bill={{ figures, state: "read", retry: none } as unknown as Parameters<typeof TablePaymentModal>[0]["bill"]}
       imageOf={() => null}
       categoryOf={() => undefined}
       onPay={none}
       onPayAmount={none}
-      onTipChange={none}
+      onTipChange={onTipChange}
       onSendKept={none}
       onShowPayments={none}
       payerLoyalty={null}
       onClose={none}
     />,
   );
-  for (const name of presses)
-    fireEvent.click(screen.getAllByRole("button", { name: new RegExp(`^${name.slice(0, 7)}`) })[0] as HTMLElement);
-  expect(screen.queryAllByText(/Pourboire de la table|dont pourboire : 5,00/)).toHaveLength(isTold ? 1 : 0);
+}
+
+const press = (name: string) =>
+  fireEvent.click(screen.getAllByRole("button", { name: new RegExp(`^${name.slice(0, 7)}`) })[0] as HTMLElement);
+
+it.each<[string, string[]]>([
+  ["the first of two guests", ["Soupe"]],
+  ["the last one", ["Soupe", "Risotto"]],
+  ["guests who share by amount", ["Partager par montant (parts égales)"]],
+])("%s: reads the tip where it is asked for", (_who, presses) => {
+  openBill(session);
+  presses.forEach(press);
+  const told = [...screen.queryAllByRole("listitem"), ...screen.queryAllByText(/Total : /)];
+  expect(told.filter(({ textContent }) => /pourboire.*5,00/i.test(textContent))).toHaveLength(1);
+});
+
+it("leaves the tip of a guest who has paid, whatever the next one gives", () => {
+  openBill({ ...session, pendingPayments: [{ method: "CASH", amount: 13, tip: 5 }] });
+  expect(screen.getByRole("button", { name: "Aucun", pressed: true })).toBeTruthy();
+  press("10");
+  expect(onTipChange).toHaveBeenLastCalledWith(15);
 });

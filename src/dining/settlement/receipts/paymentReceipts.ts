@@ -9,6 +9,7 @@ import { printReceipt } from "@/printing/service/receipts";
 import { printPaymentSlip } from "@/printing/service/tablePrints";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { listTablePaymentRecords, recordLegsTotal } from "@/tables/rules/paymentRecords";
+import { tipIn } from "@/tables/rules/tips";
 import type { PaymentLeg, PaymentSelectionEntry, TablePaymentRecord, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { sumOfLegs } from "../rules/legs";
@@ -116,8 +117,10 @@ export function reprintPaymentReceipt(table: ReceiptTable, record: TablePaymentR
   const done = receiptDoneFor(session.tableId, record.id);
   let isSent = true;
 
-  if (selection) isSent = printPaidItemsReceipt(table, { leg, selection, legs, ...(loyalty ? { loyalty } : {}) }, done);
-  else {
+  if (selection) {
+    const paid = { leg, selection, tip: tipIn(legs), legs, ...(loyalty ? { loyalty } : {}) };
+    isSent = printPaidItemsReceipt(table, paid, done);
+  } else {
     const records = listTablePaymentRecords(session);
     const before = records.slice(
       0,

@@ -1,6 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { unpaidQuantity } from "@/tables/rules/lines";
+import { openTip } from "@/tables/rules/tips";
 import type { SessionTotals } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { subtractSettledLegs, sumOfLegs } from "./legs";
@@ -17,6 +18,7 @@ export interface ChargedOrder {
 export interface BillFigures {
   /** Below zero when more was taken than the table costs by now. */
   left: number;
+  /** All that the table gives, also what guests have paid with their parts. */
   tip: number;
   /** The part of it that the credit note pays. */
   credit: number;
@@ -31,7 +33,7 @@ const ROUNDING = 0.05;
 
 /** What the till makes of it by itself: by the lines, unless more was taken than they say. */
 function estimate(session: TableSession, totals: SessionTotals, tip: number): number {
-  const byLines = round2(totals.remainingToPay + tip);
+  const byLines = round2(totals.remainingToPay + openTip(session));
   const redeemed = (session.loyaltyShares ?? []).reduce((sum, { redeemValue }) => sum + redeemValue, 0);
   const { full, formulaDiscount, discountAmount, creditApplied } = totals;
   const due = full - formulaDiscount - discountAmount - creditApplied;
@@ -63,7 +65,7 @@ export function billFigures(
     left = round2(gross + tip - credit - sumOfLegs(subtractSettledLegs(session.pendingPayments ?? [], settled)));
   } else left = estimate(session, totals, sessionTip);
 
-  const remainingToPay = round2(left - sessionTip);
+  const remainingToPay = round2(left - openTip(session));
   const isSame = Math.abs(remainingToPay - totals.remainingToPay) <= ROUNDING || totals.remainingWorth <= 0;
   // The server knows prices that the till does not: whoever pays for a dish pays their share of what is really due.
   const ratio = isSame ? totals.ratio : Math.max(0, (remainingToPay + totals.amountPaid) / totals.remainingWorth);

@@ -15,6 +15,7 @@ import { tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";
 import { type PaidBooking, wasPaidBefore } from "@/payments/collect/collection";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
+import { withTip } from "@/tables/rules/tips";
 import { settleShares } from "@/tables/server/loyaltyShares";
 import type { PaymentLeg, TableBooking, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -77,7 +78,7 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
     markBackendOrdersConfirmed(
       tableId,
       [plan.orderId],
-      isPaidByThis(entry, plan) ? settlementPayments(plan, plan.due) : [],
+      isPaidByThis(entry, plan) ? withTip(settlementPayments(plan, plan.due), plan.tip) : [],
     );
     // Should the table stay open, nobody is asked for this tip again.
     if (plan.tip > 0) setSessionTip(tableId, (sessionOf(tableId)?.tip ?? 0) - plan.tip);

@@ -11,6 +11,7 @@ import { flushTableChanges } from "@/kitchen/table/flushTable";
 import { isPassedOn, isStillServedHere, tellTables } from "@/tables/otherTills/tellTables";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
+import { openTip, tipIn, withTip } from "@/tables/rules/tips";
 import { amountForPoints, amountForSelection, unconfirmedOrderIds } from "@/tables/rules/totals";
 import { cancelShare, registerShare, releaseShares } from "@/tables/server/loyaltyShares";
 import { currentStaff } from "@/tables/store/staff";
@@ -187,7 +188,13 @@ function takePart(
   openDrawerFor(taken, tableId);
   const receiptTable: ReceiptTable = { session, tableName, vatRateOf: table.vatRateOf };
   const done = receiptDoneFor(tableId, record.id);
-  const paid = { leg: summaryLeg(taken, payment.method), selection, legs: taken, ...(loyalty ? { loyalty } : {}) };
+  const paid = {
+    leg: summaryLeg(taken, payment.method),
+    selection,
+    tip: tipIn(taken),
+    legs: taken,
+    ...(loyalty ? { loyalty } : {}),
+  };
 
   if (printsPartReceipts() && !printPaidItemsReceipt(receiptTable, paid, done)) {
     let remaining = figures.left;
@@ -290,11 +297,10 @@ async function settle(
   startBooking(tableId, booking, legs, taken.length > 0 ? record : undefined);
   openDrawerFor(taken, tableId);
 
-  const tip = round2(Math.max(0, Math.min(figures.tip, sumOfLegs(taken))));
   const lastGuest = {
     leg: summaryLeg(taken, method),
     selection: wholeRest(session),
-    tip,
+    tip: tipIn(taken),
     legs: taken,
     vatRateOf,
     ...(loyalty ? { loyalty } : {}),
@@ -337,11 +343,11 @@ function noteGiven(tableId: string, { selection, method, legs, loyalty, shown }:
   tableStore.getState().noteGuestPart(tableId, given.length > 0 ? part : null);
 }
 
-/** How this total was paid. Null, with a message, when the means do not make it up. */
-function legsFor(total: number, { method, legs }: TablePayment): PaymentLeg[] | null {
+/** How this total was paid, tip included. Null, with a message, when the means do not make it up. */
+function legsFor(session: TableSession, total: number, { method, legs }: TablePayment): PaymentLeg[] | null {
   const fitting = legs?.length ? fitLegsToAmount(legs, total) : [{ method, amount: total }];
   if (!fitting) toast(tr("Montants de ce paiement incohérents : rien n’a été encaissé."), "error");
-  return fitting;
+  return fitting && withTip(fitting, openTip(session));
 }
 
 /** Takes all that is left, by what the server says of it at this moment. */
@@ -369,7 +375,7 @@ async function takeRest(
 
   const figures = figuresOf(session, orders);
   if (!isSame(figures.left, payment.shown)) return refuseChanged(figures.left, payment.shown);
-  const legs = legsFor(Math.max(0, figures.left), payment);
+  const legs = legsFor(session, Math.max(0, figures.left), payment);
   return legs ? settle({ table, payment, session, figures, legs, loyalty }, orders) : "refused";
 }
 
@@ -418,7 +424,7 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   // to be settled.
   if (charged && (isLast || isWholeRest(charged, selection))) outcome = await takeRest(table, payment, loyalty);
   else if (charged) {
-    const legs = legsFor(asked, payment);
+    const legs = legsFor(charged, asked, payment);
     if (legs)
       outcome = takePart({ table, payment, session: charged, figures, legs, loyalty }, unconfirmedOrderIds(before)[0]);
   }
@@ -445,16 +451,18 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
   const shown = figuresOf(before).left;
   if (amount >= shown - 0.005) return payTableSelection(table, { selection: wholeRest(before), method, shown });
   const outcome = await oneAtATime(tableId, async (): Promise<PaymentOutcome> => {
-    const leg: PaymentLeg = { method, amount: round2(amount) };
-    if (leg.amount <= 0) return "refused";
+    const given = round2(amount);
+    if (given <= 0) return "refused";
     const elsewhere = await refusedElsewhere(tableId);
     if (elsewhere) return elsewhere;
     // The till that served the table before may just have told what it had taken there.
     const session = sessionOf(tableId);
     const left = session ? figuresOf(session).left : 0;
-    if (!session || leg.amount >= left - 0.005) return refuseChanged(left, shown);
+    if (!session || given >= left - 0.005) return refuseChanged(left, shown);
     if (session.guestPart) return refuseOthers(session.guestPart.legs);
-    const remaining = round2(left - leg.amount);
+    const tip = Math.min(given, openTip(session));
+    const leg: PaymentLeg = { method, amount: given, ...(tip > 0 ? { tip } : {}) };
+    const remaining = round2(left - given);
     const tableName = nameOf(tableId);
     const { recordAmountPayment, logTablePayment } = tableStore.getState();
     const record = buildTablePaymentRecord({
@@ -476,7 +484,7 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
     );
     void tellTables();
     toast(
-      tr("Acompte de {{p0}} encaissé — reste {{p1}}", { p0: formatMoney(leg.amount), p1: formatMoney(remaining) }),
+      tr("Acompte de {{p0}} encaissé — reste {{p1}}", { p0: formatMoney(given), p1: formatMoney(remaining) }),
       "success",
       { topic: leftOf(tableId) },
     );

@@ -1,0 +1,26 @@
+import { round2 } from "@/core/lib/money";
+import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
+
+/** What of this money is a tip. */
+export const tipIn = (legs: readonly PaymentLeg[] = []): number =>
+  round2(legs.reduce((sum, { tip = 0 }) => sum + tip, 0));
+
+/** The same money, as much of it a tip as there is. */
+export function withTip(legs: readonly PaymentLeg[], tip: number): PaymentLeg[] {
+  let left = tip;
+
+  return legs.map((leg) => {
+    const part = round2(Math.min(left, leg.amount));
+    left = round2(left - part);
+    return part > 0 ? { ...leg, tip: part } : leg;
+  });
+}
+
+type TippedTable = Pick<TableSession, "tip" | "pendingPayments" | "settledLegs">;
+
+/** What guests gave with their parts, and no paid order has yet. */
+export const givenTip = ({ pendingPayments, settledLegs }: TippedTable): number =>
+  Math.max(0, round2(tipIn(pendingPayments) - tipIn(settledLegs)));
+
+/** A tip is paid by the guest who is being served: what others gave with their parts is not asked for again. */
+export const openTip = (session: TippedTable): number => Math.max(0, round2((session.tip ?? 0) - givenTip(session)));
