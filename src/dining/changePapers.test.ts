@@ -97,6 +97,12 @@ describe.each([
   const loseAnswers = (isLost: (url: string) => boolean = () => false) =>
     void (backEnd.faults.dropAnswer = ({ url }) => isLost(url));
 
+  /** Once the server has done this, its answers are lost. */
+  const loseAnswersAfter = (what: string) => {
+    let isDone = false;
+    loseAnswers((url) => (isDone ||= url.endsWith(what)));
+  };
+
   const printed = async () => {
     await vi.waitFor(() => expect(readKitchenRetryQueue()).toEqual([]));
     return shell.tickets(KITCHEN).map((ticket) => ticket.replaceAll(/\s+/g, " "));
@@ -533,6 +539,20 @@ describe.each([
       expect(await papers()).toEqual([expect.stringMatching(/1x Cola/)]);
     });
 
+    it("a dish that waits for its printer is made though nobody knows yet whether it has moved", async () => {
+      shell.setState(KITCHEN, "off");
+      const [cola] = tableStore.getState().addLinesToTable(T1, [COLA]);
+      if (cola) await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items: [cola] });
+      await untilLate();
+      const line = tableStore.getState().sessions[T1]?.items.find(({ menuItemId }) => menuItemId === "cola");
+      loseAnswersAfter("/split");
+      expect(line && (await transferTableLine(T1, line, 1, T2, "T2"))).toBe(false);
+      loseAnswers();
+      shell.setState(KITCHEN, "ok");
+      await processKitchenRetryQueue(Date.now() + 60_000);
+      expect(await printed()).toEqual([expect.stringMatching(/1x Cola/)]);
+    });
+
     if (!plain)
       it("a dish that waits for its printer is made though another till has the table by now, and moves it", async () => {
         shell.setState(KITCHEN, "off");
@@ -645,6 +665,20 @@ describe.each([
       await catchUp();
       expect(await papers()).toEqual(calledFor(order));
       expect((await fetchOrder(order.id)).items.some(({ isHeld }) => isHeld)).toBe(false);
+    });
+
+    it("is called for once, though an earlier change of its order is still to be told", async () => {
+      const order = onBoard(await cooking([...DISHES, TEA]));
+      const remove = [order.items[3]?.id ?? ""];
+      loseAnswersAfter("/adjust");
+      const change = withKitchenPaper({ orderIds: [order.id] }, () => adjustOrder(order.id, { remove }, uuid()));
+      await expect(change).rejects.toThrow();
+      loseAnswers();
+      await send(order);
+      expect(await papers()).toEqual([
+        ...calledFor(order),
+        expect.stringMatching(/^(?!.*MAINTENANT).*RETIRE: Thé ou infusion/),
+      ]);
     });
 
     it("of a waiter names the table, as its first ticket did", async () => {

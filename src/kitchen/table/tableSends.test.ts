@@ -12,7 +12,13 @@ import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { hasOpenTableSends, openSends } from "./tableSends";
-import { awaitTableSends, resumeTableSends, sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
+import {
+  awaitTableSends,
+  keepSendsWhileTyping,
+  resumeTableSends,
+  sendTableItemsToKitchen,
+  settleTableSends,
+} from "./sendTableItems";
 
 let backEnd: BackEnd;
 /** How long the answer to an order takes. */
@@ -126,6 +132,28 @@ it("sends by itself what was on its way when the power went, on a clock that was
   await resumeTableSends();
   expect(lines()).toMatchObject([{ sent: true }]);
   expect(dishes()).toBe(1);
+});
+
+it("sends nothing by itself while somebody types an allergy, and then all of it", async () => {
+  await backEnd.stop();
+  await send();
+  await backEnd.restart();
+
+  const type = (note: string) => {
+    store().setKitchenNote(T1, note);
+    keepSendsWhileTyping();
+  };
+
+  type("Allergie noi");
+  await resumeTableSends();
+  expect(dishes()).toBe(0);
+  type("Allergie noix");
+  const typedAt = Date.now();
+  const later = vi.spyOn(Date, "now").mockImplementation(() => typedAt + 6000);
+  await resumeTableSends();
+  later.mockRestore();
+  const [order] = kinds(backEnd.context.store).orders.list(COMPTOIR.id).slice(known);
+  expect([dishes(), order?.kitchenNote]).toEqual([1, expect.stringMatching(/Allergie noix$/)]);
 });
 
 it.each([
