@@ -7,21 +7,21 @@ import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { askForTables, isHandledElsewhere } from "@/tables/otherTills/tellTables";
 import { joinOrderNotes } from "@/tables/rules/lines";
-import { restBehind } from "@/tables/rules/sentLines";
 import { finishOpenMoves } from "@/tables/server/moveLine";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { planPress, stillWanted, wantedInstead } from "./pressedLines";
 import { postTableSend, sayUnanswered, startInKitchen } from "./postTableSend";
 import { resumeTableChanges } from "./tableChanges";
 import {
   guestsAt,
   isTableHeld,
+  leftSendsOf,
   keyOf,
   linesOf,
   type OpenSend,
   openSends,
   openSendsOf,
-  openUnits,
   tableOf,
   tableSends,
   type TableSendRequest,
@@ -29,13 +29,9 @@ import {
 } from "./tableSends";
 import "./toldSends";
 
-/** Of the lines that were to be sent, what the table still wants now. */
-const stillWanted = (tableId: string, wanted: readonly TableLine[]): TableLine[] =>
-  linesOf(tableId).flatMap((line) => {
-    const asked = wanted.find(({ id }) => id === line.id);
-    if (!asked || line.sent || (line.isHeld && !asked.isHeld) || isHandledElsewhere(line)) return [];
-    return [{ ...line, quantity: Math.min(line.quantity, asked.quantity) }];
-  });
+/** What the table has not sent, and no other till for it. */
+const unsentOf = (tableId: string): TableLine[] =>
+  linesOf(tableId).filter((line) => !line.sent && !isHandledElsewhere(line));
 
 /** One after the other for the same guests, in this window and in all others. */
 const { inTurn, clear } = createTurns();
@@ -71,28 +67,30 @@ async function goOnWith(send: OpenSend, isQuiet: boolean): Promise<Order | null>
   }
 
   tableSends.drop(keyOf(send));
-  const items = stillWanted(tableOf(send), send.items);
+  const items = stillWanted(unsentOf(tableOf(send)), send.items);
   return items.length > 0 ? postTableSend({ ...send, kitchenNote, items, pressed: items }, isQuiet) : null;
 }
 
-/**
- * Ends what is open of these guests, for whoever has their lock. While something has no answer, what was pressed for
- * after it waits. Gives the last order that came of it.
- */
-async function endSends(guests: string, isQuiet = false, onAnswered?: () => void): Promise<Order | null> {
-  const isUnanswered = () => openSendsOf(guests).some(({ step }) => step === "posted");
+const isUnanswered = (guests: string) => openSendsOf(guests).some(({ step }) => step === "posted");
+
+/** Ends what the server may have of these guests' sends. Gives the last order that came of it. */
+async function endPosted(guests: string, isQuiet: boolean): Promise<Order | null> {
   let order: Order | null = null;
-
   for (const send of openSendsOf(guests)) if (send.step !== "waiting") order = (await goOnWith(send, isQuiet)) ?? order;
-
-  if (!isUnanswered()) onAnswered?.();
-
-  for (const send of openSendsOf(guests)) {
-    if (isUnanswered()) break;
-    order = (await goOnWith(send, isQuiet)) ?? order;
-  }
-
   return order;
+}
+
+/** Sends what was pressed for after that. While something has no answer, it waits. */
+async function endWaiting(guests: string, isQuiet: boolean): Promise<Order | null> {
+  let order: Order | null = null;
+  for (const send of openSendsOf(guests)) if (!isUnanswered(guests)) order = (await goOnWith(send, isQuiet)) ?? order;
+  return order;
+}
+
+/** Ends what is open of these guests, for whoever has their lock. */
+async function endSends(guests: string, isQuiet: boolean): Promise<void> {
+  await endPosted(guests, isQuiet);
+  await endWaiting(guests, isQuiet);
 }
 
 /**
@@ -103,47 +101,18 @@ export function settleTableSends(tableId: string): Promise<boolean> {
   const guests = guestsAt(tableId);
 
   return inTurn(guests, async () => {
-    if (isTableHeld(guests)) await withoutOtherWindows(lockOf(guests), () => endSends(guests));
+    if (isTableHeld(guests)) await withoutOtherWindows(lockOf(guests), () => endSends(guests, false));
     return !isTableHeld(guests) && finishOpenMoves(tableId);
   });
 }
 
-/** Whoever sends these dishes after all ends that send first: with others in one order they would be ordered twice. */
-function takeUpLeftSends(guests: string, asked: readonly TableLine[]): void {
-  for (const send of tableSends.read()) {
-    if (send.step !== "left" || guestsAt(tableOf(send)) !== guests) continue;
-    const wanted = stillWanted(tableOf(send), asked);
-    const isWhole = send.items.every((line) =>
-      wanted.some(({ id, quantity }) => id === line.id && quantity >= line.quantity),
-    );
-    const { failure: _failure, ...taken } = send;
-
-    if (isWhole) tableSends.put({ ...taken, step: "posted" });
-    else tableSends.drop(keyOf(send));
-  }
+/** Makes so many units of a line one of their own. */
+function splitOff(tableId: string, { id, lineDiscount, quantity }: TableLine): TableLine[] {
+  const before = new Set(linesOf(tableId).map((line) => line.id));
+  // The same discount again: only the units are split off.
+  tableStore.getState().setItemLineDiscount(tableId, id, lineDiscount ?? null, quantity);
+  return linesOf(tableId).filter((line) => !before.has(line.id));
 }
-
-/** Of these lines, what no send has yet. One more of a dish that is on its way becomes a line of its own. */
-const notOnTheirWay = (tableId: string, asked: readonly TableLine[]): TableLine[] =>
-  stillWanted(tableId, asked).flatMap((line) => {
-    const open = openUnits(line.id);
-    if (open === 0) return [line];
-    if (line.quantity <= open) return [];
-    const before = new Set(linesOf(tableId).map(({ id }) => id));
-    // The same discount again: only the units that were added are split off.
-    tableStore.getState().setItemLineDiscount(tableId, line.id, line.lineDiscount ?? null, line.quantity - open);
-    return linesOf(tableId).filter(({ id }) => !before.has(id));
-  });
-
-/** What became of lines that were on their way: of a dish that was changed meanwhile, the table now wants another. */
-const wantedAnew = (tableId: string, asked: readonly TableLine[], before: ReadonlySet<string>): TableLine[] =>
-  asked.flatMap(({ id, quantity }) => {
-    const lines = linesOf(tableId);
-    const line = lines.find((known) => known.id === id);
-    const rest = line?.sent ? restBehind(lines, id, before) : undefined;
-    const missing = line ? quantity - line.quantity + (line.pendingCancel?.quantity ?? 0) : 0;
-    return rest && !rest.sent && missing > 0 ? [{ ...rest, quantity: Math.min(rest.quantity, missing) }] : [];
-  });
 
 /** The lines that somebody here has just pressed for, until the end of that is known. */
 export const sendsUnderWay = createStore<{ lineIds: readonly string[] }>()(() => ({ lineIds: [] }));
@@ -162,31 +131,39 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
   if (kitchenNote?.trim()) tableStore.getState().noteHeldItems(tableId, kitchenNote);
   if (request.items.length === 0 || trainingGuard()) return null;
 
-  const keep = (items: readonly TableLine[]) => {
-    if (items.length > 0)
-      tableSends.put({ ...request, step: "waiting", visitId: guests, items, pressed: items, awaitedAt: Date.now() });
-  };
+  const keep = (items: readonly TableLine[]) =>
+    void tableSends.put({ ...request, step: "waiting", visitId: guests, items, pressed: items, awaitedAt: Date.now() });
 
-  takeUpLeftSends(guests, request.items);
-  const added = notOnTheirWay(tableId, request.items);
+  const wanted = stillWanted(unsentOf(tableId), request.items);
+  const { added, onTheirWay, takenUp, dropped } = planPress(wanted, openSendsOf(guests), leftSendsOf(guests));
+  for (const send of dropped) tableSends.drop(keyOf(send));
+  for (const { failure: _failure, ...send } of takenUp) tableSends.put({ ...send, step: "posted" });
+  const own = added.flatMap(({ line, isSplit }) => (isSplit ? splitOff(tableId, line) : [line]));
   // Before anything else: the page may be closed while this waits for its turn.
-  keep(added);
-  const onTheirWay = stillWanted(tableId, request.items).filter(({ id }) => !added.some((line) => line.id === id));
+  if (own.length > 0) keep(own);
   const before = new Set(linesOf(tableId).map(({ id }) => id));
 
-  /** What is changed of a dish after this press may still be being typed: only an earlier send is looked at. */
-  const addChanged = () => {
-    const changed = wantedAnew(tableOf(request), onTheirWay, before);
-    const own = openSendsOf(guests).find(({ items }) => items.some(({ id }) => added.some((line) => line.id === id)));
-    if (own && changed.length > 0) tableSends.drop(keyOf(own));
-    if (changed.length > 0) keep([...(own?.items ?? []), ...changed]);
+  const send = async () => {
+    const earlier = await endPosted(guests, false);
+    // What is changed of a dish after this press may still be being typed: only an earlier send is looked at.
+    const instead = isUnanswered(guests) ? [] : wantedInstead(linesOf(tableOf(request)), onTheirWay, before);
+
+    if (instead.length > 0) {
+      const waiting = openSendsOf(guests).find(({ items }) =>
+        items.some(({ id }) => own.some((line) => line.id === id)),
+      );
+      if (waiting) tableSends.drop(keyOf(waiting));
+      keep([...(waiting?.items ?? []), ...instead]);
+    }
+
+    return (await endWaiting(guests, false)) ?? earlier;
   };
 
   const lineIds = request.items.map(({ id }) => id);
   sendsUnderWay.setState((state) => ({ lineIds: [...state.lineIds, ...lineIds] }));
 
-  return inTurn(guests, () => withoutOtherWindows(lockOf(guests), () => endSends(guests, false, addChanged))).finally(
-    () => sendsUnderWay.setState((state) => ({ lineIds: state.lineIds.filter((id) => !lineIds.includes(id)) })),
+  return inTurn(guests, () => withoutOtherWindows(lockOf(guests), send)).finally(() =>
+    sendsUnderWay.setState((state) => ({ lineIds: state.lineIds.filter((id) => !lineIds.includes(id)) })),
   );
 }
 

@@ -134,28 +134,6 @@ it("sends by itself what was on its way when the power went, on a clock that was
   expect(dishes()).toBe(1);
 });
 
-it("sends nothing by itself while somebody types an allergy, and then all of it", async () => {
-  await backEnd.stop();
-  await send();
-  await backEnd.restart();
-
-  const type = (note: string) => {
-    store().setKitchenNote(T1, note);
-    keepSendsWhileTyping();
-  };
-
-  type("Allergie noi");
-  await resumeTableSends();
-  expect(dishes()).toBe(0);
-  type("Allergie noix");
-  const typedAt = Date.now();
-  const later = vi.spyOn(Date, "now").mockImplementation(() => typedAt + 6000);
-  await resumeTableSends();
-  later.mockRestore();
-  const [order] = kinds(backEnd.context.store).orders.list(COMPTOIR.id).slice(known);
-  expect([dishes(), order?.kitchenNote]).toEqual([1, expect.stringMatching(/Allergie noix$/)]);
-});
-
 it.each([
   ["prints what the server had never got", () => backEnd.stop(), () => backEnd.restart(), 1],
   ["asks about a paper that may be out", async () => loseAnswers(), async () => answer(), 0],
@@ -707,4 +685,27 @@ it("has a dish cooked once that two windows of the till send at the same moment"
   ]);
   clearInterval(news);
   expect(dishes()).toBe(2);
+});
+
+// The last one: for seconds after it nothing goes out by itself.
+it("sends nothing by itself while somebody types an allergy, and then all of it", async () => {
+  await backEnd.stop();
+  await send();
+  await backEnd.restart();
+
+  const type = (note: string) => {
+    store().setKitchenNote(T1, note);
+    keepSendsWhileTyping();
+  };
+
+  type("Allergie noi");
+  await resumeTableSends();
+  expect(dishes()).toBe(0);
+  type("Allergie noix");
+  const typedAt = Date.now();
+  const later = vi.spyOn(Date, "now").mockImplementation(() => typedAt + 6000);
+  await resumeTableSends();
+  later.mockRestore();
+  const [order] = kinds(backEnd.context.store).orders.list(COMPTOIR.id).slice(known);
+  expect([dishes(), order?.kitchenNote]).toEqual([1, expect.stringMatching(/Allergie noix$/)]);
 });

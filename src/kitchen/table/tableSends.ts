@@ -118,6 +118,10 @@ export const openSends = (): OpenSend[] =>
 export const openSendsOf = (guests: string): OpenSend[] =>
   openSends().filter((send) => guestsAt(tableOf(send)) === guests);
 
+/** What they have from before the till was off. */
+export const leftSendsOf = (guests: string): LeftSend[] =>
+  tableSends.read().filter((send) => send.step === "left" && guestsAt(tableOf(send)) === guests) as LeftSend[];
+
 /** Whether the server may have, or get, an order of these guests that their table does not show yet. */
 export const isTableHeld = (guests: string): boolean =>
   openSendsOf(guests).some(({ step }) => SEND_STEPS[step].holdsTable);
