@@ -152,6 +152,7 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
       const waiting = openSendsOf(guests).find(({ items }) =>
         items.some(({ id }) => own.some((line) => line.id === id)),
       );
+
       if (waiting) tableSends.drop(keyOf(waiting));
       keep([...(waiting?.items ?? []), ...instead]);
     }
