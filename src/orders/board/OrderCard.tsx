@@ -90,11 +90,12 @@ function Items({ order, items, isHeldView }: { order: Order; items: readonly Ord
 
   return (
     <ul className="space-y-1 text-sm">
-      {shown.map(({ id, quantity, name, note, isHeld }) => (
+      {shown.map(({ id, quantity, name, options, note, isHeld }) => (
         // Beside two controls a narrow column has no room for a name: they go below it, or nobody knows what they send.
         <li key={id} className="flex flex-wrap items-center justify-end gap-x-2">
           <span className="min-w-0 flex-1 basis-24 truncate">
-            <span className="text-muted">{quantity}×</span> <span className="font-medium uppercase">{name}</span>
+            <span className="text-muted">{quantity}×</span> <span className="font-medium uppercase">{name}</span>{" "}
+            <span className="text-muted">{optionSummaryText(options)}</span>
           </span>
           {isHeld && !isHeldView && (
             <span className={cn(ds.badge.base, ds.badge.neutral, "px-2 py-0.5")}>{tr("plus tard")}</span>

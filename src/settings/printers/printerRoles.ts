@@ -7,8 +7,8 @@ import { addKnownPrinter, type KnownPrinter, knownPrinterCount } from "./knownPr
 import { isLabelPrinterPath } from "./printerPaths";
 
 /**
- * Chosen as the main kitchen printer: what no zone takes gets no paper. Without a choice (`null`), as after that printer
- * was removed, the first zone prints it.
+ * Chosen as the main kitchen printer: what no zone takes gets no paper. Without a choice (`null`), as after that
+ * printer was removed, the first zone prints it.
  */
 export const NO_PRINTER = "";
 
