@@ -1,3 +1,4 @@
+import { tableLabel } from "@/tables/tableName";
 import { LoaderCircle } from "lucide-react";
 import { formatMoney, tr } from "@/i18n";
 import { useOpenPayment } from "@/payments/collect/taking";
@@ -58,7 +59,7 @@ export function WaiterBillCard({
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
         <div className="min-w-0 flex-1 basis-56">
           <h3 className="flex flex-wrap items-center gap-2 text-lg font-bold">
-            {bill.tableName}
+            {tableLabel(bill.tableName)}
             <span className={cn(ds.badge.base, ds.badge.neutral)}>{tr("App serveur")}</span>
           </h3>
           <p className="mt-0.5 text-sm text-muted tabular-nums">{externalBillSummary(bill)}</p>

@@ -1,3 +1,4 @@
+import { tableLabel } from "@/tables/tableName";
 import { TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { useStore } from "zustand";
@@ -60,7 +61,7 @@ export function ClosedTablesDialog({ onClose }: { onClose: () => void }) {
                   className="flex min-h-12 flex-wrap items-center gap-x-4 gap-y-1 py-2 text-sm tabular-nums"
                 >
                   <span className="flex min-w-24 flex-1 items-center gap-1.5 font-semibold">
-                    {entry.tableName}
+                    {tableLabel(entry.tableName)}
                     {entry.closeReason === "forced" && (
                       <span
                         title={tr("Fermee manuellement — articles non payes potentiellement perdus")}

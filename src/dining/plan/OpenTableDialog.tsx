@@ -1,3 +1,4 @@
+import { tableLabel } from "@/tables/tableName";
 import { Minus, Plus } from "lucide-react";
 import { useState } from "react";
 import { currentTime } from "@/core/time/clock";
@@ -47,7 +48,7 @@ export function OpenTableDialog({ tableName, reservation, onCancel, onOpen }: Op
       }
     >
       <div className="flex flex-col items-center gap-5 text-center">
-        <p className="font-display text-3xl font-bold">{tableName}</p>
+        <p className="font-display text-3xl font-bold">{tableLabel(tableName)}</p>
         {reservation && (
           <div className="flex w-full items-center justify-between gap-3 rounded-md bg-action/10 px-4 py-3 text-start text-sm">
             <span className="min-w-0">

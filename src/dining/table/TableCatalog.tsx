@@ -1,3 +1,4 @@
+import { tableLabel } from "@/tables/tableName";
 import { ChevronRight } from "lucide-react";
 import { memo } from "react";
 import { useNavigate } from "react-router";
@@ -49,7 +50,7 @@ export const TableCatalog = memo(function TableCatalog({
               {tr("Plan de salle")}
             </button>
             <ChevronRight aria-hidden size={16} className="shrink-0 text-muted rtl:-scale-x-100" />
-            <h1 className="truncate font-semibold">{tableName}</h1>
+            <h1 className="truncate font-semibold">{tableLabel(tableName)}</h1>
             <span className="shrink-0 text-muted">— {trPlural(covers, "{{n}} couvert", "{{n}} couverts")}</span>
           </nav>
         }

@@ -1,3 +1,4 @@
+import { tableLabel } from "@/tables/tableName";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { useNavigate, useParams, useSearchParams } from "react-router";
 import { useStore } from "zustand";
@@ -260,7 +261,7 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
       <PanelToggle
         isCartShown={isCartShown}
         onToggle={() => setCartShown(!isCartShown)}
-        cartLabel={`${tableName} · ${formatMoney(remaining, { compact: true })}`}
+        cartLabel={`${tableLabel(tableName)} · ${formatMoney(remaining, { compact: true })}`}
       />
 
       {picked && (

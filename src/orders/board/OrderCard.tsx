@@ -7,6 +7,7 @@ import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import { keptBalancesStore } from "@/core/orders/keptBalances";
 import { isChargedElsewhere } from "@/core/orders/orderActs";
 import type { Order, OrderItem, OrderStatus } from "@/core/orders/order";
+import { optionSummaryText } from "@/core/orders/texts/optionText";
 import { amountToPay, balanceOf } from "@/core/orders/owedFor";
 import { getDeviceId } from "@/core/session/device";
 import { trainingGuard } from "@/core/training/trainingMode";

@@ -1,3 +1,4 @@
+import { tableLabel } from "@/tables/tableName";
 import { BellRing, Clock } from "lucide-react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { Order } from "@/core/orders/order";
@@ -96,7 +97,9 @@ export function UnpaidOrderTable({
                 <td className="text-end">
                   {/* Whoever still sits at the table has not forgotten to pay. */}
                   {payAtOf(order) ? (
-                    <span className="whitespace-nowrap text-sm text-muted">{payAtOf(order)?.tableName}</span>
+                    <span className="whitespace-nowrap text-sm text-muted">
+                      {tableLabel(payAtOf(order)?.tableName ?? "")}
+                    </span>
                   ) : (
                     <button
                       type="button"

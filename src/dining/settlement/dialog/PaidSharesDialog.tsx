@@ -1,3 +1,4 @@
+import { tableLabel } from "@/tables/tableName";
 import { useState } from "react";
 import { round2 } from "@/core/lib/money";
 import { currentTime } from "@/core/time/clock";
@@ -33,7 +34,7 @@ export function PaidSharesDialog({ tableName, records, remaining, onPrint, onClo
   return (
     <ModalShell
       title={tr("Parts payées")}
-      header={`${tr("Parts payées")} · ${tableName}`}
+      header={`${tr("Parts payées")} · ${tableLabel(tableName)}`}
       onClose={onClose}
       onEscape={onClose}
       footer={

@@ -1,3 +1,4 @@
+import { tableLabel } from "@/tables/tableName";
 import { TriangleAlert } from "lucide-react";
 import { useCallback, useState } from "react";
 import { useStore } from "zustand";
@@ -210,7 +211,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
       <DialogHeader onClose={onClose} isBusy={isHalfPaid}>
         <div className="min-w-0 flex-1">
           <h2 className={cn(ds.text.dialogTitle, "truncate")}>
-            {tr("Addition")} · {tableName}
+            {tr("Addition")} · {tableLabel(tableName)}
           </h2>
           <p className="truncate text-sm text-muted">
             {[

@@ -1,3 +1,4 @@
+import { tableLabel } from "@/tables/tableName";
 import { ReceiptText, WalletCards } from "lucide-react";
 import { type ReactNode, useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
@@ -95,7 +96,7 @@ export function TableCart(props: TableCartProps) {
     <CartPanelShell
       title={
         <span className="flex min-w-0 items-center gap-2">
-          <span className="truncate">{tableName}</span>
+          <span className="truncate">{tableLabel(tableName)}</span>
           <span className="shrink-0 rounded-full bg-surface-2 px-2 py-0.5 font-sans text-xs font-semibold text-muted">
             {trPlural(couverts, "{{n}} couvert", "{{n}} couverts")}
           </span>
