@@ -202,6 +202,27 @@ it("gives no discount on dishes that would cost more than their formula", async 
   expect(await page.left()).toBe(10.9);
 });
 
+const OFFERED = { type: "free", value: 0 } as const;
+const TENTH = { type: "percent", value: 10 } as const;
+
+it.each([
+  ["four that were offered, on their line", OFFERED, true, 12.6],
+  ["four that were offered, among the table's dishes", OFFERED, false, 12.6],
+  ["four at ten percent off, on their line", TENTH, true, 12.6],
+  ["four at ten percent off, among the table's dishes", TENTH, false, 11.34],
+])("offers one drink of %s", async (_, before, isOfLine, left) => {
+  const page = await openTillPage(backEnd);
+  const { discountDishes } = await import("./table/discountDishes");
+  page.store().openSession(TABLE, 4);
+  page.store().addLinesToTable(TABLE, [{ ...dish("cola", "Cola", 4.2), quantity: 4 }]);
+  await page.send(() => true);
+  const { id } = page.lineOf("Cola");
+  await discountDishes(TABLE, [{ id, quantity: 4 }], before);
+  expect(await discountDishes(TABLE, [{ id, quantity: 1 }], OFFERED, isOfLine)).toBe(true);
+  expect(await page.left()).toBe(left);
+  expect(orders()[0]?.total).toBe(left);
+});
+
 it("charges what the table showed, also where its guests pay later", async () => {
   const { formulas } = kinds(backEnd.context.store);
   formulas.patch(COMPTOIR.id, "menu-enfant", { stackable: false });

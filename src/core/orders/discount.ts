@@ -15,6 +15,16 @@ export function applyDiscount(price: number, discount?: LineDiscount | null): nu
 export const isGivenAway = (price: number, discount: LineDiscount | null | undefined): boolean =>
   discount?.type === "free" || (price > 0 && applyDiscount(price, discount) === 0);
 
+type GivenDiscount = Pick<LineDiscount, "type" | "value"> | null | undefined;
+
+/** The server knows an offered dish as one at 100 %. */
+const isOffered = (discount: GivenDiscount): boolean =>
+  discount?.type === "free" || (discount?.type === "percent" && discount.value >= 100);
+
+/** Whoever gave it. Two dishes without a discount have the same. */
+export const isSameDiscount = (one: GivenDiscount, other: GivenDiscount): boolean =>
+  isOffered(other) ? isOffered(one) : one?.type === other?.type && one?.value === other?.value;
+
 /** The short label of a line or order discount: "Offert", "-12.5%" or "-2.50 €". */
 export function formatDiscountLabel(
   discount: { type: string; value: number },

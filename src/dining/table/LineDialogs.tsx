@@ -69,7 +69,7 @@ export function LineDialogs({ request, session, onClose }: LineDialogsProps) {
           busy={isBusy}
           partial
           onApply={(discount: LineDiscount | null, quantity = unpaidQuantity(line)) =>
-            void closeWhenDone(discountDishes(tableId, [{ id: line.id, quantity }], discount))
+            void closeWhenDone(discountDishes(tableId, [{ id: line.id, quantity }], discount, true))
           }
           onClose={onClose}
         />

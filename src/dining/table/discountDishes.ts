@@ -1,16 +1,19 @@
 import { toast } from "@/core/notify/notifStore";
+import { isSameDiscount } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import type { ItemSelection } from "@/payments/discounts/discountItems";
-import { withLineDiscount } from "@/tables/rules/lines";
+import { unpaidQuantity, withLineDiscount } from "@/tables/rules/lines";
 import { discountTableLine } from "@/tables/server/discountLine";
-import type { TableSession } from "@/tables/store/tableData";
+import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { currentTableTotals } from "../shared/tableFormulas";
 
-function costWith(session: TableSession, selection: ItemSelection, discount: LineDiscount | null): number {
-  const items = selection.reduce(
-    (lines, { id, quantity }) => withLineDiscount(lines, id, discount, { quantity, newId: `${id}-part` }),
+type Change = ItemSelection[number] & { discount: LineDiscount | null };
+
+function costWith(session: TableSession, changes: readonly Change[]): number {
+  const items = changes.reduce(
+    (lines, { id, quantity, discount }) => withLineDiscount(lines, id, discount, { quantity, newId: `${id}-part` }),
     session.items,
   );
   const { full, formulaDiscount, discountAmount } = currentTableTotals({ ...session, items });
@@ -18,24 +21,44 @@ function costWith(session: TableSession, selection: ItemSelection, discount: Lin
 }
 
 /**
+ * What is to be done with the units of a line that has a discount already. Whoever gives the same one to fewer of them
+ * takes it off the others.
+ */
+function changesOf(line: TableLine, quantity: number, discount: LineDiscount | null, isOfLine: boolean): Change[] {
+  const { id, lineDiscount } = line;
+  const others = { id, quantity: unpaidQuantity(line) - quantity, discount: null };
+  const change = { id, quantity, discount };
+  if (!lineDiscount || !discount || others.quantity <= 0) return [change];
+  if (isSameDiscount(lineDiscount, discount)) return [others];
+  return isOfLine ? [others, change] : [change];
+}
+
+/**
  * Discounts dishes of a table, or takes their discounts off. A discounted dish is in no formula: where that saves the
- * guests more, they get no discount. Whether all is done.
+ * guests more, they get no discount. Whether all is done. `isOfLine`: it is about whole lines, and the units that are
+ * not chosen have no discount any more.
  */
 export async function discountDishes(
   tableId: string,
   selection: ItemSelection,
   chosen: LineDiscount | null,
+  isOfLine = false,
 ): Promise<boolean> {
   const session = tableStore.getState().sessions[tableId];
   if (!session) return false;
-  const isDearer = costWith(session, selection, chosen) > costWith(session, selection, null) + 0.005;
+  const changes = session.items.flatMap((line) => {
+    const asked = selection.find(({ id }) => id === line.id);
+    return asked ? changesOf(line, asked.quantity, chosen, isOfLine) : [];
+  });
+  const withNone = changes.map((change) => ({ ...change, discount: null }));
+  const isDearer = costWith(session, changes) > costWith(session, withNone) + 0.005;
   if (isDearer) toast(tr("Remise non appliquée : avec la formule, le client paie moins."), "info");
   let isDone = true;
 
-  for (const { id, quantity } of selection) {
+  for (const { id, quantity, discount } of isDearer ? withNone : changes) {
     const line = tableStore.getState().sessions[tableId]?.items.find((item) => item.id === id);
     if (!line || (isDearer && !line.lineDiscount)) continue;
-    if (!(await discountTableLine(tableId, line, isDearer ? null : chosen, quantity))) isDone = false;
+    if (!(await discountTableLine(tableId, line, discount, quantity))) isDone = false;
   }
 
   return isDone;

@@ -122,6 +122,17 @@ describe("changing lines", () => {
     expect(store.cartTotals().total).toBe(10);
   });
 
+  it("puts five coffees on offer right to two", () => {
+    cart().addItem(cafe);
+    cart().updateQuantity("cafe", 5);
+    cart().setLineDiscount("cafe", { type: "free", value: 0 });
+    cart().setLineDiscount("cafe", { type: "free", value: 0 }, 2);
+    expect(cart().items.map((line) => [line.quantity, line.lineDiscount?.type])).toEqual([
+      [3, undefined],
+      [2, "free"],
+    ]);
+  });
+
   it("gives the better of a dish's discount and its formula, whichever comes last", async () => {
     const { formulasStore } = await import("@/pricing/formulasStore");
     const { BLANK_FORMULA } = await import("@/pricing/blankFormula");

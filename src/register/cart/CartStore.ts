@@ -4,6 +4,7 @@ import { clearDisplayCart, pushCartToDisplay } from "@/core/display/cartDisplay"
 import { setCartProbe } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";
 import { round2 } from "@/core/lib/money";
+import { isSameDiscount } from "@/core/orders/discount";
 import { CUSTOM_ITEM_PREFIX, type LineDiscount, type OrderDiscount, type SelectedOption } from "@/core/orders/order";
 import type { ComboChoice } from "@/core/orders/service/orderRequest";
 import { toast } from "@/core/notify/notifStore";
@@ -282,9 +283,12 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
 
       const { total } = totalsOf(get());
       const part = discounted({ ...line, quantity, cartId: uniqueCartId(`${cartId}-part`, items) });
+      const { lineDiscount, ...plain } = line;
+      // Whoever gives the same discount to fewer takes it off the others.
+      const others = discount && isSameDiscount(lineDiscount, discount) ? plain : line;
       changeAndShow({
         items: items.flatMap((other) =>
-          other === line ? [{ ...line, quantity: line.quantity - quantity }, part] : [other],
+          other === line ? [{ ...others, quantity: line.quantity - quantity }, part] : [other],
         ),
       });
 

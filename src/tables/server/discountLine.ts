@@ -2,7 +2,8 @@ import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { uuid } from "@/core/lib/ids";
 import { toast } from "@/core/notify/notifStore";
-import type { LineDiscount, Order, OrderItem } from "@/core/orders/order";
+import { isSameDiscount } from "@/core/orders/discount";
+import type { LineDiscount, Order } from "@/core/orders/order";
 import { setOrderItemDiscount } from "@/core/orders/service/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
@@ -23,15 +24,6 @@ export const discountTableLine = (
   partQuantity?: number,
 ): Promise<boolean> => whileChanging(tableId, () => discountNow(tableId, line, discount, partQuantity));
 
-/** The server knows an offered dish as one at 100 %. */
-const isOffered = (discount: LineDiscount | null | undefined) =>
-  discount?.type === "free" || (discount?.type === "percent" && discount.value >= 100);
-
-const hasDiscount = ({ lineDiscount }: OrderItem, discount: LineDiscount | null): boolean =>
-  isOffered(discount)
-    ? isOffered(lineDiscount)
-    : lineDiscount?.type === discount?.type && lineDiscount?.value === discount?.value;
-
 /** The line of the order that has got the discount, if one has. */
 function discountedLine(
   before: LineBefore,
@@ -44,7 +36,7 @@ function discountedLine(
       ? itemsAdded(before, order).filter((item) => item.quantity === quantity)
       : [itemNow(before, order)];
 
-  return candidates.find((item) => item && hasDiscount(item, discount))?.id;
+  return candidates.find((item) => item && isSameDiscount(item.lineDiscount, discount))?.id;
 }
 
 async function discountNow(
