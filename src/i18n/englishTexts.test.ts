@@ -48,6 +48,34 @@ function literals(node: ts.Expression | undefined): Array<string | null> {
   return [];
 }
 
+const valuesOf = (node: ts.Node): Array<[name: string, value: ts.Expression]> => {
+  if (ts.isAsExpression(node) || ts.isSatisfiesExpression(node)) return valuesOf(node.expression);
+  if (ts.isArrayLiteralExpression(node)) return node.elements.map((value, index) => [String(index), value]);
+  if (!ts.isObjectLiteralExpression(node)) return [];
+
+  return node.properties.flatMap((each) =>
+    ts.isPropertyAssignment(each) ? [[each.name.getText(), each.initializer]] : [],
+  );
+};
+
+/**
+ * Many texts stand in a list, and reach the translator by a variable: the reasons for a cancelled dish, the names of
+ * states. Where nearly all entries have their English, or the same field of all entries, the others lack it.
+ */
+function missingInList(list: ts.Node): string[] {
+  const columns = new Map<string, string[]>();
+
+  for (const [, entry] of valuesOf(list)) {
+    for (const [name, value] of [["", entry] as const, ...valuesOf(entry)])
+      if (ts.isStringLiteralLike(value) && value.text) columns.set(name, [...(columns.get(name) ?? []), value.text]);
+  }
+
+  return [...columns.values()].flatMap((texts) => {
+    const missing = texts.filter((text) => !Object.hasOwn(englishTexts, text));
+    return missing.length * 3 < texts.length ? missing : [];
+  });
+}
+
 /** Attributes that somebody reads or hears. */
 const READ_OUT = /^(alt|placeholder|hint|title|subtitle|description|.*[lL]abel)$/;
 
@@ -92,6 +120,8 @@ function translatedTexts(): { uses: Use[]; shown: Use[]; written: Set<string>; b
 
     const visit = (node: ts.Node) => {
       if (ts.isStringLiteralLike(node)) written.add(node.text);
+      // The lists of the back end are the columns of files for a French office.
+      if (path.startsWith("src/")) uses.push(...missingInList(node).map((text) => ({ text, at: lineOf(node) })));
 
       if (
         ts.isJsxText(node) ||

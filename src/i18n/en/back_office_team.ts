@@ -29,6 +29,7 @@ export const teamTexts = {
   "Cochez ce que chaque rôle peut faire. Le Patron a toujours tous les droits.":
     "Tick what each role may do. The owner always has every right.",
   "Code PIN": "PIN",
+  "Code promo": "Promo code",
   "Commandes annulées": "Cancelled orders",
   Compte: "Account",
   "Créer le caissier": "Create the cashier",
