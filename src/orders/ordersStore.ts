@@ -22,7 +22,7 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { wasPaidBefore } from "@/payments/collect/collection";
 import { followMoneyInHand } from "@/payments/collect/endMoneyInHand";
-import { withDue } from "@/payments/credits/withDue";
+import { withDueAndPlace } from "@/payments/credits/withDue";
 import { sendHeldDish, withDishSent } from "@/kitchen/changes/heldDishes";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
 import { withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
@@ -391,8 +391,9 @@ export const collectFailureText = (error: unknown): string =>
 async function openAsShown(shown: Order): Promise<{ order: Order }> {
   const expected = amountToPay(shown);
   const { order: opened } = await startCounterPayment(shown.id, { expected });
-  const order = await withDue(opened);
-  if (Math.abs(amountToPay(order) - expected) < 0.005) return { order };
+  const order = await withDueAndPlace(opened);
+  // Its guests may have paid a part at their table since.
+  if (!order.due?.payAt && Math.abs(amountToPay(order) - expected) < 0.005) return { order };
   ordersStore.getState().onOrderUpdated(opened);
   throw new AmountChanged();
 }

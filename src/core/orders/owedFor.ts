@@ -27,6 +27,12 @@ export function withDeposit(order: Order, deposit: number): Order {
   return { ...order, due: { ...due, deposit, left: Math.max(0, open), toReturn: Math.max(0, -open) } };
 }
 
+/** Such an order with the table at which it is paid, where that was asked for too. */
+export const withPayPlace = (order: Order, place: Partial<OrderDue> | undefined): Order =>
+  order.due && place?.payAt
+    ? { ...order, due: { ...order.due, payAt: place.payAt, takenAtTable: place.takenAtTable ?? 0 } }
+    : order;
+
 /** What the guests of its open table have handed over for it. Once that table is closed, the order is paid whole. */
 export const paidAtTable = ({ due }: Pick<Order, "due">): number => (due?.payAt ? due.takenAtTable : 0);
 

@@ -13,7 +13,7 @@ import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { moneyInHandOf } from "@/payments/collect/moneyInHand";
 import { isBeingPaid } from "@/payments/collect/taking";
-import { withDue } from "@/payments/credits/withDue";
+import { withDueAndPlace } from "@/payments/credits/withDue";
 import { useConfirm } from "@/ui/dialogs";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { isPaymentMethodEnabled } from "@/settings/device/tillPreferences";
@@ -92,10 +92,11 @@ function ConfirmAll({ orders }: { orders: readonly Order[] }) {
       moneyInHandOf(order.id).parts.length === 0;
 
     setRunning(true);
-    const chosen = await Promise.all(orders.filter(isFree).map(withDue)).catch(() => undefined);
+    const owed = await Promise.all(orders.filter(isFree).map((order) => withDueAndPlace(order))).catch(() => undefined);
     setRunning(false);
-    if (!chosen)
+    if (!owed)
       return toast(tr("Acompte inconnu : la commande pourra être encaissée dès que le serveur aura répondu."), "error");
+    const chosen = owed.filter((order) => !payAtOf(order));
     const total = formatMoney(chosen.reduce((sum, order) => sum + amountToPay(order), 0));
     const question = trPlural(
       chosen.length,

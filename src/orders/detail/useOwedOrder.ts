@@ -1,29 +1,29 @@
 import { useEffect } from "react";
 import type { Order } from "@/core/orders/order";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
-import { lacksDue, withDeposit } from "@/core/orders/owedFor";
-import { withDue } from "@/payments/credits/withDue";
+import { lacksDue, withDeposit, withPayPlace } from "@/core/orders/owedFor";
+import { withDueAndPlace } from "@/payments/credits/withDue";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { onOrderHeard } from "../ordersStore";
 
 /**
- * The order with what is owed for it, also where its server does not say: then with the deposit that the screen has, or
- * that is asked for here.
+ * The order with what is owed for it and where, also where its server does not say: then with what is asked for here,
+ * and the deposit that the screen has.
  */
 export function useOwedOrder(order: Order, depositPaid: number | undefined) {
   const { id } = order;
-  const isAsked = lacksDue(order) && depositPaid === undefined;
+  const isAsked = lacksDue(order);
   const { value, error, isLoading, reload } = useLoaded(String(isAsked), async () =>
-    isAsked ? (await withDue(order)).due?.deposit : undefined,
+    isAsked ? (await withDueAndPlace(order, depositPaid)).due : undefined,
   );
 
   useEffect(() => (isAsked ? onOrderHeard((heard) => heard.id === id && reload()) : undefined), [isAsked, id, reload]);
-  const deposit = depositPaid ?? value;
+  const deposit = depositPaid ?? value?.deposit;
   // Deposits are taken on orders that are paid later: nobody waits to pay another one.
   const isUnknown = isAsked && deposit === undefined && isDeferredUnpaid(order);
 
   return {
-    order: deposit === undefined ? order : withDeposit(order, deposit),
+    order: deposit === undefined ? order : withPayPlace(withDeposit(order, deposit), value),
     isUnknown,
     hasFailed: isUnknown && Boolean(error),
     isLoading,

@@ -1,8 +1,9 @@
 import { knowsAdditions } from "@/core/http/additions";
 import { readFailure } from "@/core/http/failures";
 import type { Order } from "@/core/orders/order";
-import { lacksDue, withDeposit } from "@/core/orders/owedFor";
+import { lacksDue, withDeposit, withPayPlace } from "@/core/orders/owedFor";
 import type { CheckoutMethod } from "@/core/payments/paymentDetails";
+import { partlyPaidTableOf } from "@/tables/sync/partlyPaidTable";
 import { type Deposits, getDeposits } from "./deposits";
 
 /**
@@ -18,6 +19,17 @@ export async function withDue(order: Order): Promise<Order> {
   });
 
   return withDeposit(order, deposits[order.id] ?? 0);
+}
+
+/**
+ * The same, with the place where it is paid: for lists, in which the orders of tables stand beside the others. The
+ * deposit is asked for unless the screen has it.
+ */
+export async function withDueAndPlace(order: Order, deposit?: number): Promise<Order> {
+  if (!lacksDue(order)) return order;
+  const owed = deposit === undefined ? withDue(order) : withDeposit(order, deposit);
+  const [due, place] = await Promise.all([owed, partlyPaidTableOf(order.id)]);
+  return withPayPlace(due, place);
 }
 
 /** Only our back end takes a deposit off a payment that names its sums. */

@@ -8,7 +8,7 @@ import { tr } from "@/i18n";
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
 import { listCustomerGroups } from "@/customers/customerService";
 import type { CustomerRef } from "@/customers/records";
-import { withDue } from "@/payments/credits/withDue";
+import { withDueAndPlace } from "@/payments/credits/withDue";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { orderLineToCartItem, resolveOrderLineOptions } from "@/register/editing/orderLineToCart";
 import type { CartCustomerGroup, EditedOrder } from "../cart/cartDraft";
@@ -110,7 +110,7 @@ export function loadOrderIntoCart(order: Order): void {
 
 /** Without an answer the register asks for the whole price, and the payment stops at the sum that it finds then. */
 async function completeDue(order: Order): Promise<void> {
-  const owed = await withDue(order).catch(() => order);
+  const owed = await withDueAndPlace(order).catch(() => order);
   editingOrderStore.setState(({ editingOrder }) => ({ editingOrder: editingOrder === order ? owed : editingOrder }));
 }
 

@@ -1,4 +1,5 @@
 import { reportError } from "@/core/errors/reportError";
+import { knowsAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { asRecord } from "@/core/lib/json";
@@ -67,6 +68,8 @@ export function payPlace(payAt: PayAt): PayPlace {
     isHere,
     label: isHere ? tr("Ouvrir la table {{p0}}", { p0 }) : tr("Reprendre la table {{p0}}", { p0 }),
     hint: isHere ? tr("À encaisser à la table") : tr("Ouverte sur l’autre caisse"),
-    open: async () => (isHere && tableStore.getState().sessions[tableId] ? addressOf(tableId) : takeTable(payAt)),
+    // The screen of a table takes it over from the waiters' app: a plain server knows of no other tables.
+    open: async () =>
+      isHere && (tableStore.getState().sessions[tableId] || !knowsAdditions()) ? addressOf(tableId) : takeTable(payAt),
   };
 }

@@ -18,7 +18,7 @@ const isOwed = (order: TableBillOrder) => !isPaid(order) && order.status !== "CA
  * What was taken on the bill and is in no paid order. A server may count the tip of those orders as paid, or a discount
  * as nothing left to pay: what both of its sums agree on is money.
  */
-function takenOnBill({ orders, tip, paidAmount, remainingAmount }: TableBill): number {
+export function takenOnBill({ orders, tip, paidAmount, remainingAmount }: TableBill): number {
   const worth = (isWanted: (order: TableBillOrder) => boolean) =>
     orders.filter(isWanted).reduce((sum, { total }) => sum + toNumber(total), 0);
   const beyondPaid = toNumber(paidAmount) - worth(isPaid);
