@@ -13,6 +13,8 @@ import { COUNTER, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
+import { demoClient } from "../../server/testing/demoClient";
+import { creditableAmount } from "./detail/orderMoney";
 import { collectUnpaidOrder } from "./ordersStore";
 import { refundedCash } from "./refundedCash";
 import { giveBack } from "./refunds";
@@ -165,4 +167,33 @@ it.each<[string, object, object, number | undefined]>([
   const figures = { reportedAt: "", openedAt: "", totalRevenue: 200, totalCash: 80, totalCard: 120, totalOrders: 9 };
   const before = { ...figures, expectedCash: "100.00", ...was };
   expect(refundedCash(9, before, { ...before, ...is })).toBe(cash);
+});
+
+it("a credit note for one dish is worth what was paid for it, where a reward has paid another", async () => {
+  const call = demoClient(backEnd, "claire", "till-of-points");
+  const phone = "06 39 98 05 64";
+  await call("PUT", "/api/admin/settings/loyalty", {
+    enabled: true,
+    collectPhone: true,
+    mode: "REWARDS",
+    pointsPerEuro: 1,
+    expiryMonths: 12,
+    kioskRedeem: false,
+    rewards: [{ productId: "fondant", pointsCost: 20 }],
+  });
+  const account = async () => (await call("GET", `/api/loyalty/lookup?phone=${encodeURIComponent(phone)}`)).body.data;
+  await call("POST", `/api/admin/loyalty/accounts/${(await account()).id}/adjust`, { points: 20, reason: "Essai" });
+  const { order: sold } = await createOrder({
+    restaurantId: COMPTOIR.id,
+    items: ["curry", "fondant"].map((menuItemId) => ({ menuItemId, quantity: 1 })),
+    loyaltyRedeem: { phone, points: 20, rewardId: (await account()).rewards[0].id },
+  });
+
+  await startCounterPayment(sold.id);
+  const { order: paid } = await confirmCounterPayment(sold.id, "CASH");
+  const [curry, fondant] = paid.items.map(({ id }) => creditableAmount(paid, new Set([id])));
+  expect([curry, fondant]).toEqual([paid.totalAmount, 0]);
+  // The server names the reward, which need not be called like its dish.
+  const renamed = { ...paid, loyaltyRewardName: "Dessert offert" };
+  expect(creditableAmount(renamed, new Set([paid.items[0]?.id ?? ""]))).toBe(paid.totalAmount);
 });

@@ -36,12 +36,30 @@ export function orderVatBreakdown({
   return { lines, totalHt: round2(sum(lines, (line) => line.ht)), totalVat: round2(sum(lines, (line) => line.vat)) };
 }
 
-type Refundable = Pick<Order, "items" | "totalAmount" | "deliveryFee" | "refundedItemIds">;
+type Refundable = Pick<
+  Order,
+  "items" | "totalAmount" | "deliveryFee" | "refundedItemIds" | "loyaltyDiscountAmount" | "loyaltyRewardName"
+>;
 
-const refundable = ({ items, totalAmount, deliveryFee = 0, refundedItemIds }: Refundable): RefundableOrder => ({
-  lines: items,
-  paidForLines: totalAmount - deliveryFee,
-  refundedIds: refundedItemIds,
+/**
+ * A plain server says what a reward was worth, and not which dish it paid: the one of its name, or else the only one at
+ * that price. Spread over all of them, it would make the others cheaper than what their customer has paid.
+ */
+function withReward({
+  items,
+  loyaltyDiscountAmount: value,
+  loyaltyRewardName: name,
+}: Refundable): readonly OrderItem[] {
+  if (!value || !name || items.some(({ rewardAmount }) => rewardAmount)) return items;
+  const atItsPrice = items.filter(({ totalPrice, quantity }) => round2(totalPrice / quantity - value) === 0);
+  const paid = items.find((line) => line.name === name) ?? (atItsPrice.length === 1 ? atItsPrice[0] : undefined);
+  return items.map((line) => (line === paid ? { ...line, rewardAmount: value } : line));
+}
+
+const refundable = (order: Refundable): RefundableOrder => ({
+  lines: withReward(order),
+  paidForLines: order.totalAmount - (order.deliveryFee ?? 0),
+  refundedIds: order.refundedItemIds,
 });
 
 /** The share of the total that belongs to some lines, or the total when none is chosen. */

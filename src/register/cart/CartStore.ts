@@ -22,7 +22,6 @@ import { type LoyaltyRedemption, revalidateLoyalty } from "@/pricing/loyalty";
 import {
   type CartCreditNote,
   type CartCustomerGroup,
-  type CartDraft,
   type CartState,
   type EditedOrder,
   EMPTY_DRAFT,
@@ -86,7 +85,7 @@ export interface CartActions {
   /** Puts this in place of all that the cart holds. */
   replace: (cart: CartState) => void;
   /** A sale that was set aside goes on. What was tapped meanwhile belongs to it. */
-  bringBack: (sale: CartDraft) => void;
+  bringBack: (sale: CartState) => void;
   /**
    * Takes a sold cart out and keeps what was added since. `sold` is the state at the moment of the sale:
    * `const sold = CartStore.getState()` before the first request.

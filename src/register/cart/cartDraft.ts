@@ -253,6 +253,12 @@ export const draftOf = ({
   ...(split && creditNote ? { creditNote } : {}),
 });
 
+/** All of the cart, for when it is set aside: its customer is at the till, and was told what it costs. */
+export const wholeCartOf = (cart: CartState): CartState => {
+  const { guestName, creditNote, lockedLoyaltyDiscount } = cart;
+  return { ...draftOf(cart), guestName, creditNote, lockedLoyaltyDiscount };
+};
+
 export function saveCartDraft(cart: CartDraft): void {
   const draft = withHeld(draftOf(cart));
   const own = [draft.id, latest?.id ?? ""];

@@ -32,6 +32,7 @@ import { openPayment } from "./paymentGuard";
 import { payLater } from "./payLater";
 import { resumeSales } from "./earlier/resumeSales";
 import { sharedBill } from "./sharedBill";
+import { unusedCreditNoteText } from "./unpaidOrder";
 
 const REASON_LENGTH = 120;
 
@@ -149,6 +150,8 @@ function PaymentUnderWay() {
 /** Who pays another time must be known: the customer is asked for first, the reason after. */
 function PayLaterDialogs() {
   const hasCustomer = useStore(CartStore, (state) => state.customer !== null);
+  const creditNote = useStore(CartStore, (state) => state.creditNote);
+  const { creditNoteApplied } = useCheckoutAmounts();
   const close = () => checkoutStore.setState({ isPayLaterOpen: false });
 
   if (!hasCustomer) {
@@ -166,6 +169,7 @@ function PayLaterDialogs() {
     <PromptDialog
       isOpen
       title={tr("Payer plus tard")}
+      message={creditNote && creditNoteApplied > 0 ? unusedCreditNoteText(creditNote.code) : undefined}
       fields={[{ key: "reason", label: tr("Raison (facultatif)"), placeholder: tr("Ex. CB refusée, repassera") }]}
       confirmText={tr("Remettre la commande")}
       onConfirm={({ reason = "" }) => {

@@ -25,10 +25,16 @@ export function withReceivedParts(message: string, { details }: Pick<Sale, "deta
     : message;
 }
 
+/** An order that is not paid uses no credit note: whoever collects it asks for all of it. */
+export const unusedCreditNoteText = (p0: string): string =>
+  tr("L'avoir {{p0}} n'est pas utilisé : pour le compter, rouvrez la commande en caisse avant de l'encaisser.", { p0 });
+
 /** The order stands on the server, and is collected from the list: what guests have given is kept for that. */
 export function leaveUnpaid(sale: Sale, order: Order, why: string): void {
   if (sale.details?.payments) keepReceived(order.id, sale.details.payments);
-  toast(withReceivedParts(why, sale), "error", aboutOrder(order.id));
+  const { creditNote } = sale.cart;
+  const told = creditNote && sale.amounts.creditNoteApplied > 0 ? [unusedCreditNoteText(creditNote.code)] : [];
+  toast([withReceivedParts(why, sale), ...told].join(" "), "error", aboutOrder(order.id));
   clearSoldCart(sale);
   void keepPercentage(order, sale.cart.discount);
 }

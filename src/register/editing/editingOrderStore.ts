@@ -5,7 +5,7 @@ import { keptKey, storage } from "@/core/lib/storage";
 import type { Order, ServiceMode } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { CartLine } from "@/pricing/cartLine";
-import { type CartDraft, draftOf, onCartTaken } from "@/register/cart/cartDraft";
+import { type CartState, onCartTaken, wholeCartOf } from "@/register/cart/cartDraft";
 import { CartStore } from "@/register/cart/CartStore";
 import { deliveryDraftStore } from "../delivery/deliveryDraftStore";
 import { serviceModeStore } from "../serviceModeStore";
@@ -25,7 +25,7 @@ interface EditingOrderState {
   /** How the register was selling before: it goes on so afterwards. */
   modeBefore: ServiceMode;
   /** The sale that was being rung up then: it comes back afterwards. */
-  saleBefore: CartDraft | null;
+  saleBefore: CartState | null;
   enterEditMode: (order: Order) => void;
   noteSent: (lines: readonly CartLine[] | null) => void;
   exitEditMode: () => void;
@@ -85,7 +85,7 @@ export const editingOrderStore = createStore<EditingOrderState>()((set, get) => 
     const { mode, setMode } = serviceModeStore.getState();
     const { editingOrder, modeBefore, saleBefore } = get();
     const { setItems, setEditedOrder, ...cart } = CartStore.getState();
-    const saleNow = cart.items.length > 0 ? draftOf(cart) : null;
+    const saleNow = cart.items.length > 0 ? wholeCartOf(cart) : null;
     const before = editingOrder ? { modeBefore, saleBefore } : { modeBefore: mode, saleBefore: saleNow };
     const edit: KeptEdit = { editingOrder: order, editId: uuid(), sent: null, ...before };
     // Before the sale is set aside: it must keep its key, because it may have been sent under that key already.

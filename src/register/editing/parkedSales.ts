@@ -5,7 +5,7 @@ import { windowRole } from "@/core/lib/windowRole";
 import type { ServiceMode } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
-import { type CartDraft, draftOf } from "../cart/cartDraft";
+import { type CartState, wholeCartOf } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { serviceModeStore } from "../serviceModeStore";
 
@@ -14,7 +14,7 @@ import { serviceModeStore } from "../serviceModeStore";
  * was closed after guests had paid a part of it.
  */
 export interface ParkedSale {
-  sale: CartDraft;
+  sale: CartState;
   mode: ServiceMode;
 }
 
@@ -52,7 +52,7 @@ const mayHaveSale = windowRole === "till";
 export function leavePaidCart(): void {
   const cart = CartStore.getState();
   if (mayHaveSale && cart.split && !cart.editedOrder)
-    parkSale({ sale: draftOf(cart), mode: serviceModeStore.getState().mode });
+    parkSale({ sale: wholeCartOf(cart), mode: serviceModeStore.getState().mode });
 }
 
 /** The window was only reloaded, or another one has opened with its cart. */

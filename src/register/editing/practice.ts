@@ -1,7 +1,7 @@
 import { onLogout } from "@/core/session/restaurantSession";
 import type { ServiceMode } from "@/core/orders/order";
 import { trainingModeStore } from "@/core/training/trainingMode";
-import { type CartState, draftOf, heldBeforeTraining, holdForTraining } from "../cart/cartDraft";
+import { type CartState, heldBeforeTraining, holdForTraining, wholeCartOf } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { checkoutStore, closeCheckoutDialogs } from "../checkout/checkoutStore";
 import { type DeliveryDraft, deliveryDraftStore } from "../delivery/deliveryDraftStore";
@@ -12,12 +12,6 @@ interface Held<Edit> {
   mode: ServiceMode;
   delivery: DeliveryDraft;
   edit: Edit;
-}
-
-function cartNow(): CartState {
-  const cart = CartStore.getState();
-  const { guestName, creditNote, lockedLoyaltyDiscount } = cart;
-  return { ...draftOf(cart), guestName, creditNote, lockedLoyaltyDiscount };
 }
 
 /**
@@ -40,7 +34,7 @@ export function keepOverTraining<Edit>(readEdit: () => Edit, putEdit: (edit: Edi
       deliveryDraftStore.setState({ draft: held.delivery });
       CartStore.getState().replace(held.cart);
     } else {
-      const cart = cartNow();
+      const cart = wholeCartOf(CartStore.getState());
       const { mode } = serviceModeStore.getState();
       const { draft: delivery } = deliveryDraftStore.getState();
       holdForTraining({ cart, mode, delivery, edit: readEdit() } satisfies Held<Edit>);

@@ -20,6 +20,8 @@ export type PromptValues = Record<string, string>;
 export interface PromptDialogProps {
   isOpen: boolean;
   title: string;
+  /** What whoever confirms has to know. */
+  message?: string | undefined;
   fields: readonly PromptField[];
   confirmText?: string;
   cancelText?: string;
@@ -31,7 +33,7 @@ export function PromptDialog(props: PromptDialogProps) {
   return props.isOpen ? <OpenPromptDialog {...props} /> : null;
 }
 
-function OpenPromptDialog({ title, fields, confirmText, cancelText, onConfirm, onCancel }: PromptDialogProps) {
+function OpenPromptDialog({ title, message, fields, confirmText, cancelText, onConfirm, onCancel }: PromptDialogProps) {
   const id = useId();
   const firstInput = useRef<HTMLInputElement>(null);
   const [values, setValues] = useState<PromptValues>(() =>
@@ -58,6 +60,7 @@ function OpenPromptDialog({ title, fields, confirmText, cancelText, onConfirm, o
       <DialogBody className="p-6">
         <form onSubmit={submit}>
           <h2 className={ds.text.dialogTitle}>{title}</h2>
+          {message && <p className="mt-3 text-[15px] leading-relaxed text-muted">{message}</p>}
           {fields.map((field, index) => (
             <div key={field.key} className="mt-4">
               <label htmlFor={id + field.key} className={cn(ds.form.label, "mb-1.5 block")}>

@@ -57,12 +57,14 @@ const hasLastSave = ({ items }: Order, base: Order, sent: readonly CartLine[] | 
 
 /** Lays what was keyed in here over the order as a colleague has left it: changes of its lines, and new ones. */
 function carryOn(base: Order, now: Order): void {
-  const { items: mine, discount, tip } = CartStore.getState();
+  const { items: mine, discount, tip, creditNote } = CartStore.getState();
   const { enterEditMode, sent } = editingOrderStore.getState();
   const before = new Map(base.items.map((line) => [line.id, asLoaded(line)]));
   const wanted = new Map(mine.map((line) => [line.cartId, line]));
   enterEditMode(now);
   loadOrderIntoCart(now);
+  // It is still this customer's.
+  CartStore.getState().setCreditNote(creditNote);
   const { items, setItems, restoreDiscount, setTip } = CartStore.getState();
   // Laid over it once more, its dishes would come twice.
   if (hasLastSave(now, base, sent)) return setItems(dedupeCartIds([...items, ...addedSince(sent, mine)]));
