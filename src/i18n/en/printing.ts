@@ -1,5 +1,24 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const printingTexts = {
+  "*** DUPLICATA ***": "*** DUPLICATE ***",
+  "*** FORMATION ***": "*** TRAINING ***",
+  "Ticket non fiscal - aucune vente enregistree": "Non-fiscal receipt - no sale recorded",
+  "JUSTIFICATIF DE PAIEMENT": "PROOF OF PAYMENT",
+  "Ticket non fiscal - ticket de caisse remis a la cloture de la table":
+    "Non-fiscal receipt - the sales receipt is handed over when the table is closed",
+  "TICKET PROVISOIRE - HORS LIGNE": "PROVISIONAL RECEIPT - OFFLINE",
+  "N° fiscal attribue a la transmission": "Fiscal no. assigned on transmission",
+  "N° fiscal : {{p0}}": "Fiscal no.: {{p0}}",
+  "Paye par : {{p0}}": "Paid by: {{p0}}",
+  "dont remise {{p0}}": "incl. discount {{p0}}",
+  "Remise ({{p0}}%)": "Discount ({{p0}}%)",
+  "Code promo": "Promo code",
+  "Sous-total HT": "Subtotal excl. VAT",
+  "TOTAL TTC": "TOTAL",
+  TOTAL: "TOTAL",
+  ADDITION: "BILL",
+  "RESTE À PAYER": "LEFT TO PAY",
+  Recu: "Received",
   "Aucune imprimante connectee": "No printer connected",
   "Aucune imprimante n'est configuree pour cette caisse. Lance une detection automatique pour trouver les imprimantes disponibles, puis choisis leur role.":
     "No printer is set up for this register. Run an automatic search to find the available printers, then choose their role.",

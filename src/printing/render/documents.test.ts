@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { setCurrency } from "@/i18n";
+import { i18n, setCurrency } from "@/i18n";
 import { RECEIPT_LAYOUT_DEFAULTS, type ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { PrintPayload } from "../model/printPayload";
 import { billVatSummary, buildReceiptPayload } from "../service/receiptPayload";
@@ -246,4 +246,13 @@ it("shows what people typed as text, never as markup", () => {
   ])
     expect(logo(address)).toBe("");
   expect(receiptHtmlHeader(null, { headerSubtitle: "Traiteur" })).toMatch(/^<div class="center">Traiteur/);
+});
+
+it("writes a browser's receipt and bill in English for a till in English", async ({ onTestFinished }) => {
+  await i18n.changeLanguage("en");
+  onTestFinished(() => i18n.changeLanguage("fr"));
+  const page = receiptHtmlPage(paidSale, restaurant, layout(SHOWS_ALL));
+  const texts = page.replace(/<style>[\s\S]*<\/style>/, "").split(/<[^>]*>/);
+  expect(texts.filter((text) => /remise|paye|total ht|recu|pourboire|n° fiscal|tva:?$/i.test(text))).toEqual([]);
+  expect(page).toMatch(/Subtotal excl\. VAT[\s\S]*TOTAL[\s\S]*Paid by: /);
 });

@@ -1,5 +1,5 @@
-import { plural } from "@/core/lib/text";
 import type { RestaurantInfo } from "@/core/session/user";
+import { tr, trPlural } from "@/i18n";
 import type { VatTotals } from "@/pricing/vat";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { Bill, PrintItem } from "../../model/printPayload";
@@ -30,7 +30,7 @@ function billLineHtml(
     showOptions ? htmlOptions(rows) : "",
     showItemNotes !== false && note?.trim() ? `<div>* ${escapeHtml(note.trim())}</div>` : "",
     lineDiscount && lineDiscount.amount > 0
-      ? `<div class="item-line"><span>Remise ${escapeHtml(lineDiscount.label)}</span><span class="amount">-${htmlAmount(lineDiscount.amount)}</span></div>`
+      ? `<div class="item-line"><span>${escapeHtml(tr("Remise {{p0}}", { p0: lineDiscount.label }))}</span><span class="amount">-${htmlAmount(lineDiscount.amount)}</span></div>`
       : "",
   ].join("");
   const amount = htmlAmount((showOptions ? basePrice : price) * quantity);
@@ -44,29 +44,29 @@ export function billHtml(
   restaurant: RestaurantInfo | null,
   layout: ReceiptCustomization,
 ): string {
-  const orders = orderNumbers.length > 1 ? "Commandes" : "Commande";
+  const orders = orderNumbers.length > 1 ? tr("Commandes") : tr("Commande");
   const printedAt = new Date(date);
   const { discountAmount = 0 } = vat;
 
   return [
     layout.billShowHeader ? receiptHtmlHeader(restaurant, layout) : "",
-    htmlLine("bold", `${escapeHtml(layout.billTitle.trim() || "ADDITION")} — ${escapeHtml(tableName)}`),
+    htmlLine("bold", `${escapeHtml(layout.billTitle.trim() || tr("ADDITION"))} — ${escapeHtml(tableName)}`),
     htmlLine("", `${formatReceiptDate(printedAt)} ${formatReceiptTime(printedAt, layout.timeFormat)}`),
     orderNumbers.length > 0 ? htmlLine("", `${orders} : ${escapeHtml(orderNumbers.join(", "))}`) : "",
-    layout.showCovers && covers ? htmlLine("", `${covers} couvert${plural(covers)}`) : "",
+    layout.showCovers && covers ? htmlLine("", trPlural(covers, "{{n}} couvert", "{{n}} couverts")) : "",
     SEPARATOR,
     ...lines.map((line) => billLineHtml(line, layout)),
     SEPARATOR,
     htmlTable(
-      discountAmount > 0 ? htmlRow("Remise", `-${htmlAmount(discountAmount)}`) : "",
+      discountAmount > 0 ? htmlRow(tr("Remise"), `-${htmlAmount(discountAmount)}`) : "",
       ...(layout.billShowVat ? htmlVatRows(vat) : []),
-      htmlRow("TOTAL", htmlAmount(total), "total"),
+      htmlRow(tr("TOTAL"), htmlAmount(total), "total"),
     ),
     alreadyPaid > 0
       ? htmlTable(
-          `${htmlRow("Déjà payé", `-${htmlAmount(alreadyPaid)}`)}${htmlRow("RESTE À PAYER", htmlAmount(Math.max(0, total - alreadyPaid)), "total")}`,
+          `${htmlRow(tr("Déjà payé"), `-${htmlAmount(alreadyPaid)}`)}${htmlRow(tr("RESTE À PAYER"), htmlAmount(Math.max(0, total - alreadyPaid)), "total")}`,
         )
       : "",
-    htmlLine("light", htmlTextLines(layout.billFooterMessage) || "Merci !"),
+    htmlLine("light", htmlTextLines(layout.billFooterMessage) || tr("Merci !")),
   ].join("");
 }

@@ -35,17 +35,18 @@ import {
   SEPARATOR,
 } from "./htmlDocument";
 
-const HTML_PAYMENT_LABELS: Readonly<Record<string, string>> = {
-  CASH: "Especes",
-  CARD: "Carte bancaire",
-  COUNTER: "Terminal",
-  MEAL_VOUCHER: "Ticket restaurant",
-  CREDIT_NOTE: "Avoir",
-  MIXED: "Paiement mixte",
-};
+function paidBy(method: string): string {
+  const labels: Readonly<Record<string, string>> = {
+    CASH: tr("Especes"),
+    CARD: tr("Carte bancaire"),
+    COUNTER: tr("Terminal"),
+    MEAL_VOUCHER: tr("Ticket restaurant"),
+    CREDIT_NOTE: tr("Avoir"),
+    MIXED: tr("Paiement mixte"),
+  };
 
-const htmlPaymentLabel = (method: string): string =>
-  Object.hasOwn(HTML_PAYMENT_LABELS, method) ? (HTML_PAYMENT_LABELS[method] as string) : method;
+  return escapeHtml(tr("Paye par : {{p0}}", { p0: Object.hasOwn(labels, method) ? labels[method] : method }));
+}
 
 const frenchNumber = new Intl.NumberFormat("fr-FR", { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
@@ -91,7 +92,7 @@ export function receiptHtmlItem(item: OrderItem, customization: ReceiptLayout): 
     showOptions ? htmlOptions(htmlOptionRows(options, quantity)) : "",
     showItemNotes !== false && note ? `<div>* ${escapeHtml(note)}</div>` : "",
     lineDiscount
-      ? `<div class="item-line"><span>Remise ${escapeHtml(lineDiscount.label)}</span><span class="amount">-${htmlAmount(lineDiscount.amount)}</span></div>`
+      ? `<div class="item-line"><span>${escapeHtml(tr("Remise {{p0}}", { p0: lineDiscount.label }))}</span><span class="amount">-${htmlAmount(lineDiscount.amount)}</span></div>`
       : "",
   ];
 
@@ -106,17 +107,17 @@ export interface ReceiptHtmlOptions {
   fallbackToCartTip?: boolean;
 }
 
-const TRAINING_MARK =
-  htmlLine("bold", "*** FORMATION ***") + htmlLine("", "Ticket non fiscal - aucune vente enregistree");
+const trainingMark = () =>
+  htmlLine("bold", tr("*** FORMATION ***")) + htmlLine("", tr("Ticket non fiscal - aucune vente enregistree"));
 
-const SLIP_MARK =
-  htmlLine("bold", "JUSTIFICATIF DE PAIEMENT") +
-  htmlLine("", "Ticket non fiscal - ticket de caisse remis a la cloture de la table");
+const slipMark = () =>
+  htmlLine("bold", tr("JUSTIFICATIF DE PAIEMENT")) +
+  htmlLine("", tr("Ticket non fiscal - ticket de caisse remis a la cloture de la table"));
 
 function marks({ isDuplicate, isTraining, nonFiscalPaymentSlip }: ReceiptHtmlOptions): string {
-  const duplicate = isDuplicate ? htmlLine("bold s14 muted", "*** DUPLICATA ***") : "";
-  if (isTraining) return duplicate + TRAINING_MARK;
-  return nonFiscalPaymentSlip ? duplicate + SLIP_MARK : duplicate;
+  const duplicate = isDuplicate ? htmlLine("bold s14 muted", tr("*** DUPLICATA ***")) : "";
+  if (isTraining) return duplicate + trainingMark();
+  return nonFiscalPaymentSlip ? duplicate + slipMark() : duplicate;
 }
 
 function adjustmentRows(order: Order): string[] {
@@ -128,14 +129,18 @@ function adjustmentRows(order: Order): string[] {
   const loyalty = orderLoyaltyDiscount(order);
 
   return [
-    customerGroupName ? takeOff(`dont remise ${customerGroupName}${percent}`, groupDiscountAmount) : "",
+    customerGroupName
+      ? takeOff(tr("dont remise {{p0}}", { p0: `${customerGroupName}${percent}` }), groupDiscountAmount)
+      : "",
     takeOff(
-      discountType === "percent" && typeof discountValue === "number" ? `Remise (${round2(discountValue)}%)` : "Remise",
+      discountType === "percent" && typeof discountValue === "number"
+        ? tr("Remise ({{p0}}%)", { p0: round2(discountValue) })
+        : tr("Remise"),
       order.discountAmount,
     ),
-    takeOff(`Code promo${promoCode ? ` ${promoCode}` : ""}`, order.promoDiscountAmount),
+    takeOff(`${tr("Code promo")}${promoCode ? ` ${promoCode}` : ""}`, order.promoDiscountAmount),
     loyalty ? takeOff(loyaltyDiscountLabel(loyalty), loyalty.amount) : "",
-    order.deliveryFee ? htmlRow("Frais de livraison", htmlAmount(order.deliveryFee)) : "",
+    order.deliveryFee ? htmlRow(tr("Frais de livraison"), htmlAmount(order.deliveryFee)) : "",
   ];
 }
 
@@ -143,10 +148,14 @@ export function htmlVatRows({ subtotal, tax, tvaBreakdown }: VatTotals, showBrea
   const rates = showBreakdown ? Object.entries(tvaBreakdown) : [];
 
   return [
-    htmlRow("Sous-total HT", htmlAmount(subtotal)),
-    htmlRow("TVA", htmlAmount(tax)),
+    htmlRow(tr("Sous-total HT"), htmlAmount(subtotal)),
+    htmlRow(tr("TVA"), htmlAmount(tax)),
     ...rates.map(([rate, { ht, tva }]) =>
-      htmlRow(`TVA ${escapeHtml(rate)}% <span class="muted">${htmlAmount(ht)} HT</span>`, htmlAmount(tva), "s11"),
+      htmlRow(
+        `${tr("TVA")} ${escapeHtml(rate)}% <span class="muted">${htmlAmount(ht)} ${tr("HT")}</span>`,
+        htmlAmount(tva),
+        "s11",
+      ),
     ),
   ];
 }
@@ -156,11 +165,11 @@ function payment({ paymentMethod, cashReceived, cashChange }: Order): string {
   const tendered = paymentMethod === "CASH" && cashReceived !== null && cashReceived !== undefined;
 
   return (
-    htmlLine("gap", `Paye par : ${escapeHtml(htmlPaymentLabel(paymentMethod))}`) +
+    htmlLine("gap", paidBy(paymentMethod)) +
     (tendered
       ? htmlTable(
-          htmlRow("Recu", htmlAmount(cashReceived), "s11"),
-          htmlRow("Rendu", htmlAmount(cashChange ?? 0), "s11"),
+          htmlRow(tr("Recu"), htmlAmount(cashReceived), "s11"),
+          htmlRow(tr("Rendu"), htmlAmount(cashChange ?? 0), "s11"),
         )
       : "")
   );
@@ -194,13 +203,13 @@ export function receiptHtmlBody(
     htmlTable(...adjustmentRows(order), ...htmlVatRows(orderVat(order), layout.showVatBreakdown)),
     SEPARATOR,
     htmlTable(
-      htmlRow("TOTAL TTC", htmlAmount(withTipApart(order).totalAmount), "total"),
-      tip > 0 ? htmlRow("Pourboire", htmlAmount(tip)) : "",
+      htmlRow(tr("TOTAL TTC"), htmlAmount(withTipApart(order).totalAmount), "total"),
+      tip > 0 ? htmlRow(tr("Pourboire"), htmlAmount(tip)) : "",
     ),
     options.isDuplicate ? "" : htmlLine("bold gap", escapeHtml(formatLoyaltyResult(order.loyaltyBalance))),
     payment(order),
     layout.showFiscalNumber && order.fiscalNumber !== null && order.fiscalNumber !== undefined
-      ? htmlLine("s10 light", `N° fiscal : ${escapeHtml(order.fiscalNumber)}`)
+      ? htmlLine("s10 light", escapeHtml(tr("N° fiscal : {{p0}}", { p0: order.fiscalNumber })))
       : "",
     receiptHtmlFooter(layout),
   ].join("");
@@ -220,10 +229,10 @@ function summaryMarks({
   isTraining,
   isOfflineProvisional,
 }: Pick<PrintPayload, "isTraining" | "isOfflineProvisional">): string {
-  if (isTraining) return TRAINING_MARK;
+  if (isTraining) return trainingMark();
 
   return isOfflineProvisional
-    ? htmlLine("bold", "TICKET PROVISOIRE - HORS LIGNE") + htmlLine("", "N° fiscal attribue a la transmission")
+    ? htmlLine("bold", tr("TICKET PROVISOIRE - HORS LIGNE")) + htmlLine("", tr("N° fiscal attribue a la transmission"))
     : "";
 }
 
@@ -245,8 +254,8 @@ export function summaryReceiptHtml(
     htmlLine("bold s22 gap", `${plainAmount(withTipApart(order).totalAmount)} ${escapeHtml(currencySymbol())}`),
     htmlLine("", `N° ${escapeHtml(getDisplayOrderNumber(order))}`),
     htmlLine("bold", escapeHtml(formatLoyaltyResult(order.loyaltyBalance))),
-    paymentMethod ? htmlLine("", `Paye par : ${escapeHtml(htmlPaymentLabel(paymentMethod))}`) : "",
-    hasFiscalNumber ? htmlLine("s10 light", `N° fiscal : ${fiscalNumber}`) : "",
+    paymentMethod ? htmlLine("", paidBy(paymentMethod)) : "",
+    hasFiscalNumber ? htmlLine("s10 light", escapeHtml(tr("N° fiscal : {{p0}}", { p0: fiscalNumber }))) : "",
     receiptHtmlFooter(layout),
   ].join("");
 }
