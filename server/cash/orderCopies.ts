@@ -3,6 +3,14 @@ import type { Row } from "../kernel/row";
 import { EVERYBODY, type Store } from "../kernel/store";
 import type { OrderRecord } from "../model/orders";
 
+interface CheckedCopy {
+  at: string;
+  id: string;
+  /** It says what its order says. */
+  isTrue: boolean;
+  label: string;
+}
+
 /**
  * A table with a short copy of each paid order: to read the whole orders of a year takes longer than everything else
  * that is done with them.
@@ -55,6 +63,33 @@ CREATE TABLE IF NOT EXISTS ${table} (
       .all(restaurantId, from, to) as Row[];
 
     return new Map(rows.map((row) => [String(row.order_id), JSON.parse(String(row.body)) as T]));
+  }
+
+  /** The next copies after one, held against their orders. */
+  checkAfter(
+    store: Store,
+    restaurantId: string,
+    { at, id }: Pick<CheckedCopy, "at" | "id">,
+    limit: number,
+  ): CheckedCopy[] {
+    const rows = store
+      .withSchema(this.schema)
+      .prepare(
+        `SELECT c.at, c.order_id, c.body AS copy, r.body FROM ${this.table} c LEFT JOIN records r ON r.restaurant_id = c.restaurant_id AND r.kind = 'order' AND r.id = c.order_id WHERE c.restaurant_id = ? AND (c.at, c.order_id) > (?, ?) ORDER BY c.at, c.order_id LIMIT ?`,
+      )
+      .all(restaurantId, at, id, limit) as Row[];
+
+    return rows.map((row) => {
+      const order = JSON.parse(String(row.body)) as OrderRecord | null;
+      const isTrue = order !== null && order.createdAt === row.at && JSON.stringify(this.copyOf(order)) === row.copy;
+
+      return {
+        at: String(row.at),
+        id: String(row.order_id),
+        isTrue,
+        label: order?.orderNumber ?? String(row.order_id),
+      };
+    });
   }
 
   /**

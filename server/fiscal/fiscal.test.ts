@@ -98,8 +98,26 @@ it("names the order, the payment or the closing that was changed in the data fil
     expect(await status()).toEqual(intact);
   }
 
-  // Removed altogether, then with its own line in the journal, then the journal's end.
+  // What the accountant's files and the reports read is kept beside the records.
   const { db } = server.context.store;
+  const copies = "FROM sold_order WHERE restaurant_id = ? AND order_id = ?";
+  const copy = db.prepare(`SELECT at, body ${copies}`).get(R, second.id) as { at: string; body: string };
+  const writeCopy = (at: string, body: string) =>
+    db.prepare("INSERT OR REPLACE INTO sold_order VALUES (?, ?, ?, ?)").run(R, at, second.id, body);
+
+  writeCopy(copy.at, copy.body.replaceAll("20", "2"));
+  expect(await status()).toMatchObject({ valid: false, brokenAt: second.orderNumber });
+  writeCopy(copy.at, copy.body);
+  writeCopy(`${copy.at}1`, copy.body.replaceAll("20", "2"));
+  expect(await status()).toMatchObject({ valid: false, brokenAt: second.orderNumber });
+  db.prepare(`DELETE ${copies}`).run(R, second.id);
+  expect(await status(), "without a copy the files read the order").toEqual(intact);
+  writeCopy(copy.at, copy.body);
+  const undoTotal = tamper("setting", "fiscal-grand-total", (setting) => (setting.value.totalRevenue = 1));
+  expect(await status()).toMatchObject({ valid: false, brokenAt: "Grand total cumulatif" });
+  undoTotal();
+
+  // Removed altogether, then with its own line in the journal, then the journal's end.
   const record = orders.get(R, second.id);
   orders.remove(R, second.id);
   expect(await status()).toMatchObject({ valid: false, brokenAt: second.orderNumber });

@@ -4,7 +4,7 @@ import type { CashFigures } from "../cash/records";
 import type { Store } from "../kernel/store";
 
 const NAME = "fiscal-grand-total";
-const NOTHING: GrandTotal = { totalRevenue: 0, totalCash: 0, totalCard: 0, totalOrders: 0, totalRefunds: 0 };
+export const NOTHING: GrandTotal = { totalRevenue: 0, totalCash: 0, totalCard: 0, totalOrders: 0, totalRefunds: 0 };
 
 /** What the restaurant has sold since its first session. It only ever grows by closings. */
 export const grandTotal = (store: Store, restaurantId: string): GrandTotal =>

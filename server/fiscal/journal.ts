@@ -1,9 +1,15 @@
 import { createHash } from "node:crypto";
+import { isDeepStrictEqual } from "node:util";
 import type { FiscalChainStatus } from "@/core/cash/cashRecords";
+import type { GrandTotal } from "@/core/cash/reports";
+import type { ClosureRecord } from "../cash/records";
+import { SOLD_ORDERS } from "../cash/soldOrders";
+import { definedOnly } from "../kernel/definedOnly";
 import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
 import type { OrderRecord } from "../model";
 import { sealedOfLine, sealedOfOrder } from "../model/orderFields";
+import { grandTotal, NOTHING } from "./grandTotal";
 
 // One row for each thing that must never change: each row's hash holds the one before it, so that a record that is
 // changed or removed in the data file, or a row that is, no longer fits.
@@ -114,12 +120,37 @@ WHERE j.restaurant_id = ? AND j.number > ? ORDER BY j.number LIMIT ${BATCH}`;
 
 const breathe = () => new Promise<void>((resolve) => setImmediate(resolve));
 
-/** Computes every hash again from what is stored now. Years of sales take a moment, in which the other tills go on. */
+/** The accounting files are made of copies of the orders: the first one that says something else. */
+async function wrongCopy(store: Store, restaurantId: string): Promise<string | undefined> {
+  let place = { at: "", id: "" };
+
+  for (;;) {
+    const copies = SOLD_ORDERS.checkAfter(store, restaurantId, place, BATCH);
+    const wrong = copies.find(({ isTrue }) => !isTrue);
+    const last = copies.at(-1);
+    if (wrong || !last) return wrong?.label;
+    place = last;
+    await breathe();
+  }
+}
+
+/** The grand total as the closing of a session has left it. */
+function totalAfter({ report }: Pick<ClosureRecord, "report">, before: GrandTotal): GrandTotal {
+  if (!report.grandTotal) return before;
+  const { at, ...total } = report.grandTotal;
+  return { ...total, lastUpdatedAt: at };
+}
+
+/**
+ * Computes every hash again from what is stored now, and what is kept beside it for the reports. Years of sales take a
+ * moment, in which the other tills go on.
+ */
 export async function verifyJournal(store: Store, restaurantId: string): Promise<FiscalChainStatus> {
   const rows = store.withSchema(JOURNAL_SCHEMA).prepare(NEXT_ROWS);
   let number = 0;
   let hash = "";
   let totalOrders = 0;
+  let total = NOTHING;
 
   for (;;) {
     const batch = rows.all(restaurantId, number) as Row[];
@@ -135,16 +166,21 @@ export async function verifyJournal(store: Store, restaurantId: string): Promise
 
       number += 1;
       const isChained = row.number === number && row.hash === rowHash(hash, number, kind, id, label, digest);
-      const isUnchanged =
-        row.is_last === 0 || (row.body !== null && digest === digestOf(kind, JSON.parse(String(row.body)) as object));
+      const record = row.is_last === 0 ? null : (JSON.parse(String(row.body)) as object | null);
+      const isUnchanged = row.is_last === 0 || (record !== null && digest === digestOf(kind, record));
 
       if (!isChained || !isUnchanged) return { valid: false, totalOrders, brokenAt: label };
       hash = String(row.hash);
+      if (kind === "cash-closure" && record) total = totalAfter(record as ClosureRecord, total);
       if (kind === "order" && row.is_last !== 0) totalOrders += 1;
     }
 
     await breathe();
   }
 
-  return { valid: store.last(restaurantId, COUNTER) === number, totalOrders };
+  if (store.last(restaurantId, COUNTER) !== number) return { valid: false, totalOrders };
+  if (!isDeepStrictEqual(grandTotal(store, restaurantId), total))
+    return { valid: false, totalOrders, brokenAt: "Grand total cumulatif" };
+  const brokenAt = await wrongCopy(store, restaurantId);
+  return { valid: brokenAt === undefined, totalOrders, ...definedOnly({ brokenAt }) };
 }
