@@ -1,7 +1,9 @@
 import fc from "fast-check";
-import { expect, it } from "vitest";
+import { describe, expect, it } from "vitest";
 import { round2 } from "@/core/lib/money";
-import { type BillPart, type SharedDeal, type SharedLine, worthOfParts } from "./billParts";
+import { BLANK_FORMULA } from "./blankFormula";
+import { type BillPart, type SharedDeal, sharedDeals, type SharedLine, shareOf, worthOfParts } from "./billParts";
+import { type Formula, type FormulaGroup, runFormulaEngine } from "./formulaEngine";
 
 /** "menu:10x2" is a line of two units that cost ten each. */
 const line = (text: string): SharedLine => {
@@ -131,4 +133,135 @@ it("comes to the whole bill, however its guests share it", () => {
       expect(worths.reduce((sum, worth) => sum + worth, 0)).toBeCloseTo(all, 6);
     }),
   );
+});
+
+describe("guests who pay apart", () => {
+  const step = (category: string, changes: Partial<FormulaGroup> = {}): FormulaGroup => ({
+    role: "COMPONENT",
+    name: "",
+    quantity: 1,
+    productIds: [],
+    categoryIds: [category],
+    ...changes,
+  });
+  const formula = (id: string, changes: Partial<Formula>): Formula => ({
+    ...BLANK_FORMULA,
+    id,
+    name: id,
+    kind: "FIXED_PRICE",
+    groups: [],
+    ...changes,
+  });
+  const mainAndDessert = formula("main and dessert", { price: 22, groups: [step("main"), step("dessert")] });
+  const child = formula("child", { price: 10.9, groups: [step("kid"), step("juice")] });
+
+  interface Dish {
+    category: string;
+    price: number;
+  }
+
+  /** "main:17.5+dessert:8.5" is what one guest had. */
+  const dishesOf = (guest: string): Dish[] =>
+    guest.split("+").map((text) => {
+      const [category = "", price = ""] = text.split(":");
+      return { category, price: Number(price) };
+    });
+
+  /** A table whose guests pay one after the other; in between they may order again. */
+  function openTable(formulas: readonly Formula[]) {
+    const dishes: Dish[] = [];
+    const paid: Array<{ part: BillPart; amount: number }> = [];
+
+    const costOf = (units: BillPart) => {
+      const lines = dishes.flatMap(({ category, price }, index) =>
+        units[index]
+          ? [{ key: `${index}`, productId: null, categoryIds: [category], unitPrice: price, quantity: 1 }]
+          : [],
+      );
+      const result = runFormulaEngine(lines, formulas);
+      return { ...result, cost: round2(lines.reduce((sum, { unitPrice }) => sum + unitPrice, 0) - result.total) };
+    };
+
+    const unitsWhere = (isWanted: (id: string) => boolean): BillPart =>
+      Object.fromEntries(dishes.flatMap((_, index) => (isWanted(`${index}`) ? [[`${index}`, 1]] : [])));
+
+    return {
+      order: (more: readonly Dish[]): BillPart => {
+        const part = Object.fromEntries(more.map((_, index) => [`${dishes.length + index}`, 1]));
+        dishes.push(...more);
+        return part;
+      },
+      pay: (part: BillPart) => {
+        const { applications, cost } = costOf(unitsWhere(() => true));
+        const left = round2(cost - paid.reduce((sum, { amount }) => sum + amount, 0));
+        const isPaid = (id: string) => paid.some((earlier) => earlier.part[id]);
+        const others = unitsWhere((id) => !isPaid(id) && !part[id]);
+        const bill = {
+          lines: dishes.map(({ price }, index) => ({ id: `${index}`, quantity: 1, amount: price })),
+          deals: sharedDeals(applications, formulas),
+          savingsAlone: (units: BillPart) => costOf(units).lineDiscounts,
+          paid: paid.map((earlier) => earlier.part),
+          left,
+          ratio: 1,
+        };
+        const amount = Object.keys(others).length > 0 ? shareOf(bill, part) : left;
+        paid.push({ part, amount });
+        return { amount, alone: costOf(part).cost, left: round2(left - amount), othersAlone: costOf(others).cost };
+      },
+    };
+  }
+
+  it.each([
+    {
+      name: "a neighbour's dearer main leaves the dessert in one's own formula",
+      guests: { "main:17.5+dessert:8.5": 22, "main:21.9": 17.5 },
+    },
+    {
+      name: "two children's menus cost the same, whatever is dearer in which",
+      guests: { "kid:9.5+juice:3": 10.9, "kid:8.9+juice:4": 10.9 },
+    },
+    {
+      name: "guests who share a formula share its price",
+      guests: { "main:20": 16, "dessert:7.5": 6 },
+    },
+  ])("$name", ({ guests }) => {
+    for (const inOrder of [Object.entries(guests), Object.entries(guests).toReversed()]) {
+      const table = openTable([mainAndDessert, child]);
+      const parts = inOrder.map(([guest]) => table.order(dishesOf(guest)));
+      expect(parts.map((part) => table.pay(part).amount)).toEqual(inOrder.map(([, amount]) => amount));
+    }
+  });
+
+  const dish = fc.record({
+    category: fc.constantFrom("starter", "main", "dessert", "kid", "juice", "beer"),
+    price: fc.integer({ min: 150, max: 3000 }).map((cents) => cents / 100),
+  });
+  const guests = fc.array(fc.array(dish, { minLength: 1, maxLength: 4 }), { minLength: 2, maxLength: 5 });
+  const menu = fc.subarray(
+    [
+      mainAndDessert,
+      child,
+      formula("round", { kind: "BUY_X_GET_Y", buyQuantity: 3, getQuantity: 1, groups: [step("beer")] }),
+      formula("half", {
+        kind: "PERCENT",
+        percent: 50,
+        groups: [step("main", { role: "TRIGGER" }), step("starter", { role: "TARGET" })],
+      }),
+    ],
+    { minLength: 1 },
+  );
+
+  it("pay no more than their dishes would cost alone, and together the whole bill", () => {
+    fc.assert(
+      fc.property(menu, guests, (formulas, ordered) => {
+        const table = openTable(formulas);
+        const parts = ordered.map(table.order);
+        const payments = parts.map(table.pay);
+        for (const { amount, alone } of payments) expect(amount).toBeLessThanOrEqual(alone);
+        for (const { amount } of payments) expect(amount).toBeGreaterThanOrEqual(0);
+        expect(payments.at(-1)?.left).toBe(0);
+      }),
+      { numRuns: 500 },
+    );
+  });
 });

@@ -1,3 +1,4 @@
+import { round2 } from "@/core/lib/money";
 import type { Formula, FormulaApplication } from "./formulaEngine";
 
 /** Units of a bill's lines, by line. */
@@ -18,6 +19,9 @@ export interface SharedDeal extends Pick<FormulaApplication, "saving" | "allocat
   /** Four beers for the price of three: nobody's beer is the free one. */
   isRound: boolean;
 }
+
+/** What the deals take off these units where there are no others, by line. */
+export type SavingsAlone = (part: BillPart) => ReadonlyMap<string, number>;
 
 /** Alike units of one line, and what the deals take off them together. */
 interface Units {
@@ -58,6 +62,15 @@ function unitsOf(lines: ReadonlyMap<string, SharedLine>, deals: readonly SharedD
   return { sets, rest };
 }
 
+/** What the reduction of each line leaves of each euro. */
+const keptOf = (shared: readonly SharedLine[], { sets, rest }: ReturnType<typeof unitsOf>): Map<string, number> =>
+  new Map(
+    shared.map(({ id, amount, reduction = 0 }) => {
+      const net = amount - sum([rest, ...sets].map((units) => units.get(id)?.discount ?? 0));
+      return [id, net > 0 ? Math.max(0, 1 - reduction / net) : 1];
+    }),
+  );
+
 /**
  * What each of these parts of a bill is worth, in the order in which they are paid; no unit is paid twice. What a deal
  * takes off belongs to its dishes: of two alike drinks, the one in the lunch deal goes to whoever also has its main.
@@ -68,14 +81,9 @@ export function worthOfParts(
   parts: readonly BillPart[],
 ): number[] {
   const lines = new Map(shared.map((line) => [line.id, line]));
-  const { sets, rest } = unitsOf(lines, deals);
-  /** What the line's reduction leaves of each euro. */
-  const kept = new Map(
-    shared.map(({ id, amount, reduction = 0 }) => {
-      const net = amount - sum([rest, ...sets].map((units) => units.get(id)?.discount ?? 0));
-      return [id, net > 0 ? Math.max(0, 1 - reduction / net) : 1];
-    }),
-  );
+  const units = unitsOf(lines, deals);
+  const { sets, rest } = units;
+  const kept = keptOf(shared, units);
   const broken = new Set<ReadonlyMap<string, Units>>();
 
   return parts.map((part) => {
@@ -107,4 +115,48 @@ export function worthOfParts(
     for (const set of sets) if (take(set)) broken.add(set);
     return worth;
   });
+}
+
+/** A bill that guests pay one after the other. */
+export interface OpenBill {
+  lines: readonly SharedLine[];
+  deals: readonly SharedDeal[];
+  savingsAlone?: SavingsAlone | undefined;
+  /** What others have paid for, in their order. */
+  paid: readonly BillPart[];
+  /** What is still to be paid for the rest. */
+  left: number;
+  /** What is asked of each euro of a line after its deals. */
+  ratio: number;
+  /** The same for what is left, where others have paid more or less than is now asked for theirs. */
+  ratioLeft?: number;
+}
+
+/**
+ * What a guest pays: their share of the deals that the whole bill makes, held between two bounds. Nobody pays more than
+ * their dishes would cost alone, or leaves more to the others than theirs would. Without these, a neighbour's dearer
+ * main takes one's dessert out of one's formula.
+ */
+export function shareOf(bill: OpenBill, part: BillPart): number {
+  const { lines, deals, savingsAlone, paid, left, ratio, ratioLeft = ratio } = bill;
+  const share = Math.min(left, round2((worthOfParts(lines, deals, [...paid, part]).at(-1) ?? 0) * ratioLeft));
+  if (deals.length === 0 || !savingsAlone) return share;
+  const kept = keptOf(lines, unitsOf(new Map(lines.map((line) => [line.id, line])), deals));
+
+  const priceAlone = (units: BillPart) => {
+    const saved = savingsAlone(units);
+    const worths = lines.map((line) => {
+      const net = priceOf(line) * (units[line.id] ?? 0) - (saved.get(line.id) ?? 0);
+      return net * (kept.get(line.id) ?? 1);
+    });
+
+    return round2(sum(worths) * ratio);
+  };
+
+  const others = Object.fromEntries(
+    lines.map(({ id, quantity }) => [id, quantity - sum([...paid, part].map((units) => units[id] ?? 0))]),
+  );
+  // The middle one: some formulas cost guests more together than apart, and then the bounds have changed places.
+  const [, held = share] = [share, priceAlone(part), round2(left - priceAlone(others))].sort((a, b) => a - b);
+  return held;
 }

@@ -1,6 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { OrderDiscount } from "@/core/orders/order";
+import type { SavingsAlone } from "./billParts";
 import { type CartLine, cartLineTotal } from "./cartLine";
 import { type CategoryIndex, computeCartFormulas, eligibleFormulas, type FormulaMoment } from "./formulas";
 import { EMPTY_FORMULA_RESULT, type Formula, type FormulaResult } from "./formulaEngine";
@@ -44,6 +45,7 @@ export interface OrderTotals<Line extends OrderTotalsLine = OrderTotalsLine> {
   /** The lines after their own discounts. */
   subtotal: number;
   formulaResult: FormulaResult;
+  savingsAlone: SavingsAlone;
   formulaDiscountAmount: number;
   groupDiscountAmount: number;
   /** Line → what the customer group takes off it. */
@@ -170,10 +172,11 @@ function totalsAsGiven<Line extends OrderTotalsLine>(
     lines.length > 0
       ? eligibleFormulas(context.formulas, { ...context, orderLevelDiscount: Boolean(order.discount || customerGroup) })
       : [];
-  const formulaResult =
+  const formulasOn = (some: readonly Line[]) =>
     formulas.length > 0
-      ? computeCartFormulas(lines, formulas, context.categoryIndex, context.excludedProductIds)
+      ? computeCartFormulas(some, formulas, context.categoryIndex, context.excludedProductIds)
       : EMPTY_FORMULA_RESULT;
+  const formulaResult = formulasOn(lines);
   const amounts = lines.map((line) =>
     lineAmounts(line, formulaResult.lineDiscounts.get(line.cartId) ?? 0, customerGroup, context.groupCategoryIndex),
   );
@@ -191,6 +194,9 @@ function totalsAsGiven<Line extends OrderTotalsLine>(
     hasGroup: customerGroup !== null,
     subtotal: sumOf("own"),
     formulaResult,
+    savingsAlone: (part) =>
+      formulasOn(lines.flatMap((line) => (part[line.cartId] ? [{ ...line, quantity: part[line.cartId] ?? 0 }] : [])))
+        .lineDiscounts,
     formulaDiscountAmount: formulaResult.total,
     groupDiscountAmount: round2(sumOf("group")),
     groupDiscounts: new Map(lines.map(({ cartId }, index) => [cartId, amounts[index]?.group ?? 0])),

@@ -2,7 +2,7 @@ import { useMemo } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { currentTime } from "@/core/time/clock";
-import { sharedDeals } from "@/pricing/billParts";
+import { type SavingsAlone, sharedDeals } from "@/pricing/billParts";
 import { computeOrderFormulas, type CategoryIndex } from "@/pricing/formulas";
 import { EMPTY_FORMULA_RESULT, type Formula, type FormulaResult } from "@/pricing/formulaEngine";
 import { formulasStore } from "@/pricing/formulasStore";
@@ -22,18 +22,22 @@ type FormulaSession = Pick<TableSession, "items" | "discount">;
 /** The formulas of a table, and its discount where that holds beside them. */
 export interface TableDeals extends FormulaResult {
   discount: TableDiscount | null;
+  savingsAlone: SavingsAlone;
 }
 
 /** A discount never makes the bill dearer: the better of it and the formulas that it switches off holds. */
 function dealsOn({ items, discount = null }: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): TableDeals {
-  if (items.length === 0) return { ...EMPTY_FORMULA_RESULT, discount };
+  if (items.length === 0) return { ...EMPTY_FORMULA_RESULT, discount, savingsAlone: () => new Map() };
   const full = items.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
 
   const dealsWith = (held: TableDiscount | null) => {
     const moment = { now: currentTime(), timeZone, orderLevelDiscount: Boolean(held) };
-    const result = computeOrderFormulas(items, formulas, categoryIndex, moment);
+    const on = (lines: FormulaSession["items"]) => computeOrderFormulas(lines, formulas, categoryIndex, moment);
+    const savingsAlone: SavingsAlone = (part) =>
+      on(items.flatMap((line) => (part[line.id] ? [{ ...line, quantity: part[line.id] ?? 0 }] : []))).lineDiscounts;
+    const result = on(items);
     const rest = full - result.total;
-    return { deals: { ...result, discount: held }, due: rest - tableDiscountAmount(rest, held) };
+    return { deals: { ...result, discount: held, savingsAlone }, due: rest - tableDiscountAmount(rest, held) };
   };
 
   const given = dealsWith(discount);
@@ -56,9 +60,12 @@ export function useTableFormulas(session: FormulaSession): TableDeals {
 }
 
 /** What the table comes to with these deals. */
-export function totalsWith(session: TableSession, { total, applications, discount }: TableDeals): SessionTotals {
+export function totalsWith(
+  session: TableSession,
+  { total, applications, discount, savingsAlone }: TableDeals,
+): SessionTotals {
   const deals = sharedDeals(applications, formulasStore.getState().formulas);
-  return computeSessionTotals({ ...session, discount }, total, deals);
+  return computeSessionTotals({ ...session, discount }, total, deals, savingsAlone);
 }
 
 export const currentTableDeals = (session: FormulaSession): TableDeals =>

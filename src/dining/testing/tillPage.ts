@@ -2,7 +2,7 @@ import { vi } from "vitest";
 import type { BackEnd } from "@/core/testing/backEnd";
 import type { PayerLoyaltyChoice } from "@/tables/rules/paymentRecords";
 import { amountForSelection } from "@/tables/rules/totals";
-import type { PaymentLeg } from "@/tables/store/tableData";
+import type { PaymentLeg, PaymentSelectionEntry } from "@/tables/store/tableData";
 import { COUNTER, KITCHEN } from "@/printing/testing/shell";
 import { COMPTOIR } from "../../../server/demo/signIn";
 
@@ -105,7 +105,7 @@ export async function openTillPage(backEnd: BackEnd) {
         legs,
       }),
     /** What one guest pays who had these; all of it, when there is nobody else. */
-    payUnits: async (id: string, isChosen: () => boolean, method: "CASH" | "COUNTER") => {
+    payUnits: async (id: string, isChosen: (units: PaymentSelectionEntry) => boolean, method: "CASH" | "COUNTER") => {
       await readTableBill(id);
       const open = session(id);
       if (!open?.items.length) return { outcome: "refused", amount: 0 };

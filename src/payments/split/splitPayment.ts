@@ -2,7 +2,7 @@ import { readDecimal, round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
-import { type SharedDeal, worthOfParts } from "@/pricing/billParts";
+import { type SavingsAlone, type SharedDeal, shareOf, worthOfParts } from "@/pricing/billParts";
 import type { SplitMethod } from "./splitMethods";
 
 /** A line of the bill that people share. A cart line is one. */
@@ -63,6 +63,7 @@ interface SharedBill {
   items: readonly SplitItem[];
   /** What formulas take off some of them. */
   deals?: readonly SharedDeal[] | undefined;
+  savingsAlone?: SavingsAlone | undefined;
   total: number;
   remaining: number;
   /** What others have paid for, in their order. */
@@ -74,17 +75,24 @@ interface SharedBill {
  * What the selected units cost this person. What is taken off some dishes counts for these alone, what is taken off the
  * whole bill for all. Who leaves nothing that costs money pays exactly what is left.
  */
-export function personSubtotal({ items, deals = [], total, remaining, paid = [], selection }: SharedBill): number {
+export function personSubtotal({
+  items,
+  deals = [],
+  savingsAlone,
+  total,
+  remaining,
+  paid = [],
+  selection,
+}: SharedBill): number {
   if (selectedUnits(selection) === 0) return 0;
   const lines = items.map((item) => ({ ...item, id: item.cartId, amount: costOf(item) }));
   const all = Object.fromEntries(items.map(({ cartId, quantity }) => [cartId, quantity]));
   // What is left when everybody has taken theirs is the last part.
   const worths = worthOfParts(lines, deals, [...paid, selection, all]);
-  const [own = 0, rest = 0] = worths.slice(-2);
-  if (!isMoney(rest)) return remaining;
+  if (!isMoney(worths.at(-1) ?? 0)) return remaining;
   // The order in which guests pay must not decide which way half a cent falls.
   const worth = round2(worths.reduce((sum, part) => sum + part, 0));
-  return Math.min(remaining, round2((own * total) / worth));
+  return shareOf({ lines, deals, savingsAlone, paid, left: remaining, ratio: total / worth }, selection);
 }
 
 /** One of several equal parts. Rounded down: the last person pays the cents that are over. */

@@ -3,7 +3,7 @@ import { useStore } from "zustand";
 import { round2 } from "@/core/lib/money";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { tr, formatMoney } from "@/i18n";
-import type { SharedDeal } from "@/pricing/billParts";
+import type { SavingsAlone, SharedDeal } from "@/pricing/billParts";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { SPLIT_PAYMENT_METHOD_LABELS, type SplitMethod } from "./splitMethods";
 import {
@@ -27,6 +27,7 @@ export interface SplitPaymentInput {
   cartItems: readonly SplitItem[];
   /** What formulas take off them: it belongs to whoever had these dishes. */
   deals?: readonly SharedDeal[];
+  savingsAlone?: SavingsAlone;
   /** What is due for these items, after all discounts. */
   cartTotal: number;
   integratedCardReady?: boolean;
@@ -58,6 +59,7 @@ export function useSplitPayment(input: SplitPaymentInput) {
   const {
     cartItems,
     deals,
+    savingsAlone,
     cartTotal,
     onPayNow,
     onNote,
@@ -109,6 +111,7 @@ export function useSplitPayment(input: SplitPaymentInput) {
       return personSubtotal({
         items: cartItems,
         deals,
+        savingsAlone,
         total: cartTotal,
         remaining,
         paid: payments.flatMap((payment) => (payment.selection ? [payment.selection] : [])),

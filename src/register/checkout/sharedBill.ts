@@ -7,9 +7,11 @@ import { findRewardLine, isRewardRedemption } from "@/pricing/loyalty";
 import { CartStore, cartTotals } from "../cart/CartStore";
 
 /** The cart as guests share it: what is taken off a dish is for whoever had it. */
-export function sharedBill(lines: readonly CartLine[]): Pick<SplitPaymentInput, "cartItems" | "deals"> {
+export function sharedBill(
+  lines: readonly CartLine[],
+): Pick<SplitPaymentInput, "cartItems" | "deals" | "savingsAlone"> {
   const { loyalty } = CartStore.getState();
-  const { formulaResult, groupDiscounts } = cartTotals();
+  const { formulaResult, savingsAlone, groupDiscounts } = cartTotals();
   const offered = isRewardRedemption(loyalty) ? findRewardLine(lines, loyalty.rewardProductId) : undefined;
   const rewardOf = (line: CartLine) => (line === offered && loyalty ? loyalty.redemptionEuros : 0);
 
@@ -19,5 +21,6 @@ export function sharedBill(lines: readonly CartLine[]): Pick<SplitPaymentInput, 
       reduction: (groupDiscounts.get(line.cartId) ?? 0) + rewardOf(line),
     })),
     deals: sharedDeals(formulaResult.applications, formulasStore.getState().formulas),
+    savingsAlone,
   };
 }

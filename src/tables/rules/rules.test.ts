@@ -259,6 +259,31 @@ it("has each guest pay the price of their formula, whoever paid before", () => {
   expect([asked(discounted, child), asked(discounted, parent)]).toEqual([9.81, 27.45]);
 });
 
+it("owes the deals of all dishes less what guests have paid for theirs, with or without the server", () => {
+  const [risotto, fondant, salmon] = [17.5, 8.5, 21.9].map((price) => line({ price })) as [
+    TableLine,
+    TableLine,
+    TableLine,
+  ];
+  const selection = [risotto, fondant].map(({ id }) => ({ itemId: id, quantity: 1 }));
+  const paid = buildTablePaymentRecord({ legs: [{ method: "CASH", amount: 22 }], selection });
+  const table = session({ items: withPaid([risotto, fondant, salmon], selection), paymentLog: [paid] });
+  // The formula takes the dearest main, so that the salmon has a part of it.
+  const deal = {
+    isRound: false,
+    saving: 8.4,
+    allocations: [
+      { key: salmon.id, quantity: 1, discount: 6.05 },
+      { key: fondant.id, quantity: 1, discount: 2.35 },
+    ],
+  };
+
+  expect(computeSessionTotals(table, 8.4, [deal]).remainingToPay).toBe(17.5);
+  // Some of what they paid for is off the table since: nobody can say any more what the rest of it cost them.
+  const without = { ...table, items: table.items.filter(({ id }) => id !== risotto.id) };
+  expect(computeSessionTotals(without, 8.4, [deal]).remainingToPay).toBe(15.85);
+});
+
 it("spreads an amount over the orders to the cent", () => {
   const spread = (bases: number[], value: number) =>
     spreadAmountDiscount(

@@ -1,9 +1,17 @@
 import { round2 } from "@/core/lib/money";
-import { type BillPart, type SharedDeal, worthOfParts } from "@/pricing/billParts";
+import {
+  type BillPart,
+  type SavingsAlone,
+  type SharedDeal,
+  type SharedLine,
+  shareOf,
+  worthOfParts,
+} from "@/pricing/billParts";
 import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
 import { unpaidQuantity } from "./lines";
+import { recordPaidValue } from "./paymentRecords";
 import { tableDiscountAmount } from "./sessionDiscounts";
-import { openTip } from "./tips";
+import { openTip, tipIn } from "./tips";
 
 /**
  * What a table comes to. Discount and credit note count on the whole bill and are spread over every line. What a
@@ -16,11 +24,14 @@ export interface SessionTotals {
   /** The unpaid units after their deals. */
   remainingWorth: number;
   deals: readonly SharedDeal[];
+  savingsAlone: SavingsAlone | undefined;
   formulaDiscount: number;
   discountAmount: number;
   creditApplied: number;
   /** What is asked of each euro of a line after its deals. */
   ratio: number;
+  /** The same for what is left, where others have paid more or less than is now asked for theirs. */
+  ratioLeft: number;
   amountPaid: number;
   /** Without the tip. */
   remainingToPay: number;
@@ -32,31 +43,48 @@ const worth = (lines: readonly TableLine[], quantityOf: (line: TableLine) => num
 const toPart = (selection: readonly PaymentSelectionEntry[]): BillPart =>
   Object.fromEntries(selection.map(({ itemId, quantity }) => [itemId, quantity]));
 
-/** What guests have paid for, one after the other. What no record names comes first. */
-function paidParts({ items, paymentLog = [] }: Pick<TableSession, "items" | "paymentLog">): BillPart[] {
-  const logged = paymentLog.flatMap(({ selection }) => (selection ? [toPart(selection)] : []));
-  const left = new Map(items.map(({ id, paidQuantity }) => [id, paidQuantity]));
-  const paid = logged.map((part) =>
-    Object.fromEntries(
-      Object.entries(part).map(([id, quantity]) => {
-        const count = Math.min(quantity, left.get(id) ?? 0);
-        left.set(id, (left.get(id) ?? 0) - count);
-        return [id, count];
-      }),
-    ),
-  );
-
-  return [Object.fromEntries(left), ...paid];
+interface PaidPart {
+  units: BillPart;
+  /** What was paid for them without the tip, as long as they are all on the bill. */
+  amount: number | null;
 }
 
-/** What some unpaid units are worth after their deals, whoever paid for the others. */
-function worthOfUnits(
-  session: Pick<TableSession, "items" | "paymentLog">,
-  deals: readonly SharedDeal[],
-  units: BillPart,
-): number {
-  const lines = session.items.map(({ id, price, quantity }) => ({ id, quantity, amount: price * quantity }));
-  return worthOfParts(lines, deals, [...(deals.length > 0 ? paidParts(session) : []), units]).at(-1) ?? 0;
+/** What guests have paid for, one after the other. What no record names comes first. */
+function paidParts({ items, paymentLog = [] }: Pick<TableSession, "items" | "paymentLog">): PaidPart[] {
+  const left = new Map(items.map(({ id, paidQuantity }) => [id, paidQuantity]));
+  const paid = paymentLog.flatMap((record): PaidPart[] => {
+    if (!record.selection) return [];
+    let isWhole = true;
+    const units = Object.fromEntries(
+      record.selection.map(({ itemId, quantity }) => {
+        const count = Math.min(quantity, left.get(itemId) ?? 0);
+        left.set(itemId, (left.get(itemId) ?? 0) - count);
+        isWhole &&= count === quantity;
+        return [itemId, count];
+      }),
+    );
+
+    return [{ units, amount: isWhole ? recordPaidValue(record) - tipIn(record.legs) : null }];
+  });
+
+  return [{ units: Object.fromEntries(left), amount: null }, ...paid];
+}
+
+const sharedLines = ({ items }: Pick<TableSession, "items">): SharedLine[] =>
+  items.map(({ id, price, quantity }) => ({ id, quantity, amount: price * quantity }));
+
+const unpaidUnits = ({ items }: Pick<TableSession, "items">): BillPart =>
+  Object.fromEntries(items.map((line) => [line.id, unpaidQuantity(line)]));
+
+/** Below this, two ways to add up differ by the rounding of single parts. */
+const ROUNDING = 0.05;
+
+/** The totals with what is really left: whoever pays for a dish pays their share of that. */
+export function withRemaining(totals: SessionTotals, remainingToPay: number): SessionTotals {
+  const { remainingWorth, ratio, amountPaid } = totals;
+  const isUsual = Math.abs(remainingToPay - (remainingWorth * ratio - amountPaid)) <= ROUNDING || remainingWorth <= 0;
+  const ratioLeft = isUsual ? ratio : Math.max(0, (remainingToPay + amountPaid) / remainingWorth);
+  return { ...totals, remainingToPay, ratioLeft };
 }
 
 /** `deals`: those that make the saving. What none of them explains is spread over every line. */
@@ -64,6 +92,7 @@ export function computeSessionTotals(
   session: Pick<TableSession, "items" | "discount" | "creditNote" | "amountPaid" | "paymentLog">,
   formulaSaving = 0,
   deals: readonly SharedDeal[] = [],
+  savingsAlone?: SavingsAlone,
 ): SessionTotals {
   const full = worth(session.items, ({ quantity }) => quantity);
   const remainingFull = worth(session.items, unpaidQuantity);
@@ -76,22 +105,33 @@ export function computeSessionTotals(
   const worthOfAll = full - deals.reduce((sum, { saving }) => sum + saving, 0);
   const ratio =
     worthOfAll <= 0 ? 1 : Math.max(0, (full - formulaDiscount - discountAmount - creditApplied) / worthOfAll);
-  const unpaid = Object.fromEntries(session.items.map((line) => [line.id, unpaidQuantity(line)]));
-  const remainingWorth = deals.length > 0 ? worthOfUnits(session, deals, unpaid) : remainingFull;
+  const paid = paidParts(session);
+  const worths = worthOfParts(sharedLines(session), deals, [...paid.map(({ units }) => units), unpaidUnits(session)]);
+  const remainingWorth = deals.length > 0 ? (worths.at(-1) ?? 0) : remainingFull;
   const amountPaid = round2(session.amountPaid ?? 0);
+  // What is paid is paid, whatever the same dishes would cost by now.
+  const paidLess = paid.reduce(
+    (sum, { amount }, index) => (amount === null ? sum : sum + (worths[index] ?? 0) * ratio - amount),
+    0,
+  );
 
-  return {
-    full,
-    remainingFull,
-    remainingWorth,
-    deals,
-    formulaDiscount,
-    discountAmount,
-    creditApplied,
-    ratio,
-    amountPaid,
-    remainingToPay: Math.max(0, round2(remainingWorth * ratio - amountPaid)),
-  };
+  return withRemaining(
+    {
+      full,
+      remainingFull,
+      remainingWorth,
+      deals,
+      savingsAlone,
+      formulaDiscount,
+      discountAmount,
+      creditApplied,
+      ratio,
+      ratioLeft: ratio,
+      amountPaid,
+      remainingToPay: 0,
+    },
+    Math.max(0, round2(remainingWorth * ratio - amountPaid + paidLess)),
+  );
 }
 
 /** What somebody pays for these units, with the tip. Whoever pays the last of the table pays exactly what is left. */
@@ -100,13 +140,19 @@ export function amountForSelection(
   totals: SessionTotals,
   selection: readonly PaymentSelectionEntry[],
 ): { amount: number; settles: boolean } {
-  const amount = round2(worthOfUnits(session, totals.deals, toPart(selection)) * totals.ratio);
-  const isAllChosen = session.items.every(
-    (line) => line.paidQuantity + (selection.find(({ itemId }) => itemId === line.id)?.quantity ?? 0) >= line.quantity,
-  );
+  const { remainingToPay } = totals;
+  const part = toPart(selection);
+  const bill = {
+    ...totals,
+    lines: sharedLines(session),
+    paid: paidParts(session).map(({ units }) => units),
+    left: remainingToPay,
+  };
+  const amount = shareOf(bill, part);
+  const isAllChosen = session.items.every((line) => unpaidQuantity(line) <= (part[line.id] ?? 0));
 
-  const settles = isAllChosen || amount >= totals.remainingToPay - 0.005;
-  return { amount: round2((settles ? totals.remainingToPay : amount) + openTip(session)), settles };
+  const settles = isAllChosen || amount >= remainingToPay - 0.005;
+  return { amount: round2((settles ? remainingToPay : amount) + openTip(session)), settles };
 }
 
 /** The part of it that points count on: they neither pay a tip nor are earned on one. */

@@ -2,7 +2,7 @@ import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { openTip } from "@/tables/rules/tips";
-import type { SessionTotals } from "@/tables/rules/totals";
+import { type SessionTotals, withRemaining } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { subtractSettledLegs, sumOfLegs } from "./legs";
 
@@ -65,9 +65,6 @@ export function billFigures(
     left = round2(gross + tip - credit - sumOfLegs(subtractSettledLegs(session.pendingPayments ?? [], settled)));
   } else left = estimate(session, totals, sessionTip);
 
-  const remainingToPay = round2(left - openTip(session));
-  const isSame = Math.abs(remainingToPay - totals.remainingToPay) <= ROUNDING || totals.remainingWorth <= 0;
-  // The server knows prices that the till does not: whoever pays for a dish pays their share of what is really due.
-  const ratio = isSame ? totals.ratio : Math.max(0, (remainingToPay + totals.amountPaid) / totals.remainingWorth);
-  return { left, tip, credit, totals: { ...totals, ratio, remainingToPay, creditApplied: credit }, isExact };
+  const remaining = withRemaining({ ...totals, creditApplied: credit }, round2(left - openTip(session)));
+  return { left, tip, credit, totals: remaining, isExact };
 }
