@@ -59,8 +59,18 @@ export async function printKitchenTicket(
   );
 }
 
-/** "printed" on its own printer or on the fallback; "unconfirmed" when it may have come out. */
-type CopyOutcome = "printed" | "fallback" | "unconfirmed";
+/** A copy of a ticket, and what has become of it. */
+interface Copy {
+  key: string;
+  job: KitchenTicketJob;
+  /** The printer that had it last: the ticket's own, or the one that stands in for it. */
+  at: string;
+  /** `before`: an earlier try brought it out. `unconfirmed`: it may be out. */
+  state: "before" | "printed" | "unconfirmed" | "failed";
+  error?: unknown;
+}
+
+type CopyOutcome = "printed" | "unconfirmed";
 
 type Note = (paper: Omit<HandedCopy, "copy">) => void;
 
@@ -72,7 +82,7 @@ async function printCopyOn(
   printerPath: string,
   note: Note,
   known?: HandedCopy,
-): Promise<"printed" | "unconfirmed"> {
+): Promise<CopyOutcome> {
   const { number, handedOverAt } = known ?? { number: uuid(), handedOverAt: Date.now() };
   note({ printerPath, number, handedOverAt });
   silentPrinters.add(printerPath);
@@ -99,7 +109,7 @@ async function printCopy(job: KitchenTicketJob, note: Note): Promise<CopyOutcome
     return await printCopyOn(order, printerPath, note);
   } catch (error) {
     if (!other) throw error;
-    return (await printCopyOn(orderAt(job, other), other, note)) === "printed" ? "fallback" : "unconfirmed";
+    return printCopyOn(orderAt(job, other), other, note);
   }
 }
 
@@ -111,24 +121,10 @@ async function endCopy(job: KitchenTicketJob, handed: HandedCopy, note: Note): P
   if (!getDesktopShell()?.printer?.remembersPrints) return "unconfirmed";
 
   try {
-    const outcome = await printCopyOn(orderAt(job, handed.printerPath), handed.printerPath, note, handed);
-    return outcome === "printed" && handed.printerPath !== job.printerPath ? "fallback" : outcome;
+    return await printCopyOn(orderAt(job, handed.printerPath), handed.printerPath, note, handed);
   } catch {
     return printCopy(job, note);
   }
-}
-
-/** Each ticket once, with as many copies as it stands there. */
-const withCopies = (copies: readonly KitchenTicketJob[]): KitchenTicketJob[] =>
-  [...new Set(copies)].map((job) => ({ ...job, copies: copies.filter((copy) => copy === job).length }));
-
-/** What became of the copies that were tried. */
-interface Tried {
-  out: KitchenPaper[];
-  /** Each with the copies that may be out. */
-  unconfirmed: KitchenTicketJob[];
-  failed: KitchenTicketJob[];
-  problem?: Error;
 }
 
 /**
@@ -140,75 +136,81 @@ const silentLast = (jobs: readonly KitchenTicketJob[]): Array<[index: number, jo
     ([, one], [, other]) => Number(silentPrinters.has(one.printerPath)) - Number(silentPrinters.has(other.printerPath)),
   );
 
-/** A printer that stands in is not the zone's. */
-const paperAt = ({ zoneId, routeName, printerPath, dishes }: KitchenTicketJob, at: string): KitchenPaper => ({
-  dishes,
-  place: { ...(at !== printerPath ? { standsInFor: routeName } : zoneId ? { zoneId } : {}), printerPath: at },
-});
-
-/** Prints every copy that the set does not hold yet, and adds to it what is out, or may be. */
-async function printJobs(
+/** Tries every copy that the set does not hold yet, and adds to it what is out, or may be. */
+async function printCopies(
   jobs: readonly KitchenTicketJob[],
   printed: Set<string>,
   { onSend, handed, busy = [] }: PrintRun = {},
   keys = printedCopyKeys(jobs),
-): Promise<Tried> {
-  const out: KitchenPaper[] = [];
-  const unconfirmed: KitchenTicketJob[] = [];
-  const failed: KitchenTicketJob[] = [];
-  const onFallback = new Set<string>();
-  // Several copies of a ticket mostly fail for one reason.
-  const reasons = new Set<string>();
+): Promise<Copy[]> {
+  const copies = silentLast(jobs).flatMap(([index, job]) =>
+    (keys[index] ?? []).map((key): Copy => ({ key, job, at: job.printerPath, state: "before" })),
+  );
 
-  for (const [index, job] of silentLast(jobs)) {
-    for (const key of keys[index] ?? []) {
-      if (printed.has(key)) continue;
-      let at = job.printerPath;
+  for (const copy of copies) {
+    const { key, job } = copy;
+    if (printed.has(key)) continue;
 
-      const note: Note = (paper) => {
-        at = paper.printerPath;
-        onSend?.({ copy: key, ...paper });
-      };
+    const note: Note = (paper) => {
+      copy.at = paper.printerPath;
+      onSend?.({ copy: key, ...paper });
+    };
 
-      try {
-        if (busy.includes(at)) throw new Error(tr("un bon plus ancien attend cette imprimante"));
-        const outcome = await (handed?.copy === key ? endCopy(job, handed, note) : printCopy(job, note));
-        printed.add(key);
-        out.push(paperAt(job, at));
-        if (outcome === "unconfirmed") unconfirmed.push(job);
-        if (outcome === "fallback") onFallback.add(job.routeName);
-      } catch (error) {
-        failed.push(job);
-        reasons.add(`${job.routeName}: ${printErrorText(error)}`);
-      }
+    try {
+      if (busy.includes(copy.at)) throw new Error(tr("un bon plus ancien attend cette imprimante"));
+      copy.state = await (handed?.copy === key ? endCopy(job, handed, note) : printCopy(job, note));
+      printed.add(key);
+    } catch (error) {
+      Object.assign(copy, { state: "failed", error });
     }
   }
 
-  const tried = { out, unconfirmed: withCopies(unconfirmed), failed: withCopies(failed) };
+  return copies;
+}
 
-  if (tried.failed.length > 0) {
+/** The tickets with copies of which this became, each with so many. */
+function ticketsOf(copies: readonly Copy[], ...states: ReadonlyArray<Copy["state"]>): KitchenTicketJob[] {
+  const jobs = copies.filter(({ state }) => states.includes(state)).map(({ job }) => job);
+  return [...new Set(jobs)].map((job) => ({ ...job, copies: jobs.filter((each) => each === job).length }));
+}
+
+/** Where the cooks have what was tried. A printer that stands in is not the zone's. */
+const papersOf = (copies: readonly Copy[]): KitchenPaper[] =>
+  copies
+    .filter(({ state }) => state !== "before")
+    .map(({ state, at, job: { zoneId, routeName, printerPath, dishes } }) => ({
+      dishes,
+      place:
+        state === "failed"
+          ? null
+          : { ...(at !== printerPath ? { standsInFor: routeName } : zoneId ? { zoneId } : {}), printerPath: at },
+    }));
+
+/** Fails when copies are missing. Else it says which printers another one stood in for. */
+function requireAllOut(copies: readonly Copy[]): void {
+  const failed = copies.filter(({ state }) => state === "failed");
+
+  if (failed.length > 0) {
+    // Several copies of a ticket mostly fail for one reason.
+    const reasons = new Set(failed.map(({ job, error }) => `${job.routeName}: ${printErrorText(error)}`));
     const details = [...reasons].join(" | ");
-    const isAnyOut = keys.flat().some((key) => printed.has(key));
-
-    return {
-      ...tried,
-      problem: new Error(
-        isAnyOut
-          ? `${tried.failed.length}/${jobs.length} impression(s) cuisine en echec — ${details}`
-          : tr("Aucune impression cuisine n'a abouti — {{p0}}", { p0: details }),
-      ),
-    };
+    const countOf = (some: readonly Copy[]) => new Set(some.map(({ job }) => job)).size;
+    throw new Error(
+      failed.length < copies.length
+        ? `${countOf(failed)}/${countOf(copies)} impression(s) cuisine en echec — ${details}`
+        : tr("Aucune impression cuisine n'a abouti — {{p0}}", { p0: details }),
+    );
   }
 
-  if (onFallback.size > 0)
+  const stoodInFor = copies.filter(({ state, at, job }) => state === "printed" && at !== job.printerPath);
+
+  if (stoodInFor.length > 0)
     toast(
       tr("Imprimante injoignable pour : {{p0}}. Bon(s) imprime(s) sur l'imprimante cuisine generale.", {
-        p0: [...onFallback].join(", "),
+        p0: [...new Set(stoodInFor.map(({ job }) => job.routeName))].join(", "),
       }),
       "info",
     );
-
-  return tried;
 }
 
 const labelOf = (order: KitchenOrder) =>
@@ -230,11 +232,11 @@ export async function printKitchenTickets(
   if (jobs.length === 0) throw new Error(tr("Aucune imprimante cuisine configuree pour cette commande"));
   const keys = printedCopyKeys(jobs);
   const papers = run.zones ? jobs.map(withPrinterOfToday) : jobs;
-  const { out, unconfirmed, problem } = await printJobs(papers, printed, run, keys);
-  const waiting = papers.filter((_, index) => keys[index]?.some((key) => !printed.has(key)));
-  notePapers(order, [...out, ...waiting.map(({ dishes }) => ({ dishes, place: null }))]);
+  const copies = await printCopies(papers, printed, run, keys);
+  const unconfirmed = ticketsOf(copies, "unconfirmed");
+  notePapers(order, papersOf(copies));
   if (unconfirmed.length > 0) askToCheckTicket(labelOf(order), order.id, unconfirmed);
-  if (problem) throw problem;
+  requireAllOut(copies);
 }
 
 /** Prints the papers that may not have come out once more, as they were. Those that still may not are asked about. */
@@ -242,11 +244,13 @@ export async function reprintKitchenPapers(ticket: PapersToCheck): Promise<void>
   const jobs = ticket.papers
     .map(withPrinterOfToday)
     .map((paper) => ({ ...paper, order: { ...paper.order, isReprint: true } }));
-  const { out, unconfirmed, failed, problem } = await printJobs(jobs, createPrintedCopySet());
+  const copies = await printCopies(jobs, createPrintedCopySet());
+  const unconfirmed = ticketsOf(copies, "unconfirmed");
+  const out = papersOf(copies).filter(({ place }) => place);
   if (jobs[0]) notePapers(jobs[0].order, out);
-  keepMissingPapers(ticket, [...unconfirmed, ...failed]);
+  keepMissingPapers(ticket, ticketsOf(copies, "unconfirmed", "failed"));
   if (unconfirmed.length > 0) sayToCheck(ticket.label, unconfirmed);
-  if (problem) throw problem;
+  requireAllOut(copies);
 }
 
 /** A ticket with something of everything that the layout can show. */
