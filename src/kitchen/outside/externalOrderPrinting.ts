@@ -1,6 +1,5 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
-import { knowsAdditions } from "@/core/http/additions";
 import { isWorthRepeating } from "@/core/http/failures";
 import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
@@ -10,18 +9,13 @@ import { staffLockStore } from "@/core/staff/staffLockStore";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import {
-  claimPrint,
-  kitchenPrintClaims,
-  markKitchenPrintDone,
-  readDonePending,
-} from "@/kitchen/queue/kitchenPrintClaims";
+import { claimPrint, kitchenPrintClaims, markKitchenPrintDone, takeUp } from "@/kitchen/queue/kitchenPrintClaims";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { printKeptTicket, sayDelayed } from "@/kitchen/queue/kitchenRetries";
-import { findKitchenRetry, keepTicket, newTicket, notePrinting } from "@/kitchen/queue/kitchenRetryQueue";
+import { keepTicket, newTicket, notePrinting } from "@/kitchen/queue/kitchenRetryQueue";
 import { giveUpTicket } from "@/kitchen/queue/ticketsToCheck";
-import { mayBeGranted } from "@/kitchen/queue/waiterTicketClaims";
+import { CLAIM_LIFE_MS, claimOrderTicket } from "@/kitchen/queue/orderTicketClaims";
 import { readWaiterBillOf, shouldPrintOutsideOrder, tableTicketFromOutsideOrder } from "./outsideOrders";
 
 const PRINT_ATTEMPTS = 3;
@@ -75,14 +69,10 @@ async function printClaimed(order: Order, printer: KitchenPrinter): Promise<void
   }
 }
 
-/**
- * When a till stops after it claimed a ticket, the server gives it to another till after this time, but announces it to
- * nobody.
- */
-const CLAIM_LIFE_MS = 125_000;
+/** The orders that this till asks for again. The server announces to nobody that another till has given one up. */
 const comesBackTo = new Set<string>();
 
-function tryAgainLater(orderId: string, delayMs = CLAIM_LIFE_MS): void {
+function tryAgainLater(orderId: string, delayMs: number): void {
   kitchenPrintClaims.forget(orderId);
   if (comesBackTo.has(orderId)) return;
   comesBackTo.add(orderId);
@@ -92,41 +82,25 @@ function tryAgainLater(orderId: string, delayMs = CLAIM_LIFE_MS): void {
       .then((order) => sweepRecentExternalOrders([order]))
       .catch((error: unknown) => {
         reportError("externalOrderPrinting:claim", error);
-        if (isWorthRepeating(error)) tryAgainLater(orderId);
+        if (isWorthRepeating(error)) tryAgainLater(orderId, CLAIM_LIFE_MS);
       });
   }, delayMs);
 }
 
-/**
- * The claims whose answer this till has lost, each with how often it was refused since. A plain server may have granted
- * them: then it never tells their token again, and keeps them for ever.
- */
-const refusals = new Map<string, number>();
-const ASK_AGAIN_MS = 2000;
-/** By then another till that has the ticket has printed it, or given it back. */
-const OTHERS_MS = 15_000;
-
 async function claimAndPrint(order: Order, printer: KitchenPrinter): Promise<void> {
   const { id } = order;
-  const { token, alreadyPrinted } = await claimPrint(id).catch((error: unknown) => {
-    const isNew = !knowsAdditions() && mayBeGranted(error) && !refusals.has(id);
-    if (isNew) refusals.set(id, 0);
-    tryAgainLater(id, isNew ? ASK_AGAIN_MS : CLAIM_LIFE_MS);
-    throw error;
-  });
-  const refused = refusals.get(id);
+  const claim = await claimOrderTicket(id);
+  if (claim === "printed") return;
 
-  // Refused twice, and printed by nobody: it is the one whose answer was lost.
-  if (!token && !alreadyPrinted && !refused) {
-    if (refused === 0) refusals.set(id, 1);
-    return tryAgainLater(id, refused === 0 ? OTHERS_MS : CLAIM_LIFE_MS);
+  if ("againMs" in claim) {
+    tryAgainLater(id, claim.againMs);
+    if (claim.error) throw claim.error;
+    return;
   }
 
-  refusals.delete(id);
-  if (alreadyPrinted) return;
-  keepTicket(newTicket(tableTicketFromOutsideOrder(order), labelOf(order), token));
+  keepTicket(newTicket(tableTicketFromOutsideOrder(order), labelOf(order), claim.token));
   // Without its token it cannot be given back: it is this till's alone.
-  if (!token) void markKitchenPrintDone(id);
+  if (!claim.token) void markKitchenPrintDone(id);
   await printClaimed(order, printer);
 }
 
@@ -148,12 +122,10 @@ async function askAboutMissed(order: Order): Promise<void> {
  */
 export async function printExternalOrderKitchenTicket(order: Order, isMissed = false): Promise<void> {
   if (!shouldPrintOutsideOrder(order) || !deviceSettingsStore.getState().autoPrintKitchen) return;
-  const { id } = order;
 
   try {
     const printer = await printerFor(order);
-    const isWaiting = readDonePending().includes(id) || findKitchenRetry(id) !== undefined;
-    if (!printer || isWaiting || !kitchenPrintClaims.claim(id)) return;
+    if (!printer || !takeUp(order.id)) return;
     await (isMissed ? askAboutMissed(order) : claimAndPrint(order, printer));
   } catch (error) {
     reportError("externalOrderPrinting:claim", error);

@@ -13,12 +13,17 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { firstTicketNumber } from "@/kitchen/tickets/cooksOfOrder";
 import { linesCalledHere } from "@/kitchen/changes/queuedCalls";
 import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
-import { markKitchenPrintDone, readDonePending, waiterTicketId } from "@/kitchen/queue/kitchenPrintClaims";
+import {
+  claimPrint,
+  kitchenPrintClaims,
+  markKitchenPrintDone,
+  takeUp,
+  waiterTicketId,
+} from "@/kitchen/queue/kitchenPrintClaims";
 import { ticketTablesAt } from "./outsideOrders";
 import { printKeptTicket, printWaitingTicket } from "@/kitchen/queue/kitchenRetries";
-import { findKitchenRetry, keepTicket, lateTicketsOf, newTicket } from "@/kitchen/queue/kitchenRetryQueue";
+import { keepTicket, lateTicketsOf, newTicket } from "@/kitchen/queue/kitchenRetryQueue";
 import {
-  claimWaiterTicket,
   hasForgottenClaims,
   releaseForgottenClaims,
   releaseKitchenClaim,
@@ -152,11 +157,12 @@ interface Taken {
 async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Taken | undefined> {
   // Asked first: once the server has heard of these calls, it has taken them off its own tickets.
   const calledHere = await linesCalledHere();
-  const claim = await claimWaiterTicket(eventId);
+  const ticketId = waiterTicketId(eventId);
+  const claim = await claimPrint(ticketId);
 
-  if (!claim.granted) {
+  if (!claim.token) {
     // The till that has it may be switched off before it prints: then somebody else has to.
-    if (!claim.alreadyPrinted) isSomeLeft = true;
+    isSomeLeft = true;
     return undefined;
   }
 
@@ -165,7 +171,7 @@ async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Ta
     const ticket = await withTicketTable(withFirstNumber(claim.ticket as WaiterKitchenTicket));
     // The time of a held dish came at the server, while this till could not reach it and called for the dish itself.
     const lines = ticket.lines.filter(({ calls }) => !calls || !calledHere.has(calls));
-    if (lines.length === 0) return { printed: markKitchenPrintDone(waiterTicketId(eventId)) };
+    if (lines.length === 0) return { printed: markKitchenPrintDone(ticketId) };
     const order = buildWaiterKitchenOrder(eventId, asText(claim.at) ?? new Date().toISOString(), { ...ticket, lines });
     if (printer.planKitchenTickets(order).length > 0) return { printed: printClaimed(eventId, order, printer) };
     await releaseKitchenClaim(eventId);
@@ -183,15 +189,10 @@ function reportFailure(context: string, error: unknown): void {
   if (isWorthRepeating(error)) isSomeLeft = true;
 }
 
-const pendingKitchenClaims = new Set<string>();
-
 /** Takes a ticket, if the server grants it to this till. */
 async function takeTicket(eventId: string): Promise<Taken | undefined> {
   const ticketId = waiterTicketId(eventId);
-  const isOurs = readDonePending().includes(ticketId) || findKitchenRetry(ticketId) !== undefined;
-
-  if (isOurs || pendingKitchenClaims.has(eventId)) return undefined;
-  pendingKitchenClaims.add(eventId);
+  if (!takeUp(ticketId)) return undefined;
 
   try {
     const printer = await automaticPrinter();
@@ -200,7 +201,7 @@ async function takeTicket(eventId: string): Promise<Taken | undefined> {
     reportFailure("claim", error);
     return undefined;
   } finally {
-    pendingKitchenClaims.delete(eventId);
+    kitchenPrintClaims.forget(ticketId);
   }
 }
 

@@ -5,7 +5,7 @@ import { allows, changeKitchenRetries, inHand, type KitchenRetryEntry } from "./
 
 /** Whether no paper of an outside order is out: it would have come out at the till that has the right to print it. */
 async function isUntaken(orderId: string): Promise<boolean> {
-  const { token } = await claimPrint(orderId).catch((): { token?: string } => ({}));
+  const { token } = await claimPrint(orderId).catch((): { token?: string | undefined } => ({}));
   if (token) await releasePrint(orderId, token);
   return token !== undefined;
 }

@@ -1,13 +1,11 @@
 import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
-import { getClient } from "@/core/http/client";
-import { doOnce } from "@/core/http/doOnce";
 import { failedAnswer } from "@/core/http/failures";
-import { uuid } from "@/core/lib/ids";
-import { asRecord, asText } from "@/core/lib/json";
 import { retry } from "@/core/lib/retry";
 import { storedRecords } from "@/core/lib/storedRecords";
-import { claimWaiterTicket, endWaiterTicket, keepWaiterTicket, releaseKitchenClaim } from "./waiterTicketClaims";
+import { findKitchenRetry } from "./kitchenRetryQueue";
+import { orderTickets } from "./orderTicketClaims";
+import { type TicketClaims, waiterTickets } from "./waiterTicketClaims";
 
 const MAX_CLAIMS = 500;
 
@@ -27,64 +25,34 @@ export const kitchenPrintClaims = {
   size: (): number => claimed.size,
 };
 
-const path = (orderId: string, action: "claim" | "done") =>
-  `/api/orders/${encodeURIComponent(orderId)}/kitchen-print-${action}`;
-
 const WAITER_PREFIX = "waiter-";
 
 /** The ticket that a waiter sent with this event. */
 export const waiterTicketId = (eventId: string): string => WAITER_PREFIX + eventId;
 
-const waiterEventOf = (orderId: string): string | undefined =>
-  orderId.startsWith(WAITER_PREFIX) ? orderId.slice(WAITER_PREFIX.length) : undefined;
+const claimsOf = (ticketId: string): [claims: TicketClaims, id: string] =>
+  ticketId.startsWith(WAITER_PREFIX) ? [waiterTickets, ticketId.slice(WAITER_PREFIX.length)] : [orderTickets, ticketId];
 
 /** Asks the server for the right to print: one till gets it. */
-export async function claimPrint(orderId: string): Promise<{ token?: string; alreadyPrinted: boolean }> {
-  const eventId = waiterEventOf(orderId);
-
-  if (eventId) {
-    const claim = await claimWaiterTicket(eventId);
-
-    // To a plain server a ticket that some till has taken is printed.
-    return claim.granted
-      ? { token: eventId, alreadyPrinted: false }
-      : { alreadyPrinted: claim.alreadyPrinted || !knowsAdditions() };
-  }
-
-  const config = { headers: { "idempotency-key": uuid() } };
-  const { data } = await doOnce(() => getClient().post<unknown>(path(orderId, "claim"), undefined, config), {
-    attempts: 3,
-    delayMs: () => 300,
-  });
-  const { granted, token, alreadyPrinted } = asRecord(asRecord(data).data);
-  const given = granted === true ? asText(token) : undefined;
-  return { ...(given ? { token: given } : {}), alreadyPrinted: alreadyPrinted === true };
+export function claimPrint(ticketId: string): ReturnType<TicketClaims["ask"]> {
+  const [claims, id] = claimsOf(ticketId);
+  return claims.ask(id);
 }
 
 /**
  * Tells our back end that this till is still at it: after two minutes it would give the ticket to another till as well.
  */
-export async function keepPrint(orderId: string, token: string): Promise<void> {
-  if (!knowsAdditions()) return;
-  const eventId = waiterEventOf(orderId);
-
-  try {
-    await (eventId ? keepWaiterTicket(eventId) : getClient().post(path(orderId, "claim"), { token }));
-  } catch (error) {
-    reportError("externalOrderPrinting:keep", error);
-  }
+export async function keepPrint(ticketId: string, token: string): Promise<void> {
+  const [claims, id] = claimsOf(ticketId);
+  if (knowsAdditions())
+    await claims.keep(id, token).catch((error: unknown) => reportError("externalOrderPrinting:keep", error));
 }
 
 /** Leaves the ticket to whichever till asks for it next. */
-export async function releasePrint(orderId: string, token: string): Promise<void> {
-  const eventId = waiterEventOf(orderId);
-  if (eventId) return releaseKitchenClaim(eventId);
-
-  try {
-    await getClient().delete(path(orderId, "claim"), { data: { token } });
-  } catch (error) {
-    reportError("externalOrderPrinting:release", error);
-  }
+export async function releasePrint(ticketId: string, token: string): Promise<void> {
+  const [claims, id] = claimsOf(ticketId);
+  kitchenPrintClaims.forget(ticketId);
+  await claims.giveBack(id, token).catch((error: unknown) => reportError("externalOrderPrinting:release", error));
 }
 
 /** Orders whose ticket is out, which the server has not heard yet. */
@@ -98,10 +66,10 @@ const donePending = storedRecords(
 export const { read: readDonePending, watch: watchDonePending } = donePending;
 
 async function tellDone(orderId: string): Promise<void> {
-  const eventId = waiterEventOf(orderId);
+  const [claims, id] = claimsOf(orderId);
 
   try {
-    await (eventId ? endWaiterTicket(eventId) : getClient().post(path(orderId, "done")));
+    await claims.end(id);
   } catch (error) {
     // Nobody will print an order again that is gone.
     if (failedAnswer(error).status !== 404) {
@@ -112,6 +80,15 @@ async function tellDone(orderId: string): Promise<void> {
 
   donePending.drop(orderId);
 }
+
+/**
+ * Whether this till takes up a ticket that any till may print. Not while it has it already, or is asking for it: two
+ * events may tell of the same one.
+ */
+export const takeUp = (ticketId: string): boolean =>
+  !donePending.read().includes(ticketId) &&
+  findKitchenRetry(ticketId) === undefined &&
+  kitchenPrintClaims.claim(ticketId);
 
 /** The next pass tells what the server does not hear now. */
 const leaveToNextPass = () => undefined;

@@ -97,7 +97,7 @@ async function claimAgain(entry: KitchenRetryEntry): Promise<boolean> {
   );
 
   if (claim?.token) notePrinting(orderId, { token: claim.token });
-  else if (claim?.alreadyPrinted) removeKitchenRetry(orderId);
+  else if (claim?.isPrinted) removeKitchenRetry(orderId);
   else noteFailure(orderId, false);
   return claim?.token !== undefined;
 }

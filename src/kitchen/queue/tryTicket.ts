@@ -111,11 +111,7 @@ export async function tryTicket(
     noteFailure(orderId, isOurs);
 
     if (token && isOurs) await markKitchenPrintDone(orderId);
-    else if (token) {
-      kitchenPrintClaims.forget(orderId);
-      await releasePrint(orderId, token);
-    }
-
+    else if (token) await releasePrint(orderId, token);
     throw error;
   }
 

@@ -7,6 +7,18 @@ import { asRecord, isRecord } from "@/core/lib/json";
 import { retry } from "@/core/lib/retry";
 import { storedRecords } from "@/core/lib/storedRecords";
 
+/** How the server is asked for the tickets of one kind: it lets one till print each. */
+export interface TicketClaims {
+  /** With a token it is this till's. */
+  ask: (id: string) => Promise<{ token?: string | undefined; isPrinted: boolean; ticket?: unknown; at?: unknown }>;
+  /** This till is still at it. */
+  keep: (id: string, token: string) => Promise<unknown>;
+  /** Any other till may print it. */
+  giveBack: (id: string, token: string) => Promise<unknown>;
+  /** Nobody prints it any more. */
+  end: (id: string) => Promise<unknown>;
+}
+
 export const TABLE_BILL_EVENTS_PATH = "/api/admin/table-bill-events";
 
 const eventPath = (eventId: string) => `${TABLE_BILL_EVENTS_PATH}/${encodeURIComponent(eventId)}`;
@@ -60,16 +72,12 @@ export async function releaseForgottenClaims(): Promise<void> {
   }
 }
 
-export type WaiterTicketClaim =
-  | { granted: true; ticket: unknown; at: unknown }
-  | { granted: false; alreadyPrinted: boolean };
-
-/** Asks for the ticket: one till gets it, with what stands on it. A lost answer costs a moment, not the ticket. */
-export async function claimWaiterTicket(eventId: string): Promise<WaiterTicketClaim> {
+/** A lost answer costs a moment, not the ticket. */
+const ask: TicketClaims["ask"] = async (eventId) => {
   const config = { headers: { "idempotency-key": uuid() } };
   let isAsked = false;
 
-  const ask = async () => {
+  const post = async () => {
     // Our back end gives the same answer again. A plain server would refuse the ticket to the very till that has it.
     if (isAsked ? !knowsAdditions() : unreleasedIds().includes(eventId)) await giveBack(eventId);
     isAsked = true;
@@ -77,25 +85,28 @@ export async function claimWaiterTicket(eventId: string): Promise<WaiterTicketCl
   };
 
   try {
-    const { data } = await retry(ask, { attempts: 3, delayMs: () => 300, isWorthIt: mayBeGranted });
+    const { data } = await retry(post, { attempts: 3, delayMs: () => 300, isWorthIt: mayBeGranted });
     const { granted, ticket, at, alreadyPrinted } = asRecord(asRecord(data).data);
-    if (granted !== true) return { granted: false, alreadyPrinted: alreadyPrinted === true };
+    // To a plain server a ticket that some till has taken is printed.
+    if (granted !== true) return { isPrinted: alreadyPrinted === true || !knowsAdditions() };
     claimed.add(eventId);
-    return { granted, ticket, at };
+    return { token: eventId, isPrinted: false, ticket, at };
   } catch (error) {
     // The server may have given the ticket to this till. Without returning it, nobody would print it.
     if (mayBeGranted(error)) await releaseKitchenClaim(eventId);
     throw error;
   }
-}
+};
 
-/** Tells the server that this till is still at it. */
-export const keepWaiterTicket = (eventId: string): Promise<unknown> => getClient().post(claimPath(eventId));
+const keep = (eventId: string): Promise<unknown> => getClient().post(claimPath(eventId));
 
-/** Nobody prints it any more. A plain server knows that of a ticket that stays taken. */
-export async function endWaiterTicket(eventId: string): Promise<void> {
+/** A plain server knows it of a ticket that stays taken. */
+async function end(eventId: string): Promise<void> {
   unreleased.drop(eventId);
   if (await askAdditions()) await getClient().post(`${eventPath(eventId)}/kitchen-done`);
-  else if (!claimed.has(eventId)) await keepWaiterTicket(eventId);
+  else if (!claimed.has(eventId)) await keep(eventId);
   claimed.delete(eventId);
 }
+
+/** What waiters send with their app, and what our back end writes of changes. */
+export const waiterTickets: TicketClaims = { ask, keep, giveBack: releaseKitchenClaim, end };
