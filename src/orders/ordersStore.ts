@@ -1,5 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { onConnection } from "@/core/connection/openWork";
 import { failedAnswer } from "@/core/http/failures";
@@ -9,9 +10,11 @@ import { isCancelledHere } from "@/core/orders/cancelledHere";
 import { notifStore } from "@/core/notify/notifStore";
 import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { OFFLINE_ORDER_PREFIX, type Order, type OrderStatus } from "@/core/orders/order";
+import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { cacheOrder } from "@/core/orders/service/orderCaches";
 import { fetchActiveOrders, fetchOrder, fireOrderItem, unansweredRefunds } from "@/core/orders/service/orderService";
-import { amountToPay } from "@/core/orders/owedFor";
+import { amountToPay, balanceOf } from "@/core/orders/owedFor";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { cardAmountToCharge, isOrderAlreadyConfirmed } from "@/core/payments/paymentRules";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
@@ -123,6 +126,10 @@ const ADVANCED: Partial<Record<OrderStatus, () => string>> = {
   PREPARING: () => tr("Envoyé en cuisine"),
   COMPLETED: () => tr("Commande servie"),
 };
+
+/** Whoever eats here pays afterwards. Who takes it away is gone. */
+const isLeavingUnpaid = (order: Order): boolean =>
+  order.serviceMode === "TAKEAWAY" && (isDeferredUnpaid(order) || balanceOf(order) > 0);
 
 /** False when somebody else had taken it. */
 async function takeMoney(
@@ -315,6 +322,14 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
           }
 
           await moveOn(orderId, status);
+
+          if (status === "COMPLETED" && order && isLeavingUnpaid(order)) {
+            const message = tr("Commande #{{p0}} remise sans être payée", { p0: getDisplayOrderNumber(order) });
+            // Pressed, it opens the order: the customer may still stand there.
+            notifStore.getState().addNotif(message, "warning", { link: aboutOrder(orderId).link });
+            return;
+          }
+
           toast((ADVANCED[status] ?? (() => tr("Commande prête")))(), status === "COMPLETED" ? "success" : "info");
         },
       ),

@@ -6,7 +6,7 @@ import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
 import { fetchOrder, fetchOrders } from "@/core/orders/service/orderService";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
-import { ordersStore } from "./ordersStore";
+import { onOrderHeard, ordersStore } from "./ordersStore";
 
 const PAGE_SIZE = 100;
 /** Several orders change at once when the kitchen clears a table. */
@@ -32,7 +32,7 @@ async function fetchTodayOrders(signal: AbortSignal): Promise<Order[]> {
   }
 }
 
-type Context = "more:todayStats" | "dashboard:todayStats";
+type Context = "more:todayStats" | "dashboard:todayStats" | "history:todayStats";
 
 /**
  * Follows the orders of today. A live order is known from the event channel; one that leaves is read once more, to see
@@ -101,19 +101,31 @@ function watchTodayOrders(context: Context, show: (orders: Order[]) => void): ()
     plan();
   });
 
+  // One that has left may be paid or given back still.
+  const stopHearing = onOrderHeard((order) => {
+    if (!known.has(order.id)) return;
+    known.set(order.id, order);
+    show([...known.values()]);
+  });
+
   takeLive();
   plan();
 
   return () => {
     stop();
+    stopHearing();
     clearTimeout(timer);
     abort.abort();
   };
 }
 
-/** Today's count and takings: each order once, whether it is still live or already in the history. */
-export function useTodayStats(context: Context): { orders: number; revenue: number } {
+/** Every order of today, each once, whether it is still live or already in the history. */
+export function useTodayOrders(context: Context): readonly Order[] {
   const [orders, setOrders] = useState<readonly Order[]>([]);
   useEffect(() => watchTodayOrders(context, setOrders), [context]);
-  return computeTodayStats(orders);
+  return orders;
 }
+
+/** Today's count and takings. */
+export const useTodayStats = (context: Context): { orders: number; revenue: number } =>
+  computeTodayStats(useTodayOrders(context));

@@ -4,6 +4,7 @@ export const ordersTexts = {
   "Bon manquant réimprimé": "Missing ticket printed again",
   "Adresse de livraison": "Delivery address",
   "Commande servie": "Order served",
+  "Commande #{{p0}} remise sans être payée": "Order #{{p0}} handed over without being paid",
   "Commande prête": "Order ready",
   "Erreur lors du rejet": "The payment could not be rejected",
   "Paiement rejete — commande annulee": "Payment rejected — order cancelled",

@@ -125,6 +125,27 @@ it("hands nothing over while a dish of it waits, and shows the order as cooked a
   expect(column("Prêt").queryByRole("button", card(order))).toBeNull();
 });
 
+it("says which order is taken away without having been paid", async () => {
+  const unpaid = { paymentDeferred: true, customerName: "Ana" };
+
+  const handOver = async (more: object) => {
+    const { order } = await createOrder({ ...saleOf(COMPTOIR.id, "Tarte"), ...more });
+    await ordersStore.getState().initLoad();
+
+    for (const status of ["PREPARING", "READY", "COMPLETED"] as const)
+      await ordersStore.getState().advanceStatus(order.id, status);
+
+    return [
+      notifStore.getState().notifs.at(-1)?.message,
+      `Commande #${order.displayOrderNumber} remise sans être payée`,
+    ];
+  };
+
+  const [said, wanted] = await handOver({ ...unpaid, serviceMode: "TAKEAWAY" });
+  expect(said).toBe(wanted);
+  expect((await handOver({ ...unpaid, serviceMode: "DINE_IN" }))[0]).toBe("Commande servie");
+});
+
 it("leaves the guests' orders where they are while somebody practises at this till", async () => {
   const order = await sell(true);
   await ordersStore.getState().advanceStatus(order.id, "PREPARING");

@@ -1,4 +1,4 @@
-import { supportsDirectPrinting } from "@/core/platform/platform";
+import { isNativeShell, supportsDirectPrinting } from "@/core/platform/platform";
 import { Printer } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
@@ -75,14 +75,16 @@ export function Reprints({ order }: { order: Order }) {
   );
   const [isPrinting, setPrinting] = useState(false);
   const { ofCustomer, ofKitchen } = printsOf(order, useMissingPaper(order));
-  if (!supportsDirectPrinting() || !can("reprint_receipt") || ofCustomer.length + ofKitchen.length === 0) return null;
+  const isDirect = supportsDirectPrinting();
+  if (!can("reprint_receipt") || ofCustomer.length + ofKitchen.length === 0) return null;
 
   const run = async (print: () => Promise<void>, done: string) => {
     setPrinting(true);
 
     try {
       await print();
-      toast(done, "success");
+      // Its own window says what a browser prints.
+      if (isDirect) toast(done, "success");
     } catch (error) {
       reportError("OrderDetailModal:reprint", error);
       toast(`${tr("Erreur impression")} — ${printerErrorMessage(error)}`, "error");
@@ -103,6 +105,13 @@ export function Reprints({ order }: { order: Order }) {
       {label}
     </POSButton>
   );
+
+  if (!isDirect) {
+    // A browser has paper for the customer alone.
+    return isNativeShell() || ofCustomer.length === 0 ? null : (
+      <div className="grid grid-cols-2 gap-2">{ofCustomer.map((receipt) => button(receipt, true))}</div>
+    );
+  }
 
   return (
     <div className="flex flex-col gap-2">

@@ -15,6 +15,7 @@ import { cn, ds, ErrorRetry, ModuleSettingsLink, SearchInput } from "@/ui/kit";
 import { DownloadStatus } from "@/ui/page/DownloadStatus";
 import { useDownload } from "@/ui/page/useDownload";
 import { activeFilterCount, historyFiltersToQuery } from "./historyFilters";
+import { useTodayOrders } from "../useTodayStats";
 import { HistoryFiltersPanel } from "./HistoryFiltersPanel";
 import { HistoryOrderPanel } from "./HistoryOrderPanel";
 import { HistoryOrderTable } from "./HistoryOrderTable";
@@ -177,7 +178,10 @@ function Filters({ history }: { history: HistoryOrders }) {
 }
 
 function Title({ orders, total }: Pick<HistoryOrders, "orders" | "total">) {
-  const { count, collected } = todayFigures(orders);
+  const today = useTodayOrders("history:todayStats");
+  // The page has what was done here a moment ago, and what the day has not been read for yet.
+  const known = new Map([...today, ...orders].map((order) => [order.id, order]));
+  const { count, collected } = todayFigures([...known.values()]);
 
   return (
     <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">

@@ -237,12 +237,15 @@ it("says that an order is cancelled for which there was nothing to give back", a
   await waitFor(() => expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Commande annulée"]));
 });
 
-it("prints again what did not come out, where the till reaches a printer", async () => {
+it("prints a receipt again through the browser, and what did not come out where the till reaches a printer", async () => {
   const { displayOrderNumber } = await sell("Quiche");
   open();
   await press(`#${displayOrderNumber}`);
-  await screen.findByRole("button", { name: "Rembourser la commande" });
-  expect(screen.queryByRole("button", { name: "Ticket detail" })).toBeNull();
+  await press("Ticket detail");
+  await waitFor(() =>
+    expect(document.querySelector("iframe")?.srcdoc).toMatch(/DUPLICATA[\s\S]*Quiche|Quiche[\s\S]*DUPLICATA/),
+  );
+  expect(screen.queryByRole("button", { name: "Bon cuisine" })).toBeNull();
   cleanup();
 
   const shell = openInShell();
@@ -290,7 +293,7 @@ describe("the list", () => {
     const asked: string[] = [];
 
     backEnd.faults.dropAnswer = ({ url }) => {
-      if (url.startsWith("/api/admin/orders?")) asked.push(url);
+      if (url.startsWith("/api/admin/orders?page=1&limit=30")) asked.push(url);
       return false;
     };
 
@@ -316,6 +319,9 @@ describe("the list", () => {
       );
     open();
     const next = await screen.findByRole("button", { name: "Page suivante" });
+    // What was done today is on all of them.
+    const today = records().orders.list(COMPTOIR.id).length;
+    await screen.findByText(`${today} cmd. aujourd'hui`);
     for (const _ of [1, 2]) fireEvent.click(next);
     await waitFor(() => expect(document.querySelector("[aria-busy=true]")).toBeNull());
     screen.getByText(/^Page 3 \/ /);

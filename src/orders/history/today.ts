@@ -14,7 +14,7 @@ export const isToday = (moment: string): boolean => new Date(moment).getTime() >
 const isCollected = ({ status, paymentStatus }: Order): boolean =>
   status === "PAID" || (status !== "CANCELLED" && isMoneyTaken(paymentStatus));
 
-/** Today's part of the orders listed. */
+/** How many of these orders are of today, and what was collected for them. */
 export function todayFigures(orders: readonly Order[]): { count: number; collected: number } {
   const today = orders.filter(({ createdAt }) => isToday(createdAt));
   const paid = today.filter(isCollected);
