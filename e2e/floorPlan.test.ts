@@ -154,3 +154,18 @@ it("deletes nothing of the room before, and leaves every table in reach of a pic
     await opening.getByRole("button", { name: "Annuler" }).click();
   }
 });
+
+it("lets a finger select several tables, and keeps the plan in its place meanwhile", async () => {
+  const page = await openTill(till, undefined, { viewport: { width: 1024, height: 768 }, hasTouch: true });
+  await page.goto(`${till.server.url}/#/tables`);
+  await page.getByRole("button", { name: "Editer le plan" }).click();
+  await page.getByRole("button", { name: "Sélectionner plusieurs éléments" }).click();
+  const [first, second] = [page.locator("#table-table-1"), page.locator("#table-table-2")];
+  const before = await first.boundingBox();
+  await first.tap();
+  await page.getByRole("button", { name: "Supprimer la table" }).or(page.getByTitle("Supprimer la table")).waitFor();
+  expect(await first.boundingBox()).toEqual(before);
+  await second.tap();
+  await page.getByText("2 elements selectionnes").waitFor();
+  expect(await first.boundingBox()).toEqual(before);
+});

@@ -32,6 +32,7 @@ export const diningTexts = {
   "Ouvrir la table": "Open the table",
   Reservation: "Reservation",
   "Ces clients sont arrivés": "These guests have arrived",
+  "Sélectionner plusieurs éléments": "Select several items",
   "Nombre de couverts": "Number of covers",
   "Un couvert de moins": "One cover less",
   "Un couvert de plus": "One cover more",

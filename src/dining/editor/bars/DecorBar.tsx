@@ -21,7 +21,7 @@ export function DecorBar({ item, onChange, onDuplicate, onRemove, onClose }: Dec
   const { type, label = "", width, height, rotation } = item;
 
   return (
-    <EditBar label={`${tr("Decor :")} ${kindWord(type)}`} onClose={onClose}>
+    <EditBar isLabelSpare label={`${tr("Decor :")} ${kindWord(type)}`} onClose={onClose}>
       {hasLabel(item) && (
         <CommittedInput value={label} placeholder={tr("Etiquette")} onCommit={(text) => onChange({ label: text })} />
       )}

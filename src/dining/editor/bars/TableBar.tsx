@@ -25,7 +25,7 @@ export function TableBar({ table, hasSession, onChange, onDuplicate, onRemove, o
   const { name, seats, shape, width, height, rotation } = table;
 
   return (
-    <EditBar label={tr("Editer :")} onClose={onClose}>
+    <EditBar isLabelSpare label={tr("Editer :")} onClose={onClose}>
       <CommittedInput value={name} placeholder={tr("Nom")} onCommit={(text) => text && onChange({ name: text })} />
       <Stepper
         label={tr("Places")}

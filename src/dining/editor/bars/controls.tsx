@@ -3,14 +3,22 @@ import type { ReactNode } from "react";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 
-/** The controls of what is selected, in one row above the plan. */
-export const EditBar = ({ label, onClose, children }: { label: string; onClose: () => void; children: ReactNode }) => (
+interface EditBarProps {
+  label: string;
+  /** The controls say it too: where they need its room, it goes. */
+  isLabelSpare?: boolean;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+/** The controls of what is selected, in one row above the plan: with a second one, the plan would move. */
+export const EditBar = ({ label, isLabelSpare = false, onClose, children }: EditBarProps) => (
   <div
     role="group"
     aria-label={label}
-    className="flex shrink-0 items-center gap-2 rounded-md border border-action-text/40 bg-surface px-3 py-1.5 text-sm max-sm:overflow-x-auto sm:flex-wrap"
+    className="flex shrink-0 items-center gap-2 rounded-md border border-action-text/40 bg-surface px-3 py-1.5 text-sm max-xl:overflow-x-auto xl:flex-wrap"
   >
-    <strong className="shrink-0 text-muted">{label}</strong>
+    <strong className={cn("shrink-0 text-muted", isLabelSpare && "max-xl:hidden")}>{label}</strong>
     {children}
     <button
       type="button"
@@ -51,7 +59,7 @@ export const BarButton = ({ title, label, icon, isOn, isDanger, disabled, onClic
     )}
   >
     {icon}
-    {label}
+    {isDanger ? <span className="max-xl:sr-only">{label}</span> : label}
   </button>
 );
 
@@ -101,6 +109,6 @@ export const CommittedInput = ({
       const text = event.currentTarget.value.trim();
       if (text !== value) onCommit(text);
     }}
-    className={cn(ds.input, "w-28 shrink-0", className)}
+    className={cn(ds.input, "w-28 shrink-0 max-xl:w-20", className)}
   />
 );

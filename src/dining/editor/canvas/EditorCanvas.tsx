@@ -9,7 +9,7 @@ import {
   useReactFlow,
   useViewportStore,
 } from "@xyflow/react";
-import { Armchair, Grid3x3, Redo2, Undo2 } from "lucide-react";
+import { Armchair, Grid3x3, ListChecks, Redo2, Undo2 } from "lucide-react";
 import { type CSSProperties, type MouseEvent, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { FAR_ZOOM, type FloorCanvasProps, useRoomHeight } from "@/floor/canvas/FloorCanvas";
@@ -263,6 +263,7 @@ function Canvas(props: EditorCanvasProps) {
     else putBack();
   };
 
+  const [isSelectingSeveral, setSelectingSeveral] = useState(false);
   const [wallEnd, setWallEnd] = useState<Point | null>(null);
   const pointAt = (event: { clientX: number; clientY: number }) =>
     snapped(screenToFlowPosition({ x: event.clientX, y: event.clientY }), snapEnabled);
@@ -298,8 +299,8 @@ function Canvas(props: EditorCanvasProps) {
         nodeTypes={FLOOR_NODE_TYPES}
         onNodesChange={onNodesChange}
         onNodeClick={(event, node) => {
-          if (node.type === "table") props.onTableClick(node.data.face.table, event.shiftKey);
-          if (node.type === "decor") props.onDecorClick(node.data.item, event.shiftKey);
+          if (node.type === "table") props.onTableClick(node.data.face.table, event.shiftKey || isSelectingSeveral);
+          if (node.type === "decor") props.onDecorClick(node.data.item, event.shiftKey || isSelectingSeveral);
         }}
         onNodeDrag={(_event, node) => previewDragCollision(node)}
         onNodeDragStop={(_event, node) => commitNodeDrag(node)}
@@ -338,7 +339,17 @@ function Canvas(props: EditorCanvasProps) {
           <Redo2 aria-hidden size={20} />
         </ToolButton>
       </div>
-      <div className="absolute end-2 top-2 z-10">
+      <div className="absolute end-2 top-2 z-10 flex gap-1.5">
+        {/* A finger has no Shift, and moves the plan where the mouse draws a box. */}
+        <span className="pointer-fine:hidden">
+          <ToolButton
+            title={tr("Sélectionner plusieurs éléments")}
+            isOn={isSelectingSeveral}
+            onClick={() => setSelectingSeveral(!isSelectingSeveral)}
+          >
+            <ListChecks aria-hidden size={20} />
+          </ToolButton>
+        </span>
         <ToolButton title={snapToggleLabel(snapEnabled)} isOn={snapEnabled} onClick={props.onToggleSnap}>
           <Grid3x3 aria-hidden size={20} />
         </ToolButton>
