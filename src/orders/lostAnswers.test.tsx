@@ -179,6 +179,7 @@ const WRITES: Array<[name: string, address: RegExp, prepare: () => Promise<Act>]
         id: `offline-${uuid()}`,
         payload: requestOf("expresso"),
         paymentMethod: "CASH" as const,
+        total: 2.2,
         createdAt: new Date().toISOString(),
       };
       const count = () => records().orders.list(COMPTOIR.id).length;

@@ -163,22 +163,25 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
       const session = sessionOpenedAt();
       const createdAt = saleTime(session.sessionOpenedAt);
       const { user } = authStore.getState();
+      const id = `${OFFLINE_ORDER_PREFIX}${uuid()}`;
+      const sold: RegisterOrderInput = {
+        ...payload,
+        items: soldLines(payload, priceLines),
+        offlineCreatedAt: createdAt,
+        ...(user ? { offlineUserId: user.id } : {}),
+      };
+      const order = buildOfflineOrder(id, sold, paymentMethod, paymentDetails, priceLines);
       const entry: OfflineSaleEntry = {
-        id: `${OFFLINE_ORDER_PREFIX}${uuid()}`,
-        payload: {
-          ...payload,
-          items: soldLines(payload, priceLines),
-          offlineCreatedAt: createdAt,
-          ...(user ? { offlineUserId: user.id } : {}),
-        },
+        id,
+        payload: sold,
         paymentMethod,
         ...(paymentDetails ? { paymentDetails } : {}),
+        total: order.totalAmount,
         createdAt,
         ...session,
       };
 
       change((queues) => ({ ...queues, offlineQueue: [...queues.offlineQueue, entry] }));
-      const order = buildOfflineOrder(entry.id, entry.payload, paymentMethod, paymentDetails, priceLines);
       cacheOrder(order);
       return order;
     },

@@ -1,8 +1,14 @@
-import { fetchOrder, createOrder } from "@/core/orders/service/orderService";
+import { reportError } from "@/core/errors/reportError";
+import { readFailure } from "@/core/http/failures";
+import { offlineOrderNumber } from "@/core/orders/offlineOrder";
+import { createOrder, deferOrder, fetchOrder } from "@/core/orders/service/orderService";
 import type { Order } from "@/core/orders/order";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
-import { isOrderAlreadyConfirmed } from "@/core/payments/paymentRules";
+import { isOrderAlreadyConfirmed, isOrderNotReady } from "@/core/payments/paymentRules";
+import { formatMoney, tr } from "@/i18n";
 import type { OfflineSaleEntry } from "./offlineQueues";
+import { atPaidPrice } from "./paidPrice";
+import { tellSaleSent } from "./sentSales";
 
 const isPaid = (order: Order) => order.status === "PAID" || order.paymentStatus === "SUCCEEDED";
 
@@ -18,6 +24,16 @@ async function pay(order: Order, { paymentMethod, paymentDetails, sessionOpenedA
       sessionOpenedAt ? { sessionOpenedAt } : {},
     )
   ).order;
+}
+
+/** Its payment is refused, and somebody will collect it from a list: no till may send it to the kitchen once more. */
+async function leaveServed(order: Order, { id, total }: OfflineSaleEntry): Promise<void> {
+  tellSaleSent(id, order);
+  const p = { p0: offlineOrderNumber(id), p1: formatMoney(total) };
+
+  await deferOrder(order.id, tr("Vente {{p0}} : le client a déjà payé {{p1}}", p)).catch((error: unknown) =>
+    reportError("OfflineSync:leaveServed", error),
+  );
 }
 
 /** How often one sale can be cancelled between two of its attempts, at the very most. */
@@ -52,9 +68,13 @@ export async function sendOfflineSale(entry: OfflineSaleEntry): Promise<Order> {
   if (isPaid(order) || order.isFinalized) return order;
 
   try {
-    return await pay(order, entry);
+    return await pay(await atPaidPrice(order, entry), entry);
   } catch (error) {
-    if (!isOrderAlreadyConfirmed(error)) throw error;
+    if (!isOrderAlreadyConfirmed(error)) {
+      if (readFailure(error).kind === "refused" && !isOrderNotReady(error)) await leaveServed(order, entry);
+      throw error;
+    }
+
     // The money is booked; the order as it now stands is only for the lists.
     return fetchOrder(order.id).catch(() => ({ ...order, status: "PAID", paymentStatus: "SUCCEEDED" }));
   }

@@ -1,11 +1,15 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { addCashMovement, fetchXReport } from "@/core/cash/cashService";
 import { notifStore } from "@/core/notify/notifStore";
+import { fetchOrder } from "@/core/orders/service/orderService";
+import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { isCookedAnyway } from "@/kitchen/outside/outsideOrders";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { formulasStore } from "@/pricing/formulasStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -150,6 +154,70 @@ it("leaves cash that was counted before its sale arrived out of the next drawer,
   const next = await syncCurrentSession();
   expect((await fetchXReport(next?.openedAt ?? "")).xReport).toMatchObject({ totalCash: total, expectedCash: 50 });
   await closeSession(50);
+});
+
+describe("a sale that a plain server counts at other prices, since a deal has ended by then", () => {
+  const voucher: PaymentDetails = {
+    payments: [
+      { method: "MEAL_VOUCHER", amount: 1.2 },
+      { method: "CASH", amount: 1 },
+    ],
+  };
+
+  /** Sold at 2.20. */
+  async function sellBefore(price: number, method: CheckoutMethod, details: PaymentDetails): Promise<void> {
+    ring("expresso");
+    await backEnd.stop();
+    await processOrder(method, details);
+    notifStore.setState({ notifs: [] });
+    await backEnd.restart();
+    costs(price);
+  }
+
+  const costs = (price: number) => void records().products.patch(COMPTOIR.id, "expresso", { price });
+  afterEach(() => costs(2.2));
+
+  const toasts = () =>
+    notifStore
+      .getState()
+      .notifs.map(({ message }) => message)
+      .filter((message) => message.startsWith("Vente"));
+  const methodsOf = (id = "") =>
+    legsOf(id)
+      .map(([method, amount]) => `${method} ${amount}`)
+      .sort();
+
+  it.each<[CheckoutMethod, PaymentDetails, string[]]>([
+    ["CASH", { cashAmount: 5 }, ["CASH 2.2"]],
+    ["MIXED", voucher, ["CASH 1", "MEAL_VOUCHER 1.2"]],
+  ])("is booked as what its customer has paid, and that is told: %s", async (method, details, legs) => {
+    await sellBefore(3.8, method, details);
+    await arrived();
+    const [order] = records().orders.list(COMPTOIR.id);
+    expect([order?.total, methodsOf(order?.id)]).toEqual([2.2, legs]);
+    expect(toasts()).toEqual([expect.stringMatching(/Le client avait payé 2,20.€ : 1,60.€ sont comptés en remise/)]);
+  });
+
+  it("says what the drawer has too much when it became cheaper", async () => {
+    await sellBefore(2, "CASH", { cashAmount: 5 });
+    await arrived();
+    expect(toasts()).toEqual([expect.stringMatching(/a payé 2,20.€, elle y coûte 2,00.€ : la caisse aura cet écart/)]);
+  });
+
+  it("is known to the kitchen when its payment is refused, and says who collects it that it was paid", async () => {
+    await sellBefore(2, "MIXED", voucher);
+    ConnectionStore.getState().markServerReachable();
+    await vi.waitFor(() => expect(ConnectionStore.getState().rejectedOfflineOrders).toHaveLength(1));
+    const order = await fetchOrder(records().orders.list(COMPTOIR.id)[0]?.id ?? "");
+    expect(order.deferReason).toMatch(/^Vente OFF-\w+ : le client a déjà payé 2,20/);
+    expect(isCookedAnyway(order)).toBe(true);
+    // Somebody has collected it: sent again, it has arrived.
+    await startCounterPayment(order.id);
+    await confirmCounterPayment(order.id, "CASH");
+    ConnectionStore.getState().retryRejectedOfflineOrders();
+    await arrived();
+    expect(records().orders.list(COMPTOIR.id)).toHaveLength(1);
+  });
 });
 
 it("sells again what a colleague cancelled between two attempts", async () => {

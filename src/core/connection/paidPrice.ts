@@ -1,0 +1,63 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { reportError } from "@/core/errors/reportError";
+import { round2 } from "@/core/lib/money";
+import { toast } from "@/core/notify/notifStore";
+import { offlineOrderNumber } from "@/core/orders/offlineOrder";
+import type { Order } from "@/core/orders/order";
+import { fetchOrder, setOrderDiscount } from "@/core/orders/service/orderService";
+import { checkServerTotal } from "@/core/payments/paymentRules";
+import { formatMoney, tr } from "@/i18n";
+import type { OfflineSaleEntry } from "./offlineQueues";
+
+const costOf = ({ totalAmount }: Order, { payload }: OfflineSaleEntry): number =>
+  round2(totalAmount + (payload.tip ?? 0));
+
+const isPaidPrice = (order: Order, entry: OfflineSaleEntry): boolean =>
+  checkServerTotal({ localTotal: entry.total, serverTotal: costOf(order, entry) }).ok;
+
+/** Nothing when the server does not let it be discounted. */
+async function discounted(order: Order, by: number): Promise<Order | undefined> {
+  const { id, discountType, discountValue } = order;
+  if (discountType === "percent") return undefined;
+
+  try {
+    await setOrderDiscount(id, { type: "amount", value: round2((discountValue ?? 0) + by) });
+    return await fetchOrder(id);
+  } catch (error) {
+    reportError("OfflineSync:paidPrice", error);
+    return undefined;
+  }
+}
+
+/**
+ * The customer has paid what the sale cost then. A plain server counts it at its prices of now, and a deal may have
+ * ended since: what it costs more becomes a discount. Otherwise cash would be missing from the drawer, and a payment of
+ * several parts be refused. Whoever is at the till is told.
+ */
+export async function atPaidPrice(order: Order, entry: OfflineSaleEntry): Promise<Order> {
+  if (isPaidPrice(order, entry)) return order;
+  const by = round2(costOf(order, entry) - entry.total);
+  const now = (by > 0 && (await discounted(order, by))) || order;
+  const p = {
+    p0: offlineOrderNumber(entry.id),
+    p1: getDisplayOrderNumber(order),
+    p2: formatMoney(entry.total),
+    p3: formatMoney(isPaidPrice(now, entry) ? by : costOf(now, entry)),
+  };
+
+  toast(
+    isPaidPrice(now, entry)
+      ? tr(
+          "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client avait payé {{p2}} : {{p3}} sont comptés en remise.",
+          p,
+        )
+      : tr(
+          "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client a payé {{p2}}, elle y coûte {{p3}} : la caisse aura cet écart à la clôture.",
+          p,
+        ),
+    "warning",
+    { about: entry.id },
+  );
+
+  return now;
+}
