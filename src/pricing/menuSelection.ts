@@ -113,7 +113,7 @@ export const isProductInMenu = (
   menuVisibleProductIds(menu).includes(product.id) ||
   isProductInCategories(product, menuCategoryIds(menu, categories));
 
-const hasSomethingToSell = (category: MenuCategory): boolean =>
+export const hasSomethingToSell = (category: MenuCategory): boolean =>
   flattenCategories([category]).some(({ items }) => items.some((item) => item.active));
 
 /** Each product on sale, once: it may stand in several categories. */
@@ -134,24 +134,39 @@ function categoriesOf(products: readonly Product[], categories: readonly MenuCat
   });
 }
 
-/**
- * The categories on sale: those that a menu in force links, and first the products that it brings by itself. A menu
- * that brings nothing to sell must not empty the register.
- */
-export function activeMenuCategories(categories: readonly MenuCategory[], menus: readonly Menu[]): MenuCategory[] {
+/** What each menu brings to sell. One that brings nothing must not empty the register, and is left out. */
+function broughtBy(menus: readonly Menu[], categories: readonly MenuCategory[]) {
   const products = productsOnSale(categories);
 
-  const broughtBy = (menu: Menu) => {
-    const linkedIds = new Set((menu.categoryLinks ?? []).map((link) => link.categoryId));
+  return menus
+    .map((menu) => {
+      const linkedIds = new Set((menu.categoryLinks ?? []).map((link) => link.categoryId));
 
-    return {
-      menu,
-      categories: categories.filter((category) => linkedIds.has(category.id) && hasSomethingToSell(category)),
-      products: menuVisibleProductIds(menu).flatMap((id) => products.get(id) ?? []),
-    };
-  };
+      return {
+        menu,
+        categories: categories.filter((category) => linkedIds.has(category.id) && hasSomethingToSell(category)),
+        products: menuVisibleProductIds(menu).flatMap((id) => products.get(id) ?? []),
+      };
+    })
+    .filter((each) => each.categories.length > 0 || each.products.length > 0);
+}
 
-  const brought = menus.map(broughtBy).filter((each) => each.categories.length > 0 || each.products.length > 0);
+/** Of the menus in force, those beside which the register sells nothing else: without one it sells everything. */
+export const narrowingMenus = (categories: readonly MenuCategory[], menus: readonly Menu[]): Menu[] =>
+  broughtBy(menus, categories).map(({ menu }) => menu);
+
+/** Names them with their hours, for whoever looks for something else. */
+export function onlySoldText(categories: readonly MenuCategory[], menus: readonly Menu[]): string | undefined {
+  const names = narrowingMenus(categories, menus).map(({ name, scheduleFrom, scheduleTo }) =>
+    scheduleFrom && scheduleTo ? `${name} (${scheduleFrom}-${scheduleTo})` : name,
+  );
+
+  return names.length > 0 ? tr("À cette heure, la caisse ne vend que : {{p0}}.", { p0: names.join(", ") }) : undefined;
+}
+
+/** The categories on sale: those that a menu in force links, and first the products that it brings by itself. */
+export function activeMenuCategories(categories: readonly MenuCategory[], menus: readonly Menu[]): MenuCategory[] {
+  const brought = broughtBy(menus, categories);
   const [first, ...others] = brought;
   if (!first) return [...categories];
   const whole = new Set(brought.flatMap((each) => each.categories));

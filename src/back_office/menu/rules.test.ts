@@ -20,7 +20,7 @@ import {
 import { stockChanges, stockForm } from "@/back_office/shared/stock/stockForm";
 import { onlyEdited } from "../../../server/kernel/edits";
 import { PRODUCT_FORM_DEFAULTS, productEdit, productForm, validateProductForm } from "./editor/productForm";
-import { formatMenuDays, isMenuActiveAt, slotBars } from "./menus/availability";
+import { formatMenuDays, isMenuActiveAt, slotBars, soldCatalogue, soldCategoryIds } from "./menus/availability";
 import {
   deriveMenuCategoryIds,
   menuSelection,
@@ -428,6 +428,15 @@ describe("the menus", () => {
     expect(
       isMenuActiveAt(menu({ scheduleEnabled: true, scheduleFrom, scheduleTo, scheduleDays }), new Date(moment)),
     ).toBe(expected);
+  });
+  it("keeps the other categories off the register, as the register does", () => {
+    const sold = (rest: Partial<Menu>) =>
+      [...soldCategoryIds(soldCatalogue(categories, products), [menu(rest)])].filter((id) => !id.startsWith("_"));
+
+    expect(sold({ categoryLinks: links("desserts") })).toEqual(["desserts"]);
+    expect(sold({ productOverrides: entries(["steak", null]) })).toEqual(["plats", "grill"]);
+    // It would bring nothing to sell.
+    expect(sold({ categoryLinks: links("soupes") })).toEqual(["plats", "grill", "soupes", "desserts"]);
   });
   it("writes days and hours as people read them", () => {
     expect([formatMenuDays([5, 1, 3]), formatMenuDays([0, 6]), formatMenuDays([])]).toEqual([

@@ -70,6 +70,7 @@ export const TableCatalog = memo(function TableCatalog({
         emptyMessage={
           catalog.search.trim() ? tr('Aucun résultat pour "{{p0}}"', { p0: catalog.search }) : tr("Aucune catégorie")
         }
+        emptyHint={catalog.leftOutHint}
         extraTiles={formulas.tiles}
         extraTileCount={formulas.tileCount}
         displayedItems={catalog.displayedItems}

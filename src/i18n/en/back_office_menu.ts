@@ -277,6 +277,11 @@ export const backOfficeMenuTexts = {
   "Menu optimise livraison, formules et boissons": "Menu made for delivery, set meals and drinks",
   "Menu supprime": "Menu deleted",
   "Menus & horaires": "Menus & hours",
+  "À ces heures, la caisse ne vend que les articles choisis ici et ceux des menus du même créneau.":
+    "At these hours the till only sells the items chosen here, and those of menus with the same hours.",
+  "Rien de : {{p0}}.": "Nothing of: {{p0}}.",
+  "Sans article à vendre, ce menu ne change rien à ce que vend la caisse.":
+    "Without an item to sell, this menu changes nothing of what the till sells.",
   Mesure: "Sold",
   "Mode organisation actif — utilisez les poignees pour deplacer.":
     "Organise mode is on — use the handles to move things.",

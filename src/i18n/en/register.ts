@@ -9,6 +9,7 @@ export const registerTexts = {
   "Prix menu": "Menu price",
   "A emporter": "Takeaway",
   Menus: "Menus",
+  "À cette heure, la caisse ne vend que : {{p0}}.": "At this hour the till only sells: {{p0}}.",
   "Sans {{p0}}": "No {{p0}}",
   "Patron uniquement": "Owner only",
   "Patron et manager": "Owner and manager",

@@ -1,8 +1,8 @@
 import { textFinder } from "@/core/lib/text";
 import type { Combo, MenuCategory, Product } from "@/core/menu/menu";
 import { tr } from "@/i18n";
-import { uniqueById } from "./catalogHelpers";
-import { categorySubtreeIds } from "@/pricing/menuSelection";
+import { flattenCatalogItems, uniqueById } from "./catalogHelpers";
+import { categorySubtreeIds, type Menu, onlySoldText } from "@/pricing/menuSelection";
 
 interface Shown {
   search: string;
@@ -74,3 +74,15 @@ export const hasCatalogResults = (counts: {
 
 export const emptyCatalogMessage = ({ search, rawSearch }: { search: string; rawSearch: string }): string =>
   search.trim() === "" ? tr("Aucune categorie disponible") : tr('Aucun resultat pour "{{p0}}"', { p0: rawSearch });
+
+/** Why a search finds nothing that the restaurant has all the same: the menus in force leave it out. */
+export function leftOutHint(
+  search: string,
+  categories: readonly MenuCategory[],
+  menus: readonly Menu[],
+): string | undefined {
+  if (search === "" || menus.length === 0) return undefined;
+  const isFound = textFinder(search);
+  const isKnown = flattenCatalogItems(categories).some((item) => item.active && isFound(item.name));
+  return isKnown ? onlySoldText(categories, menus) : undefined;
+}

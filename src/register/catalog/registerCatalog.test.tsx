@@ -3,6 +3,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } 
 import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import type { Product } from "@/core/menu/menu";
+import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
@@ -154,6 +155,15 @@ it("shows the menu in force as soon as the back end tells of it, and searches al
   act(() => result.current.setSearch(" COLA "));
   expect(result.current.hasCatalogResults).toBe(false);
   expect(result.current.emptyCatalogMessage).toBe('Aucun resultat pour " COLA "');
+  expect(result.current.leftOutHint).toBe("À cette heure, la caisse ne vend que : Midi (00:00-00:00).");
+  act(() => result.current.setSearch("homard"));
+  await waitFor(() => expect(result.current.leftOutHint).toBeUndefined());
+
+  // A scanned bottle is no unknown one.
+  renderHook(() => useScannedProducts(vi.fn(), false));
+  notifStore.setState({ notifs: [] });
+  for (const event of scannedKeys("3017620422003")) fireEvent(document.body, event);
+  await waitFor(() => expect(notifStore.getState().notifs[0]?.message).toMatch(/^cola — À cette heure.*Midi/i));
 });
 
 it("goes by the restaurant's clock, as the back end does, wherever the till thinks it is", async () => {

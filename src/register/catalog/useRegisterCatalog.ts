@@ -7,7 +7,13 @@ import type { ServiceMode } from "@/core/orders/order";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { activeChildCategories, type CatalogSection, categorySections, flattenCatalogItems } from "./catalogHelpers";
 import { catalogStore } from "./catalogStore";
-import { emptyCatalogMessage, getDisplayedCombos, getDisplayedItems, hasCatalogResults } from "./displayedItems";
+import {
+  emptyCatalogMessage,
+  getDisplayedCombos,
+  getDisplayedItems,
+  hasCatalogResults,
+  leftOutHint,
+} from "./displayedItems";
 import { activeMenuCategories } from "@/pricing/menuSelection";
 import { priceCategoryTree } from "@/pricing/productPrice";
 import { useCatalogRefresh } from "./useCatalogRefresh";
@@ -83,6 +89,7 @@ export function useCatalogView(serviceMode: ServiceMode) {
       displayedSubCategoriesCount: displayedSubCats.length,
     }),
     emptyCatalogMessage: emptyCatalogMessage({ search, rawSearch: search }),
+    leftOutHint: displayedItems.length === 0 ? leftOutHint(searched, categories, activeMenus) : undefined,
   };
 }
 

@@ -44,12 +44,15 @@ export const RegisterCatalog = memo(function RegisterCatalog({
     onAddItem,
     optionsOpen: isPicking,
   });
-  const { filteredCombos, offers } = catalog;
+  const { filteredCombos, offers, leftOutHint } = catalog;
+  const hasResults = catalog.hasCatalogResults || formulas.tileCount > 0;
+  const offerBanner = offers.length > 0 ? <OfferBanner offers={offers} /> : undefined;
 
   return (
     <>
       <CatalogPanel
-        topBanner={offers.length > 0 ? <OfferBanner offers={offers} /> : undefined}
+        // The search may find a combo with the dish, and not the dish itself.
+        topBanner={hasResults && leftOutHint ? <p className="shrink-0 text-sm/6">{leftOutHint}</p> : offerBanner}
         search={catalog.search}
         onSearchChange={catalog.setSearch}
         categories={catalog.visibleCategories}
@@ -60,9 +63,9 @@ export const RegisterCatalog = memo(function RegisterCatalog({
         isLoading={catalog.isLoading}
         loadError={catalog.loadError}
         onRetry={() => void catalog.loadMenu()}
-        hasResults={catalog.hasCatalogResults || formulas.tileCount > 0}
+        hasResults={hasResults}
         emptyMessage={catalog.emptyCatalogMessage}
-        emptyHint={tr("Le catalogue apparaitra ici des qu'il sera disponible.")}
+        emptyHint={leftOutHint ?? tr("Le catalogue apparaitra ici des qu'il sera disponible.")}
         emptyAction={can("manage_menu") && catalog.visibleCategories.length === 0 && <MenuLink />}
         extraTiles={
           <>

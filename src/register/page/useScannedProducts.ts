@@ -8,7 +8,7 @@ import { lookupBarcodeProduct } from "../barcode/lookupBarcodeProduct";
 import { useBarcodeScanner } from "../barcode/useBarcodeScanner";
 import { findCatalogProduct } from "../catalog/catalogHelpers";
 import { catalogStore } from "../catalog/catalogStore";
-import { activeMenuCategories } from "@/pricing/menuSelection";
+import { activeMenuCategories, onlySoldText } from "@/pricing/menuSelection";
 import { checkoutStore } from "../checkout/checkoutStore";
 
 async function addScanned(code: string, add: (product: Product) => void) {
@@ -20,7 +20,9 @@ async function addScanned(code: string, add: (product: Product) => void) {
     const id = known?.id ?? (await lookupBarcodeProduct(code));
     const { categories, activeMenus } = catalogStore.getState();
     const product = id === null ? undefined : findCatalogProduct(activeMenuCategories(categories, activeMenus), id);
-    if (!product) fail(tr("Code-barres inconnu : {{p0}}", { p0: code }));
+    const leftOut = !product && known?.active ? onlySoldText(categories, activeMenus) : undefined;
+    if (leftOut) fail(`${known?.name} — ${leftOut}`);
+    else if (!product) fail(tr("Code-barres inconnu : {{p0}}", { p0: code }));
     else if (product.stock && !isProductAvailable(product)) fail(tr("{{p0}} est indisponible", { p0: product.name }));
     else add(product);
   } catch (error) {

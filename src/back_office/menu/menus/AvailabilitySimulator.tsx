@@ -1,15 +1,17 @@
 import { Check, X } from "lucide-react";
-import { useId, useState } from "react";
+import { useId, useMemo, useState } from "react";
 import type { Menu } from "@/back_office/shared/catalogue/menus";
-import type { AdminCategory } from "@/back_office/shared/catalogue/records";
+import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { currentTime } from "@/core/time/clock";
 import { tr, trPlural } from "@/i18n";
+import { menusInForce, onlySoldText } from "@/pricing/menuSelection";
 import { cn, ds } from "@/ui/kit";
-import { dayLetters, isCategoryActiveAt, isMenuActiveAt, WEEK } from "./availability";
+import { dayLetters, isCategoryActiveAt, isMenuActiveAt, soldCatalogue, soldCategoryIds, WEEK } from "./availability";
 
 interface AvailabilitySimulatorProps {
   menus: readonly Menu[];
   categories: readonly AdminCategory[];
+  products: readonly AdminProduct[];
   onClose: () => void;
 }
 
@@ -62,12 +64,16 @@ function Group({
 }
 
 /** What would be on sale on another day, at another time. */
-export function AvailabilitySimulator({ menus, categories, onClose }: AvailabilitySimulatorProps) {
+export function AvailabilitySimulator({ menus, categories, products, onClose }: AvailabilitySimulatorProps) {
   const id = useId();
   const [opened] = useState(currentTime);
   const start = { day: opened.getDay(), minutes: opened.getHours() * 60 + opened.getMinutes() };
   const [{ day, minutes }, setMoment] = useState(start);
   const moment = momentAt(day, minutes, opened);
+  const catalogue = useMemo(() => soldCatalogue(categories, products), [categories, products]);
+  const inForce = menusInForce(menus, moment);
+  const sold = soldCategoryIds(catalogue, inForce);
+  const onlySold = onlySoldText(catalogue, inForce);
   const letters = dayLetters();
   const button = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm");
 
@@ -134,9 +140,10 @@ export function AvailabilitySimulator({ menus, categories, onClose }: Availabili
         entries={categories.map((category) => ({
           id: category.id,
           name: category.name,
-          isOn: isCategoryActiveAt(category, moment),
+          isOn: isCategoryActiveAt(category, moment) && (!onlySold || sold.has(category.id)),
         }))}
       />
+      {onlySold && <p className="text-sm">{onlySold}</p>}
       {menus.length + categories.length === 0 && (
         <p className="text-sm text-muted">
           {tr("Aucune entite a simuler. Passe des menus / categories / offres en props.")}

@@ -15,6 +15,7 @@ import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { type MenuSelection, menuSelection } from "./menuSelectionForm";
 import { MenuSelectionFields } from "./MenuSelectionFields";
 import { menuForm, type MenuFormState, saveMenu } from "./saveMenu";
+import { SoldThen } from "./SoldThen";
 
 interface MenuEditorPanelProps {
   /** None for a new menu. */
@@ -181,6 +182,9 @@ export function MenuEditorPanel({ menu, categories, products, onClose, onSaved }
             onToChange={(scheduleTo) => set({ scheduleTo })}
             onDaysChange={(scheduleDays) => set({ scheduleDays })}
           />
+        )}
+        {form.scheduleEnabled && content && (
+          <SoldThen selection={content.now} categories={categories} products={products} />
         )}
         {content && (
           <MenuSelectionFields selection={content.now} onChange={choose} categories={categories} products={products} />

@@ -166,7 +166,12 @@ export function MenusTab() {
           </div>
         </div>
         {isSimulating && (
-          <AvailabilitySimulator menus={menus} categories={categories} onClose={() => setSimulating(false)} />
+          <AvailabilitySimulator
+            menus={menus}
+            categories={categories}
+            products={products}
+            onClose={() => setSimulating(false)}
+          />
         )}
         {list()}
       </div>

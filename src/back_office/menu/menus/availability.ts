@@ -1,6 +1,8 @@
 import type { Menu } from "@/back_office/shared/catalogue/menus";
-import type { AdminCategory } from "@/back_office/shared/catalogue/records";
+import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
+import { flattenCategories, type MenuCategory } from "@/core/menu/menu";
 import { tr } from "@/i18n";
+import { activeMenuCategories, isProductInCategories, type Menu as PricedMenu } from "@/pricing/menuSelection";
 import { isWithinSchedule } from "@/pricing/schedule";
 
 export const isWithinWeeklySlot = isWithinSchedule;
@@ -15,6 +17,33 @@ export const isCategoryActiveAt = (
   { active, availableFrom, availableTo, availableDays }: AdminCategory,
   moment: Date,
 ): boolean => active !== false && isWithinWeeklySlot(availableFrom, availableTo, availableDays, moment);
+
+/** The catalogue as the register has it, to ask its own rule what it sells. */
+export function soldCatalogue(categories: readonly AdminCategory[], products: readonly AdminProduct[]): MenuCategory[] {
+  const branch = ({ id, name, parentId, image }: AdminCategory): MenuCategory => ({
+    id,
+    name,
+    parentId,
+    image,
+    items: products
+      .filter((product) => isProductInCategories(product, new Set([id])))
+      .map(({ stock: _stock, ...product }) => ({
+        ...product,
+        priceLabel: null,
+        tieredPricing: null,
+        optionGroups: [],
+      })),
+    children: categories.filter((child) => child.parentId === id).map(branch),
+  });
+
+  return categories.filter(({ parentId }) => !parentId).map(branch);
+}
+
+/** The categories of which the register sells something while these menus are in force. */
+export const soldCategoryIds = (catalogue: readonly MenuCategory[], menus: readonly PricedMenu[]): Set<string> =>
+  new Set(
+    flattenCategories(activeMenuCategories(catalogue, menus)).flatMap(({ id, standsFor = [] }) => [id, ...standsFor]),
+  );
 
 /** Monday first, as people read a week. */
 export const WEEK = [1, 2, 3, 4, 5, 6, 0] as const;

@@ -28,6 +28,7 @@ export function ProductChoice({ serviceMode, onAdd }: ProductChoiceProps) {
     activeCatId,
     setActiveCatId,
     displayedItems,
+    leftOutHint,
   } = useCatalogView(serviceMode ?? "DINE_IN");
   const [composed, setComposed] = useState<Product>();
   const isSearching = search.trim() !== "";
@@ -37,7 +38,7 @@ export function ProductChoice({ serviceMode, onAdd }: ProductChoiceProps) {
   const nothing = loadError ? (
     <ErrorRetry message={tr("Erreur chargement menu")} isRetrying={isLoading} onRetry={() => void loadMenu()} />
   ) : (
-    <EmptyState compact title={isLoading ? tr("Chargement...") : tr("Aucun article")} />
+    <EmptyState compact title={isLoading ? tr("Chargement...") : tr("Aucun article")} description={leftOutHint} />
   );
 
   return (

@@ -30,7 +30,7 @@ export interface CatalogPanelProps {
   onRetry?: () => void;
   hasResults: boolean;
   emptyMessage: string;
-  emptyHint?: string;
+  emptyHint?: string | undefined;
   /** What leads on from a menu with nothing in it. */
   emptyAction?: ReactNode;
   /** Tiles before the products; the grid must know how many there are. */
