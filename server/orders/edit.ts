@@ -28,7 +28,7 @@ const sameDish = (a: OrderLine, b: OrderLine) =>
  */
 function priceDrift(
   desk: Desk,
-  { serviceMode }: OrderRecord,
+  { serviceMode }: Pick<OrderRecord, "serviceMode">,
   { productId, comboMenuId, quantity, grossUnitPrice, selectedOptions }: OrderLine,
 ): number {
   if (!productId || comboMenuId || !desk.catalogue.product(productId)) return 0;
@@ -87,10 +87,12 @@ function keepIdentities(desk: Desk, order: OrderRecord, after: readonly OrderLin
   });
 }
 
-const price = (desk: Desk, order: OrderRecord, offersAt?: Date): OrderRecord =>
+type Offers = Omit<Parameters<typeof applyCartFormulas>[2], "formulas">;
+
+const price = (desk: Desk, order: OrderRecord, offers: Offers = {}): OrderRecord =>
   totalOrder(
     desk,
-    order.applyFormulas ? applyCartFormulas(desk, order, { formulas: formulasAt(desk), offersAt }) : order,
+    order.applyFormulas ? applyCartFormulas(desk, order, { formulas: formulasAt(desk), ...offers }) : order,
   );
 
 /** What the history says of an order whose lines were changed. */
@@ -142,7 +144,8 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
       deliveryFee: isSamePlace ? order.deliveryFee : deliveryFeeOf(desk, serviceMode, delivery.deliveryZoneId),
       ...delivery,
     },
-    desk.now,
+    // What costs more than it would now was sold before its product was on offer.
+    { offersAt: desk.now, isBeforeOffer: (line) => priceDrift(desk, { serviceMode }, line) > 0.005 },
   );
   const edited = keepPercent(desk, priced, request.discount?.percent);
   // A discount that somebody has changed here is this order's own from now on.

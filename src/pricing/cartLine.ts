@@ -28,6 +28,8 @@ export interface CartLine {
   lineDiscount?: LineDiscount;
   /** The part of `price` that the quantity tier added; negative for a cheaper tier. */
   tierDelta?: number;
+  /** Sold while its product was not on offer: formulas take it, whatever is on offer by now. */
+  isBeforeOffer?: boolean;
 }
 
 /** What a new product line is made of. */

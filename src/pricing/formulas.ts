@@ -121,7 +121,7 @@ export function unitPriceWithoutOptions(line: {
 
 export type FormulaCartLine = Pick<
   CartLine,
-  "cartId" | "menuItemId" | "price" | "quantity" | "selectedOptions" | "comboMenuId" | "lineDiscount"
+  "cartId" | "menuItemId" | "price" | "quantity" | "selectedOptions" | "comboMenuId" | "lineDiscount" | "isBeforeOffer"
 >;
 
 const NO_CATEGORY: readonly string[] = [];
@@ -143,7 +143,7 @@ export const computeCartFormulas = (
         Boolean(line.lineDiscount) ||
         isComboLine(line) ||
         isFreeTextLine(line) ||
-        excludedProductIds.has(line.menuItemId),
+        (excludedProductIds.has(line.menuItemId) && !line.isBeforeOffer),
     })),
     formulas,
   );

@@ -2,17 +2,20 @@ import { round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { OrderDiscount } from "@/core/orders/order";
 import type { SavingsAlone } from "./billParts";
-import { type CartLine, cartLineTotal } from "./cartLine";
-import { type CategoryIndex, computeCartFormulas, eligibleFormulas, type FormulaMoment } from "./formulas";
+import { cartLineTotal } from "./cartLine";
+import {
+  type CategoryIndex,
+  computeCartFormulas,
+  eligibleFormulas,
+  type FormulaCartLine,
+  type FormulaMoment,
+} from "./formulas";
 import { EMPTY_FORMULA_RESULT, type Formula, type FormulaResult } from "./formulaEngine";
 import { customerGroupDiscount, type GroupRule } from "./groupDiscount";
 import type { LoyaltyCartContext } from "./loyalty";
 
 /** What the totals read of a line: a cart line has it all. */
-export type OrderTotalsLine = Pick<
-  CartLine,
-  "cartId" | "menuItemId" | "price" | "quantity" | "selectedOptions" | "comboMenuId" | "lineDiscount"
->;
+export type OrderTotalsLine = FormulaCartLine;
 
 export interface OrderTotalsInput<Line extends OrderTotalsLine = OrderTotalsLine> {
   lines: readonly Line[];

@@ -79,12 +79,20 @@ function withFormulas(lines: readonly OrderLine[], result: FormulaResult): Order
 
 /**
  * The deals of an order taken at the register: those of its own hour. What is on offer takes no part; `offersAt` says
- * when.
+ * when, and `isBeforeOffer` which dishes were sold before that began.
  */
 export function applyCartFormulas(
   desk: Desk,
   order: OrderRecord,
-  { formulas, offersAt = momentOf(order) }: { formulas: readonly FormulaRecord[]; offersAt?: Date | undefined },
+  {
+    formulas,
+    offersAt = momentOf(order),
+    isBeforeOffer = () => false,
+  }: {
+    formulas: readonly FormulaRecord[];
+    offersAt?: Date | undefined;
+    isBeforeOffer?: ((line: OrderLine) => boolean) | undefined;
+  },
 ): OrderRecord {
   const eligible = eligibleFormulas(formulas, {
     now: momentOf(order),
@@ -98,7 +106,7 @@ export function applyCartFormulas(
     }),
   );
   const result = computeCartFormulas(
-    order.items.map(asCartLine),
+    order.items.map((line) => ({ ...asCartLine(line), isBeforeOffer: isBeforeOffer(line) })),
     eligible,
     index(desk, order.items, "categoriesWithAncestors"),
     onOffer,

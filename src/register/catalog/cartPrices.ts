@@ -6,7 +6,7 @@ import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { unitPriceWithoutOptions } from "@/pricing/formulas";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "./catalogStore";
-import { applyMenuPrice, priceForServiceMode, tierPriceDelta } from "@/pricing/productPrice";
+import { applyMenuPrice, effectivePriceOf, priceForServiceMode, tierPriceDelta } from "@/pricing/productPrice";
 
 /**
  * The product at the price it enters the cart: that of its tile, menus in force and takeaway included. Whatever
@@ -27,6 +27,21 @@ export function withTiersInPrice(lines: readonly CartLine[]): CartLine[] {
     const product = isComboLine(line) ? undefined : menuItemById.get(line.menuItemId);
     const tierDelta = product ? tierPriceDelta(product, mode, menuPrices.get(line.menuItemId), line.quantity) : 0;
     return tierDelta === 0 ? line : { ...line, tierDelta };
+  });
+}
+
+/**
+ * Lines of an existing order keep the deals that they were sold with: an offer that began since, or begins while the
+ * order is changed, has not lowered their price.
+ */
+export function withOffersOfSale(lines: readonly CartLine[]): CartLine[] {
+  const { menuItemById } = catalogStore.getState();
+
+  return lines.map((line) => {
+    const product = menuItemById.get(line.menuItemId);
+    if (!product || isComboLine(line)) return line;
+    const isDearer = unitPriceWithoutOptions(line) > effectivePriceOf(sellableProduct(product)) + 0.005;
+    return product.originalPrice === undefined || isDearer ? { ...line, isBeforeOffer: true } : line;
   });
 }
 

@@ -162,6 +162,34 @@ it("keeps the deals of the hour at which the order was taken", async () => {
   await formulasStore.getState().load();
 });
 
+it("keeps the formulas of what was sold before an offer began, and adds the next one at the price of the offer", async () => {
+  const { order } = await createOrder({
+    restaurantId,
+    items: [{ menuItemId: "blonde", quantity: 4 }],
+    applyFormulas: true,
+  });
+
+  records().offers.patch(restaurantId, "soir-de-match", {
+    active: true,
+    availableFrom: null,
+    availableTo: null,
+    availableDays: [],
+  });
+  await catalogStore.getState().loadMenu({ silent: true });
+  const beer = catalogStore.getState().menuItemById.get("blonde");
+  const taken = await fetchOrder(order.id);
+  editingOrderStore.getState().enterEditMode(taken);
+  loadOrderIntoCart(taken);
+  expect(cartTotals().total).toBe(order.totalAmount);
+  CartStore.getState().addItem({ menuItemId: "blonde", name: "Blonde", price: beer?.price ?? 0 });
+  const total = round2(order.totalAmount + (beer?.price ?? 0));
+  expect(cartTotals().total).toBe(total);
+  await processOrder("CASH", { cashAmount: 100 });
+  expect(findOrder(order.id)).toMatchObject({ total, paymentStatus: "SUCCEEDED" });
+  records().offers.patch(restaurantId, "soir-de-match", { active: false });
+  await catalogStore.getState().loadMenu({ silent: true });
+});
+
 it("prints for the kitchen only what it has not had when an order is changed and paid", async () => {
   const shell = openInShell();
   deviceSettingsStore.getState().setPrinters(null, KITCHEN);

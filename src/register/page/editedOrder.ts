@@ -15,7 +15,7 @@ import type { CartCustomerGroup, EditedOrder } from "../cart/cartDraft";
 import { tableOfOrder } from "@/tables/tableOfOrder";
 import { type CartLine, optionsPrice } from "@/pricing/cartLine";
 import { CartStore } from "../cart/CartStore";
-import { withTiersInPrice } from "../catalog/cartPrices";
+import { withOffersOfSale, withTiersInPrice } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
 
 /** Until the restaurant's groups are there, and without a network, the order knows this much of its own. */
@@ -87,7 +87,7 @@ export function loadOrderIntoCart(order: Order): void {
   const cart = CartStore.getState();
   cart.setLoyalty(null);
   cart.setCreditNote(null);
-  cart.setItems(withTiersInPrice(lines));
+  cart.setItems(withOffersOfSale(withTiersInPrice(lines)));
   cart.setEditedOrder({ id: order.id, takenAt: order.pricedAt ?? order.createdAt, unresolvedLines, ...sentOf(order) });
   cart.setKitchenNote(tableOfOrder(order).said);
   cart.restoreDiscount(discountOf(order));
