@@ -202,6 +202,38 @@ it("gives no discount on dishes that would cost more than their formula", async 
   expect(await page.left()).toBe(10.9);
 });
 
+it.each([
+  ["a restaurant's own server", false],
+  ["our back end", true],
+])("tells %s of a table's discount by itself, whatever becomes of it and of the dishes", async (_, isOurs) => {
+  if (isOurs) backEnd.knowAdditions();
+  const page = await soupAndSalmon();
+  const [{ startTellingDiscounts }, { goOnWithWorks }] = await Promise.all([
+    import("./shared/tellDiscounts"),
+    import("@/core/connection/openWork"),
+  ]);
+  const stop = startTellingDiscounts();
+  const isAskedElsewhere = (...totals: number[]) =>
+    vi.waitFor(() => expect(orders().map(({ total }) => total)).toEqual(totals), 8000);
+
+  page.store().setSessionDiscount(TABLE, { type: "percent", value: 10 });
+  await isAskedElsewhere(27.72);
+  page.store().addLinesToTable(TABLE, [dish("cola", "Cola", 4.2)]);
+  await page.send(() => true);
+  await isAskedElsewhere(27.72, 3.78);
+
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("discount");
+  page.store().setSessionDiscount(TABLE, { type: "amount", value: 7 });
+  await isAskedElsewhere(24.64, 3.78);
+  backEnd.faults.dropAnswer = () => false;
+  await goOnWithWorks();
+  await isAskedElsewhere(24.64, 3.36);
+
+  page.store().setSessionDiscount(TABLE, null);
+  await isAskedElsewhere(30.8, 4.2);
+  stop();
+});
+
 const OFFERED = { type: "free", value: 0 } as const;
 const TENTH = { type: "percent", value: 10 } as const;
 

@@ -13,6 +13,7 @@ import { tr } from "@/i18n";
 import { startFormulasPolling } from "@/pricing/formulasStore";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { startFollowingSeatedGuests } from "@/dining/plan/seatedGuests";
+import { startTellingDiscounts } from "@/dining/shared/tellDiscounts";
 import { hasOpenPapers } from "@/printing/service/openPapers";
 import { startTellingTables } from "@/tables/otherTills/tellTables";
 import { startHandoffTrace } from "@/tables/sync/handoffTrace";
@@ -67,6 +68,7 @@ export function useSessionTasks(checksUser: boolean): void {
   // Also while nobody is at the till: what was keyed just before it was locked, another one may need.
   useEffect(() => startTellingTables(), []);
   useEffect(() => startFollowingSeatedGuests(), []);
+  useEffect(() => startTellingDiscounts(), []);
   useEffect(() => startFormulasPolling(), []);
   // A customer waits for what was being printed, whoever signs in next.
   useEffect(() => void (token && hasOpenPapers() && bringOutPapers()), [token]);
