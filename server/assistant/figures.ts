@@ -263,6 +263,45 @@ const OTHER_PERIOD: Answer = {
   isRefusal: true,
 };
 
+/**
+ * The words in which people ask for these figures. Any other one may narrow the question down, to a waiter, the wines or
+ * the terrace: the figures of the whole house would answer another question.
+ */
+const UNDERSTOOD = new Set(
+  `
+  a actuel actuelle actuellement affaires affiche afficher ai aimerais and are argent article articles as au aux
+  avec avez avoir avons bancaire bancaires best bien bilan bonjour bonsoir c ca caisse carte cartes cb ce cela
+  ces cet cette chiffre chiffres ci classement client cliente clientes clients combien commande commandes
+  comment comptant compte d dans de deja dernier derniere dernieres derniers des dette dettes did dire dis do
+  does doivent donne donner donnez du elle elles en encaisse encaisser encore environ espece especes est et
+  etaient etait ete etes eu euro euros evening faire fait faites fidele fideles for from gagne gagner gagnons
+  global globale habitues house how i il ils impaye impayee impayees impayes in indique is j je jour l la le les
+  leur liste lunch m maintenant mais maison many marche marchent me meilleur meilleure meilleures meilleurs menu
+  menus merci mes midi mieux mode modes moi moins mon money montant montre montrer montrez most moyen moyenne
+  moyens much my n ne nombre non nos notre nous of on ont orders ou our paiement paiements panier par part parts
+  pas passe passee passees passes payait paye payee payees payent payer payes peut peux pire pires plait plat
+  plats please plus point pour pourcentage pouvez prix produit produits qu quantite quantites que quel quelle
+  quelles quels qui quoi realise realisees recette recettes regle reglement reglements regler regles reguliers
+  repartition restaurant reste resultat resultats resume revenue revenus s sa sales salut se sell ses si soir
+  soiree soirees soirs soit sold son sont stp sur svp t te the ticket tickets today top total totale totales
+  totaux tous tout toute toutes tres tu turnover un une unpaid va vend vendent vendons vendre vendu vendue
+  vendues vendus vente ventes veux voir vont vos votre voudrais vous was we were what which y`.split(/\s+/),
+);
+
+/** A word that asks for something else, as it was typed. */
+function strangeWords(question: string, rest: string): string[] {
+  const asked = new Set(rest.match(/[a-z0-9]+/g));
+  const typed = question.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+  return [...new Set(typed.filter((word) => asked.has(foldText(word)) && !UNDERSTOOD.has(foldText(word))))];
+}
+
+const notUnderstood = (words: readonly string[]): Answer => ({
+  ...only(
+    `Je n'ai pas compris ${words.map((word) => `« ${word} »`).join(", ")}. Je connais les chiffres de toute la maison, par période : demandez par exemple « Mes ventes de la semaine dernière ? ».`,
+  ),
+  isRefusal: true,
+});
+
 /** Answers from the restaurant's own figures, without anybody else. */
 export function answerFromFigures(
   store: Store,
@@ -282,6 +321,9 @@ export function answerFromFigures(
   const [, figures] = FIGURES.find(([pattern]) => pattern.test(words)) ?? [];
   if (!figures || OTHER_FIGURES.test(words)) return undefined;
   const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
-  const period = periodSaid(words, now, timeZone, dayStartMinutes);
-  return period ? figures({ ...asked, period }) : OTHER_PERIOD;
+  const found = periodSaid(words, now, timeZone, dayStartMinutes);
+  if (!found) return OTHER_PERIOD;
+  const { rest, ...period } = found;
+  const strange = strangeWords(question, rest);
+  return strange.length > 0 ? notUnderstood(strange) : figures({ ...asked, period });
 }

@@ -9,6 +9,9 @@ export interface SaidPeriod {
   isAssumed?: true;
 }
 
+/** With the question as it is without the words for them. */
+export type FoundPeriod = SaidPeriod & { rest: string };
+
 const MONTHS = [
   ["janvier", "january"],
   ["fevrier", "february"],
@@ -66,6 +69,20 @@ const LAST = "(?:derniere?|passee?|precedente?)\\b";
 
 /** What people say, the exact words before the vague ones. */
 const SAID: ReadonlyArray<readonly [RegExp, Read]> = [
+  [
+    new RegExp(
+      `\\b(?:du|entre le) (\\d{1,2})(?:er)?(?: (${MONTH}))? (?:au|et le) (\\d{1,2})(?:er)? (${MONTH})\\b(?: (20\\d\\d))?`,
+    ),
+    ([, first, firstName, last, lastName = "", year], today) => {
+      const end = monthOf(lastName);
+      const start = firstName ? monthOf(firstName) : end;
+      const yearLater = end < start ? 1 : 0;
+      const begun = year ? Number(year) - yearLater : yearFor(undefined, start, Number(first), today);
+      const from = key(begun, start, Number(first));
+      const to = key(begun + yearLater, end, Number(last));
+      return { from, to: earlier(to, today), name: `Du ${dayInWords(from)} au ${dayInWords(to)}` };
+    },
+  ],
   [
     new RegExp(`\\b(\\d{1,2})(?:er)? (${MONTH})\\b(?: (20\\d\\d))?`),
     ([, day, name = "", year], today) => {
@@ -134,23 +151,27 @@ export function periodSaid(
   now: Date,
   timeZone: string,
   dayStartMinutes: number,
-): SaidPeriod | undefined {
+): FoundPeriod | undefined {
   // A dish, not a time.
   const question = words.replaceAll(/\b(?:plats?|menus?|suggestions?) du jour\b/g, " ");
   const [today] = getPresetRange("today", now, timeZone, dayStartMinutes);
-  const isAll = (said: string) => !MORE_TIME.test(question.replace(said, " "));
+
+  const found = (said: string, period: SaidPeriod): FoundPeriod | undefined => {
+    const rest = question.replace(said, " ");
+    return MORE_TIME.test(rest) ? undefined : { ...period, rest };
+  };
 
   for (const [pattern, read] of SAID) {
     const match = pattern.exec(question);
-    if (match) return isAll(match[0]) ? read(match, today) : undefined;
+    if (match) return found(match[0], read(match, today));
   }
 
   for (const [pattern, preset, name] of PRESETS) {
     const match = pattern.exec(question);
     if (!match) continue;
     const [from, to] = getPresetRange(preset, now, timeZone, dayStartMinutes);
-    return isAll(match[0]) ? { from, to, name } : undefined;
+    return found(match[0], { from, to, name });
   }
 
-  return isAll("") ? { from: today, to: today, name: "Aujourd'hui", isAssumed: true } : undefined;
+  return found("", { from: today, to: today, name: "Aujourd'hui", isAssumed: true });
 }

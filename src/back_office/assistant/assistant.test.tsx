@@ -47,14 +47,17 @@ const ask = async (question: string) => {
 
 const openPanel = () => render(<AssistantPanel onClose={() => undefined} pageLabel="caisse" greeting="Bonjour" />);
 
-it("answers from the restaurant's figures without a language model, and changes a price when told to", async () => {
-  backEnd.knowAdditions();
+it.each([
+  ["our back end", true],
+  ["a restaurant's own server", false],
+])("answers from the figures of %s, and changes a price when told to", async (_server, additions) => {
+  if (additions) backEnd.knowAdditions();
   openPanel();
   await ask("Combien de ventes hier ?");
   expect(await screen.findByText(/^Hier : 0,00/)).toBeTruthy();
   await ask("Mets la soupe à 11,50 €");
   // The card names the dish itself: a label may say anything.
-  expect(await screen.findByText(/^Soupe · Nouveau prix : 11,50/)).toBeTruthy();
+  expect(await screen.findByText(additions ? /^Soupe · Nouveau prix : 11,50/ : /^Nouveau prix : 11,50/)).toBeTruthy();
   fireEvent.click(await screen.findByRole("button", { name: "Appliquer" }));
   expect(await screen.findByRole("button", { name: "Appliqué" })).toBeTruthy();
   expect(backEnd.context.store.kind<{ id: string; price: number }>("product").get("bistro", soupId).price).toBe(11.5);
@@ -168,7 +171,7 @@ it("checks a proposal before anything is written", async () => {
   await expect(executeProposedAction({ type: "UNKNOWN", label: "", payload: {} }, "k")).rejects.toThrow("pas reconnue");
   expect(
     [
-      { productId: soupId, newPrice: "9" },
+      { productId: soupId, newPrice: "neuf" },
       { productId: "", newPrice: 9 },
       { productId: soupId, newPrice: -1 },
     ].map((payload) => describeAction({ type: "ADJUST_PRODUCT_PRICE", label: "", payload })),

@@ -23,7 +23,11 @@ const MAX_PROPOSED_PRICE_CHANGE_PERCENT = 20;
 const name = z.string().check(z.trim(), z.minLength(1), z.maxLength(200));
 const words = z.optional(z.nullable(z.string().check(z.maxLength(2000))));
 const id = z.string().check(z.minLength(1), z.maxLength(200));
-const amount = z.number().check(z.minimum(0), z.maximum(100_000));
+/** A server may send it as a text, "11.50". */
+const amount = z.pipe(
+  z.transform((value) => (typeof value === "string" && value.trim() !== "" ? Number(value) : value)),
+  z.number().check(z.minimum(0), z.maximum(100_000)),
+);
 
 interface Write {
   method: "post" | "put";
