@@ -162,15 +162,17 @@ it("goes on at another till with a table of which a part was paid, and asks only
   await terrace.getByRole("button", { name: /^6, Ouverte sur l’autre caisse/ }).click();
   const dialog = terrace.getByRole("dialog", { name: "Table 6" });
   await dialog.getByText("8,50 €").waitFor();
-  await dialog.getByRole("button", { name: "Reprendre la table 6" }).click();
+  // The former till is told, and takes no more money for it.
+  await Promise.all([
+    bar.getByText(/^6 : la table continue sur/).waitFor(),
+    dialog.getByRole("button", { name: "Reprendre la table 6" }).click(),
+  ]);
   await terrace.getByRole("button", { name: "Appeler l'addition" }).click();
   await terrace
     .getByRole("dialog", { name: "Addition de la table" })
     .getByText("8,50 €", { exact: true })
     .first()
     .waitFor();
-  // The former till is told, and takes no more money for it.
-  await bar.getByText(/^6 : la table continue sur/).waitFor();
 });
 
 it("has a table on its plan that it took over, though the answer was lost", async () => {
