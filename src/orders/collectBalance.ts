@@ -26,6 +26,7 @@ import {
   type Outcome,
 } from "@/payments/collect/collection";
 import { openDrawerForCash } from "@/payments/collect/drawer";
+import { openChargeOf } from "@/payments/collect/openCollections";
 import { isBeingPaid } from "@/payments/collect/taking";
 import { resumeSetAside } from "@/payments/collect/resumeCollections";
 import { tellTrouble } from "@/payments/collect/tellTrouble";
@@ -93,6 +94,13 @@ function doubtBalance({ order, method, details, balance = 0 }: OrderPayment): vo
   for (const { orderId, forget } of unansweredBalances()) if (orderId === order.id) forget();
   askWhetherBooked(doubt);
 }
+
+/** The customer has paid it here, whatever the server knows of that by now. */
+export const isBalanceOnItsWay = (orderId: string): boolean =>
+  isBeingPaid(orderId) ||
+  openChargeOf(orderId) !== undefined ||
+  doubted.read().some(({ payment }) => payment.order.id === orderId) ||
+  unansweredBalances().some((balance) => balance.orderId === orderId);
 
 const isUnknown = (booking: Booking): boolean => booking.state === "unconfirmed" && booking.answer === "unknown";
 

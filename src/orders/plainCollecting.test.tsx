@@ -184,6 +184,34 @@ describe("the balance of a changed order at a plain server", () => {
     await waitFor(async () => expect(balanceOf(await fetchOrder(id))).toBe(2.2));
   });
 
+  it("is known to the other tills by the order's history, until one of them has collected it", async () => {
+    const hear = async (id: string) => ordersStore.getState().onOrderUpdated(await fetchOrder(id));
+
+    const changedElsewhere = async () => {
+      const { id } = await awaiting();
+      await confirmCounterPayment(id, "CASH");
+      await ordersStore.getState().initLoad();
+      await adjustElsewhere(id, [], "expresso");
+      await hear(id);
+      await waitFor(async () => expect(balanceOf(await fetchOrder(id))).toBe(2.2));
+      return fetchOrder(id);
+    };
+
+    const there = await changedElsewhere();
+    await collectOrderAdjustment(there.id, { method: "CARD", amount: 2.2 });
+    await hear(there.id);
+    await waitFor(async () => expect(balanceOf(await fetchOrder(there.id))).toBe(0));
+
+    const here = await changedElsewhere();
+    render(<OrderDetailModal order={here} onClose={cleanup} />);
+    await press("Ticket detail");
+    await waitFor(() => expect(document.querySelector("iframe")?.srcdoc).toMatch(/RESTE À PAYER.{1,60}2[.,]20/));
+    await press("Encaisser le solde");
+    await press("Espèces");
+    await waitFor(() => expect(legsOf(here, "ADJUSTMENT")).toEqual(["CASH 2.2"]));
+    expect(balanceOf(await fetchOrder(here.id))).toBe(0);
+  });
+
   it.each([
     ["takes the dish off", ({ id, items }: Order) => adjustElsewhere(id, [items.at(-1)?.id ?? ""])],
     ["adds another, and is told the whole balance", ({ id }: Order) => adjustElsewhere(id, [], "frites")],

@@ -290,7 +290,7 @@ function Panel({
             )}
             {!isInline && customer}
             <CustomerHistoryButton order={order} />
-            {can("view_activity_log") && <OrderTracePanel orderId={order.id} version={order.updatedAt} />}
+            {can("view_activity_log") && <OrderTracePanel order={order} />}
             <GivingBack
               order={order}
               selected={selected}

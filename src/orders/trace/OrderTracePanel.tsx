@@ -10,13 +10,15 @@ import {
   UserRound,
   Utensils,
 } from "lucide-react";
-import { Fragment, useState } from "react";
+import { Fragment, useEffect, useState } from "react";
+import type { Order } from "@/core/orders/order";
 import { fetchOrderTrace, type TraceEntry } from "@/core/orders/service/orderTrace";
 import { dateLocale, formatAmount, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { traceEntryFacts, type TraceFacts } from "./traceFacts";
+import { noteTracedBalance } from "./tracedBalance";
 
 const LOOKS: Readonly<Record<TraceFacts["family"], readonly [icon: LucideIcon, className: string]>> = {
   created: [CirclePlus, "bg-action/10 text-action-text"],
@@ -66,13 +68,18 @@ function Entry({ entry }: { entry: TraceEntry }) {
   );
 }
 
-/**
- * Everything that happened to an order, by whom and when. `version` changes with the order: the trace is read again.
- */
-export function OrderTracePanel({ orderId, version }: { orderId: string; version: string }) {
-  const { value: entries, error } = useLoaded(`${orderId} ${version}`, () => fetchOrderTrace(orderId), {
-    keepsLast: true,
-  });
+/** Everything that happened to an order, by whom and when. It is read again when the order has changed. */
+export function OrderTracePanel({ order }: { order: Order }) {
+  const { id, updatedAt } = order;
+  const {
+    value: entries,
+    error,
+    isLoading,
+  } = useLoaded(`${id} ${updatedAt}`, () => fetchOrderTrace(id), { keepsLast: true });
+
+  useEffect(() => {
+    if (entries && !isLoading) noteTracedBalance(order, entries);
+  }, [order, entries, isLoading]);
   const [isOpen, setOpen] = useState(true);
 
   return (

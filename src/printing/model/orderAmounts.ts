@@ -11,6 +11,8 @@ import { type VatTotals, vatBreakdownTotals } from "@/pricing/vat";
 export type ReceiptOrder = Order & {
   covers?: number | null;
   loyaltyBalance?: LoyaltyResult;
+  /** It was changed after its payment, and costs more. */
+  leftToPay?: number;
 };
 
 const positive = (value: unknown): number =>

@@ -137,7 +137,7 @@ export interface PrintPayload extends ReportPayloadFields {
   tax?: number;
   /** With VAT and the delivery fee, without the tip. */
   total: number;
-  /** On a bill: what was paid of the total before. */
+  /** On a bill, or of an order that was changed since: what was paid of the total before. */
   alreadyPaid?: number;
   date: string;
   /** Of the restaurant, whose hour the paper shows. */

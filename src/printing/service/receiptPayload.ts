@@ -45,10 +45,13 @@ export function paymentFields({
   fiscalNumber,
   cashReceived,
   cashChange,
+  totalAmount,
+  leftToPay,
 }: ReceiptOrder): Partial<PrintPayload> {
   const isTendered = paymentMethod === "CASH" && cashReceived !== null && cashReceived !== undefined;
 
   return {
+    ...(leftToPay ? { alreadyPaid: round2(totalAmount - leftToPay) } : {}),
     ...(paymentMethod ? { paymentMethod } : {}),
     ...(paymentLines?.length ? { paymentLines } : {}),
     fiscalNumber,

@@ -3,6 +3,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import type { Order } from "@/core/orders/order";
+import { balanceOf } from "@/core/orders/owedFor";
 import { authStore } from "@/core/session/authStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { type ReceiptOrder, withTipApart } from "../model/orderAmounts";
@@ -48,13 +49,20 @@ export interface PrintReceiptOptions {
   nonFiscalPaymentSlip?: boolean;
 }
 
+/** What was added to a paid order, and is still to be paid: its paper must not say otherwise. */
+function withLeftToPay(order: ReceiptOrder): ReceiptOrder {
+  const leftToPay = balanceOf(order);
+  return leftToPay > 0 ? { ...order, leftToPay } : order;
+}
+
 /** Prints the detailed receipt of an order. Fails with the reason when nothing came out. */
 export async function printReceipt(
-  order: ReceiptOrder,
+  printed: ReceiptOrder,
   path?: string | null,
   isDuplicate = false,
   { recordPrint = true, nonFiscalPaymentSlip }: PrintReceiptOptions = {},
 ): Promise<void> {
+  const order = withLeftToPay(printed);
   const { receiptCustomization, printerCaisse } = getPrinterSettings();
   const { restaurantInfo } = authStore.getState();
   const { isTraining } = trainingModeStore.getState();
@@ -97,7 +105,8 @@ export async function printReceipt(
 }
 
 /** Prints the total and the payment of an order without its articles. */
-export async function printSimplifiedReceipt(order: ReceiptOrder, path?: string | null): Promise<void> {
+export async function printSimplifiedReceipt(printed: ReceiptOrder, path?: string | null): Promise<void> {
+  const order = withLeftToPay(printed);
   const { receiptCustomization, printerCaisse } = getPrinterSettings();
   const { restaurantInfo } = authStore.getState();
   const marks = receiptMarks(order, trainingModeStore.getState().isTraining);

@@ -160,7 +160,11 @@ export function htmlVatRows({ subtotal, tax, tvaBreakdown }: VatTotals, showBrea
   ];
 }
 
-function payment({ paymentMethod, cashReceived, cashChange }: Order): string {
+const leftRow = ({ leftToPay }: ReceiptOrder): string =>
+  leftToPay ? htmlTable(htmlRow(tr("RESTE À PAYER"), htmlAmount(leftToPay), "total")) : "";
+
+function payment(order: ReceiptOrder): string {
+  const { paymentMethod, cashReceived, cashChange } = order;
   if (!paymentMethod) return "";
   const tendered = paymentMethod === "CASH" && cashReceived !== null && cashReceived !== undefined;
 
@@ -171,7 +175,8 @@ function payment({ paymentMethod, cashReceived, cashChange }: Order): string {
           htmlRow(tr("Recu"), htmlAmount(cashReceived), "s11"),
           htmlRow(tr("Rendu"), htmlAmount(cashChange ?? 0), "s11"),
         )
-      : "")
+      : "") +
+    leftRow(order)
   );
 }
 
@@ -255,6 +260,7 @@ export function summaryReceiptHtml(
     htmlLine("", `N° ${escapeHtml(getDisplayOrderNumber(order))}`),
     htmlLine("bold", escapeHtml(formatLoyaltyResult(order.loyaltyBalance))),
     paymentMethod ? htmlLine("", paidBy(paymentMethod)) : "",
+    leftRow(order),
     hasFiscalNumber ? htmlLine("s10 light", escapeHtml(tr("N° fiscal : {{p0}}", { p0: fiscalNumber }))) : "",
     receiptHtmlFooter(layout),
   ].join("");

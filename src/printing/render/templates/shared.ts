@@ -227,6 +227,12 @@ export function printCashTendered(
 }
 
 export function printPayments(builder: ReceiptBuilder, payload: PrintPayload): void {
+  printMethods(builder, payload);
+  const { total, alreadyPaid = total } = payload;
+  if (alreadyPaid < total) printRow(builder, "Reste à payer:", euros(total - alreadyPaid));
+}
+
+function printMethods(builder: ReceiptBuilder, payload: PrintPayload): void {
   const legs = (payload.paymentLines ?? []).filter(({ amount }) => amount > 0);
 
   if (legs.length > 1) {
