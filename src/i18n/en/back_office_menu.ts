@@ -348,6 +348,8 @@ export const backOfficeMenuTexts = {
   "Remplacer la carte ?": "Replace the menu?",
   "Renseigne un prix puis clique sur Enregistrer. Vide = prix de base (":
     "Enter a price, then click Save. Empty = base price (",
+  "Un seul prix par menu : il vaut sur place, à emporter et en livraison, et remplace le prix à emporter.":
+    "One price a menu: it holds on site, for takeaway and for delivery, and replaces the takeaway price.",
   "Reorganiser (drag and drop)": "Reorganise (drag and drop)",
   Replier: "Collapse",
   "Replier la categorie": "Collapse the category",

@@ -30,6 +30,10 @@ export function MenuPricesSection({ productId, basePrice }: MenuPricesSectionPro
         {plainPrice(basePrice)}
         {currencySymbol()}).
       </p>
+      {/* Each way of serving opens this list: a price for takeaway would be that of the dining room unawares. */}
+      <p className="text-sm text-muted">
+        {tr("Un seul prix par menu : il vaut sur place, à emporter et en livraison, et remplace le prix à emporter.")}
+      </p>
       {rows.map((row) =>
         row.isUnknown ? (
           <UnknownRow key={row.menu.id} row={row} onRetry={prices.retry} />

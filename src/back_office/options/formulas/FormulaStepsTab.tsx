@@ -55,6 +55,18 @@ export function FormulaStepsTab({ draft, set, catalogue, showsErrors, openStep, 
               )
             : tr("Ce qui doit être acheté, et ce qui est remisé.")}
         </p>
+        {isFixed && (
+          <p className="text-sm text-muted">
+            {tr(
+              "Avec une formule à 2 plats et une autre à 3, une table peut payer plus que ses clients chacun de leur côté. Un menu composé l’évite.",
+            )}
+          </p>
+        )}
+        {kind === "BUY_X_GET_Y" && (
+          <p className="text-sm text-muted">
+            {tr("L’article remisé est le moins cher. Ses options, comme la taille d’une pinte, restent à payer.")}
+          </p>
+        )}
         {groups.map((group, index) => (
           <FormulaStepCard
             // A step has no name of its own to go by: its place is what it is.
