@@ -44,7 +44,7 @@ async function tellUntold(): Promise<void> {
 let telling = Promise.resolve();
 
 /** One after the other: what changes meanwhile is told after that. */
-const tellDiscounts = (): Promise<void> => {
+export const tellDiscounts = (): Promise<void> => {
   telling = telling.then(tellUntold).catch((error: unknown) => reportError("tables:discounts", error));
   return telling;
 };

@@ -15,6 +15,7 @@ import { unpaidQuantity } from "@/tables/rules/lines";
 import { grantedNow } from "@/tables/store/staff";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { tellDiscounts } from "../../shared/tellDiscounts";
 import { discountDishes } from "../discountDishes";
 
 export interface TableDiscountButtonsProps {
@@ -44,7 +45,8 @@ export function TableDiscountButtons({ tableId, session, total }: TableDiscountB
     const next = grantedNow(chosen);
     setSessionDiscount(tableId, next);
     close();
-    void pushTableDiscount(tableId, next);
+    // At once: whoever is at the till a moment later may have no right to give it.
+    void pushTableDiscount(tableId, next).then(tellDiscounts);
   };
 
   const applyToItems = async (selection: ItemSelection, next: LineDiscount | null) => {
