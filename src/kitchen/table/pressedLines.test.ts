@@ -1,13 +1,12 @@
 import { expect, it } from "vitest";
 import type { TableLine } from "@/tables/store/tableData";
 import { planPress } from "./pressedLines";
-import type { LeftSend, OpenSend } from "./tableSends";
 
 type Dishes = Record<string, number>;
 
 const lines = (dishes: Dishes) =>
   Object.entries(dishes).map(([id, quantity]) => ({ id, menuItemId: id, quantity }) as TableLine);
-const send = (step: string, dishes: Dishes) => ({ step, items: lines(dishes) });
+const send = (dishes: Dishes) => ({ items: lines(dishes) });
 
 it.each<[what: string, pressed: Dishes, open: Dishes[], left: Dishes[], goesOut: string[], leftSends: string]>([
   ["what no send has", { soup: 2 }, [], [], ["2 soup"], ""],
@@ -37,11 +36,7 @@ it.each<[what: string, pressed: Dishes, open: Dishes[], left: Dishes[], goesOut:
     "dropped",
   ],
 ])("sends %s", (_what, pressed, open, left, goesOut, leftSends) => {
-  const { added, takenUp, dropped } = planPress(
-    lines(pressed),
-    open.map((dishes) => send("posted", dishes) as OpenSend),
-    left.map((dishes) => send("left", dishes) as LeftSend),
-  );
+  const { added, takenUp, dropped } = planPress(lines(pressed), open.map(send), left.map(send));
 
   expect(added.map(({ line, isSplit }) => `${line.quantity} ${line.id}${isSplit ? "*" : ""}`)).toEqual(goesOut);
   expect([takenUp.length > 0 && "taken up", dropped.length > 0 && "dropped"].filter(Boolean).join()).toBe(leftSends);

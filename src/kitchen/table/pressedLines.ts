@@ -1,6 +1,6 @@
 import type { TableLine } from "@/tables/store/tableData";
 import { restBehind } from "@/tables/rules/sentLines";
-import type { LeftSend, OpenSend } from "./tableSends";
+import type { LeftSend } from "./tableSends";
 
 /** What goes to the kitchen when somebody sends lines of a table. Pure: `sendTableItems.ts` does it. */
 
@@ -12,24 +12,26 @@ export const stillWanted = (unsent: readonly TableLine[], asked: readonly TableL
     return [{ ...line, quantity: Math.min(line.quantity, wanted.quantity) }];
   });
 
-export interface PressPlan {
+type WithItems = Pick<LeftSend, "items">;
+
+export interface PressPlan<Left> {
   /** What no send has yet. `isSplit`: the other units of its line are on their way, so it becomes a line of its own. */
   added: Array<{ line: TableLine; isSplit: boolean }>;
   /** What earlier sends have. */
   onTheirWay: TableLine[];
   /** Left to the waiter, and sent again with all that it had: it goes out first, or its dishes are ordered twice. */
-  takenUp: LeftSend[];
+  takenUp: Left[];
   /** Left to the waiter, who wants something else by now. */
-  dropped: LeftSend[];
+  dropped: Left[];
 }
 
 /** `wanted`: the lines of this press. `open` and `left`: the earlier sends of the same guests. */
-export function planPress(
+export function planPress<Left extends WithItems>(
   wanted: readonly TableLine[],
-  open: readonly OpenSend[],
-  left: readonly LeftSend[],
-): PressPlan {
-  const isWanted = ({ items }: LeftSend) =>
+  open: readonly WithItems[],
+  left: readonly Left[],
+): PressPlan<Left> {
+  const isWanted = ({ items }: Left) =>
     items.every((line) => wanted.some(({ id, quantity }) => id === line.id && quantity >= line.quantity));
   const takenUp = left.filter(isWanted);
   const sent = [...open, ...takenUp].flatMap(({ items }) => items);
