@@ -8,3 +8,11 @@ export const otherTillBill = ({ status, covers, left }: OtherTillsTable): PlanBi
   remainingAmount: left,
   isOnTill: true,
 });
+
+/** A table of which only its unpaid orders are known. */
+export const orderAloneBill = (left: number): PlanBill => ({
+  status: "OPEN",
+  covers: 0,
+  remainingAmount: left,
+  isOrderAlone: true,
+});

@@ -34,6 +34,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import "./collectBalance";
 import { collectOrder, onOrderPaid } from "./collectOrder";
 import type { ConfirmedOrderPrints } from "./confirmedOrder";
+import { tellTableRest } from "./tellTableRest";
 import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./liveOrders";
 
 const MAX_PENDING_EVENTS = 500;
@@ -144,6 +145,7 @@ async function takeMoney(
   const booking = outcome.state === "booked" ? outcome.bookings[0] : undefined;
   if (booking?.state !== "paid")
     throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${order.id} is not paid`);
+  tellTableRest(order);
   return !wasPaidBefore(booking);
 }
 

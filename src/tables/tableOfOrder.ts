@@ -1,13 +1,17 @@
 import type { Order } from "@/core/orders/order";
 import { readTableNote, tableKey } from "@/core/orders/texts/tableNote";
+import type { TableData } from "./store/tableData";
 import { tableStore } from "./store/tableStore";
 import { lastSeenBill } from "./sync/tableBills";
 
+export type Floor = Pick<TableData, "tables" | "sessions">;
 type PlacedOrder = Pick<Order, "id" | "due" | "externalTableBillId" | "tableName" | "kitchenNote">;
 
 /** The guests may have changed tables since they ordered: the till that serves them knows, and so does their bill. */
-function tableNow({ id: orderId, due, externalTableBillId, tableName }: PlacedOrder): string | undefined {
-  const { sessions, tables } = tableStore.getState();
+function tableNow(
+  { id: orderId, due, externalTableBillId, tableName }: PlacedOrder,
+  { sessions, tables }: Floor,
+): string | undefined {
   const session = Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(orderId));
 
   return (
@@ -19,11 +23,14 @@ function tableNow({ id: orderId, due, externalTableBillId, tableName }: PlacedOr
 }
 
 /** The table that an order is for, as people call it, and what was said of its dishes. */
-export function tableOfOrder(order: PlacedOrder): { tableName: string | undefined; said: string } {
-  const now = tableNow(order);
+export function tableOfOrder(
+  order: PlacedOrder,
+  floor: Floor = tableStore.getState(),
+): { tableName: string | undefined; said: string } {
+  const now = tableNow(order, floor);
   const note = order.kitchenNote ?? "";
   const { tableName, rest } = readTableNote(note);
-  const names = [now ?? "", ...tableStore.getState().tables.map(({ name }) => name)];
+  const names = [now ?? "", ...floor.tables.map(({ name }) => name)];
   // "Table pressée" is what a cashier says of customers.
   const isTable = tableName && (note.includes("—") || names.some((name) => tableKey(name) === tableKey(tableName)));
   return isTable ? { tableName: now ?? tableName, said: rest } : { tableName: now, said: note };

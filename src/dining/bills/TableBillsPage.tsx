@@ -15,11 +15,22 @@ import {
 } from "@/tables/sync/externalBills";
 import type { TableBill } from "@/tables/store/billData";
 import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
+import { orderedText } from "@/payments/credits/owedText";
+import { useOtherTills } from "@/tables/otherTills/useOtherTills";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
+import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
 import { cn, ds, EmptyState, PageHeader, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { OtherTillDialog, type OtherTillDialogProps } from "../plan/OtherTillDialog";
 import { CollectTableCard } from "./CollectTableCard";
+import { OtherTableCard } from "./OtherTableCard";
 import { payWaiterBill, priceWaiterBill } from "./payWaiterBill";
-import { buildTablesToCollect, type CollectView, loadCollectView, saveCollectView } from "./tablesToCollect";
+import {
+  buildTablesToCollect,
+  type CollectView,
+  loadCollectView,
+  otherTillsToCollect,
+  saveCollectView,
+} from "./tablesToCollect";
 import { useBillRequestedBills } from "./useBillRequestedBills";
 import { WaiterBillCard } from "./WaiterBillCard";
 
@@ -59,6 +70,7 @@ export function TableBillsPage() {
   const [openBillId, setOpenBillId] = useState<string | null>(null);
   const [isBusy, setBusy] = useState(false);
   const [elsewhere, setElsewhere] = useState<OtherTillDialogProps["table"] | null>(null);
+  const owed = useOwedElsewhere();
   const own = useMemo(() => buildTablesToCollect(tables, sessions), [tables, sessions]);
   /** The orders of which the server may be slow to say so, or away: nobody pays them twice meanwhile. */
   const [paidIds, setPaidIds] = useState<readonly string[]>([]);
@@ -69,6 +81,8 @@ export function TableBillsPage() {
       ),
     [bills, tables, sessions, paidIds],
   );
+
+  const otherTills = otherTillsToCollect(useOtherTills(), external, { tables, sessions });
 
   const collect = async (bill: TableBill) => {
     // Its guests may have paid a part there.
@@ -129,7 +143,7 @@ export function TableBillsPage() {
             {tr("Serveur injoignable : la liste peut être incomplète.")}
           </p>
         )}
-        {own.length + external.length === 0 && !error && (
+        {own.length + external.length + owed.length + otherTills.length === 0 && !error && (
           <EmptyState icon={<ReceiptText size={36} />} title={tr(NO_TABLE_TO_COLLECT)} />
         )}
         {own.length > 0 && (
@@ -140,6 +154,34 @@ export function TableBillsPage() {
                 table={table}
                 view={view}
                 onCollect={() => void navigate(`/tables/${table.tableId}`)}
+              />
+            ))}
+          </Section>
+        )}
+        {owed.length + otherTills.length > 0 && (
+          <Section
+            title={tr("Commandées sur un autre appareil ({{p0}})", { p0: owed.length + otherTills.length })}
+            view={view}
+          >
+            {otherTills.map((table) => (
+              <OtherTableCard
+                key={table.tableId}
+                name={table.tableName}
+                about={table.deviceName || tr("l’autre caisse")}
+                left={table.left}
+                view={view}
+                onCollect={() => setElsewhere(table)}
+              />
+            ))}
+            {owed.map((table) => (
+              <OtherTableCard
+                key={table.tableName}
+                name={table.tableName}
+                about={orderedText(table)}
+                left={table.left}
+                view={view}
+                // Its panel leads to the table's other orders.
+                onCollect={() => void navigate(aboutOrder(table.orders[0]?.id ?? "").link)}
               />
             ))}
           </Section>

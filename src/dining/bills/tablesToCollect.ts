@@ -1,7 +1,11 @@
 import { compareTexts } from "@/core/lib/compareTexts";
 import { storage } from "@/core/lib/storage";
 import { unpaidQuantity } from "@/tables/rules/lines";
+import type { OtherTillsTable } from "@/tables/otherTills/otherTills";
 import type { Sessions } from "@/tables/rules/sessions";
+import type { TableBill } from "@/tables/store/billData";
+import { resolveBillTable } from "@/tables/sync/externalBills";
+import type { Floor } from "@/tables/tableOfOrder";
 import type { FloorTable } from "@/tables/store/floorData";
 import { dueAt } from "../settlement/service/payTable";
 
@@ -40,6 +44,20 @@ export function buildTablesToCollect(tables: readonly FloorTable[], sessions: Se
       ];
     })
     .sort((a, b) => Number(b.billRequested) - Number(a.billRequested) || compareTexts(a.openedAt, b.openedAt));
+}
+
+/**
+ * The tables that other tills have open, with something to pay. `bills` stand in the list already, also where another
+ * till has taken them over.
+ */
+export function otherTillsToCollect(
+  otherTills: ReadonlyMap<string, OtherTillsTable>,
+  bills: readonly TableBill[],
+  { tables, sessions }: Floor,
+): OtherTillsTable[] {
+  const listed = new Set(bills.map((bill) => resolveBillTable(bill, tables)?.id));
+
+  return [...otherTills].flatMap(([id, table]) => (table.left > 0 && !sessions[id] && !listed.has(id) ? [table] : []));
 }
 
 export type CollectView = "list" | "grid";

@@ -4,6 +4,8 @@ import { useState } from "react";
 import { currentTime } from "@/core/time/clock";
 import { coversWord } from "@/floor/planTexts";
 import { tr } from "@/i18n";
+import { UnpaidOrders } from "@/orders/detail/TableOrders";
+import type { OwedElsewhere } from "@/payments/credits/useOwedElsewhere";
 import type { TableReservation } from "@/tables/store/tableData";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton, ToggleSwitch } from "@/ui/kit";
@@ -13,6 +15,8 @@ import { isReservationDue } from "./tableReservations";
 export interface OpenTableDialogProps {
   tableName: string;
   reservation?: Reservation;
+  /** What its guests ordered at another device. */
+  owed?: OwedElsewhere | undefined;
   onCancel: () => void;
   onOpen: (covers: number, reservation?: TableReservation) => void;
 }
@@ -20,7 +24,7 @@ export interface OpenTableDialogProps {
 const step = cn(ds.button.base, ds.button.secondary, ds.focusRing, "size-16 shrink-0");
 
 /** How many sit down at a free table, and whether they are the guests it is kept for. */
-export function OpenTableDialog({ tableName, reservation, onCancel, onOpen }: OpenTableDialogProps) {
+export function OpenTableDialog({ tableName, reservation, owed, onCancel, onOpen }: OpenTableDialogProps) {
   const [covers, setCovers] = useState(reservation?.partySize ?? 2);
   const [isSeated, setSeated] = useState(
     () =>
@@ -49,6 +53,11 @@ export function OpenTableDialog({ tableName, reservation, onCancel, onOpen }: Op
     >
       <div className="flex flex-col items-center gap-5 text-center">
         <p className="font-display text-3xl font-bold">{tableLabel(tableName)}</p>
+        {owed && (
+          <div className="w-full">
+            <UnpaidOrders table={owed} />
+          </div>
+        )}
         {reservation && (
           <div className="flex w-full items-center justify-between gap-3 rounded-md bg-action/10 px-4 py-3 text-start text-sm">
             <span className="min-w-0">

@@ -2,9 +2,10 @@ import { useCallback, useMemo, useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { usePermissions } from "@/core/permissions/usePermissions";
-import { otherTillBill } from "@/floor/otherTillBill";
+import { orderAloneBill, otherTillBill } from "@/floor/otherTillBill";
 import { roomSummaryText } from "@/floor/planTexts";
 import { selectRoomView } from "@/floor/roomView";
+import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
 import { useTablePickerView } from "@/register/table/useTablePickerView";
 import { itemsInRect } from "@/tables/floor/geometry";
 import type { RoomLayout } from "@/tables/floor/roomLayouts";
@@ -17,7 +18,7 @@ import { useNow } from "@/ui/date/useNow";
 import { cn } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";
 import { lazyComponent } from "@/ui/page/lazyComponent";
-import { buildTablesToCollect } from "../bills/tablesToCollect";
+import { buildTablesToCollect, otherTillsToCollect } from "../bills/tablesToCollect";
 import { ClosedTablesDialog } from "./ClosedTablesDialog";
 import { NewRoomDialog } from "./NewRoomDialog";
 import { OpenTableDialog } from "./OpenTableDialog";
@@ -63,13 +64,16 @@ export function TablePlanPage() {
   const bills = useActiveTableBills();
   const billByTableId = useMemo(() => byPlanTable(bills, tables), [bills, tables]);
   const otherTillByTableId = useOtherTills();
+  const owedElsewhere = useOwedElsewhere();
   const onOtherTill = useCallback((table: FloorTable) => otherTillByTableId.get(table.id), [otherTillByTableId]);
   const billOf = useCallback(
     (table: FloorTable) => {
       const open = onOtherTill(table);
-      return open ? otherTillBill(open) : (billByTableId.get(table.id) ?? null);
+      const ordered = owedElsewhere.find(({ tableId }) => tableId === table.id);
+      if (open) return otherTillBill(open);
+      return billByTableId.get(table.id) ?? (ordered ? orderAloneBill(ordered.left) : null);
     },
-    [billByTableId, onOtherTill],
+    [billByTableId, onOtherTill, owedElsewhere],
   );
   const takeOver = useCallback(
     (table: FloorTable) => {
@@ -98,12 +102,17 @@ export function TablePlanPage() {
     return roomRows.filter(({ id }) => shown.has(id));
   }, [zone, tablesInRoom, roomRows]);
 
-  const toCollect = useMemo(
-    () =>
-      buildTablesToCollect(tables, sessions).length +
-      unadoptedBills(bills.filter(isBillToCollect), tables, sessions).length,
-    [tables, sessions, bills],
-  );
+  const toCollect = useMemo(() => {
+    const asked = unadoptedBills(bills.filter(isBillToCollect), tables, sessions);
+    const lists = [
+      buildTablesToCollect(tables, sessions),
+      asked,
+      otherTillsToCollect(otherTillByTableId, asked, { tables, sessions }),
+      owedElsewhere,
+    ];
+
+    return lists.reduce((count, { length }) => count + length, 0);
+  }, [tables, sessions, bills, otherTillByTableId, owedElsewhere]);
 
   const handleNewRoomConfirm = (name: string, layout: { kind: RoomLayout; count: number } | null) => {
     const { addRoom: add, applyRoomLayout } = tableStore.getState();
@@ -182,6 +191,7 @@ export function TablePlanPage() {
           key={opened.id}
           tableName={opened.name}
           reservation={reservationByTableId.get(opened.id)}
+          owed={owedElsewhere.find(({ tableId }) => tableId === opened.id)}
           onCancel={cancel}
           onOpen={confirm}
         />

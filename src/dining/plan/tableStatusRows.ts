@@ -28,6 +28,8 @@ export interface TableStatusRow {
   byWaiterApp?: true;
   /** Another till serves it. */
   byOtherTill?: true;
+  /** All that is known of it is an order that is not paid. */
+  hasOrderAlone?: true;
 }
 
 const RANK: Readonly<Record<TableStatus, number>> = { bill_requested: 0, occupied: 1, reserved: 2, free: 3 };
@@ -62,6 +64,11 @@ export interface StatusSources {
   reservationByTableId: ReadonlyMap<string, Reservation>;
   history: readonly ClosedTableSession[];
   billOf: (table: FloorTable) => (PlanBill & { billRequestedAt?: string | null }) | null;
+}
+
+function servedBy({ isOnTill, isOrderAlone }: PlanBill): Partial<TableStatusRow> {
+  if (isOrderAlone) return { hasOrderAlone: true };
+  return isOnTill ? { byOtherTill: true } : { byWaiterApp: true };
 }
 
 /** The tables in the order in which they want somebody: first those that wait to pay. */
@@ -102,10 +109,10 @@ export function buildTableStatusRows(
     return {
       ...own,
       status: bill.status === "BILL_REQUESTED" ? "bill_requested" : "occupied",
-      couverts: bill.covers,
+      ...(bill.covers ? { couverts: bill.covers } : {}),
       remaining: bill.remainingAmount,
       ...(bill.billRequestedAt ? { statusSince: bill.billRequestedAt } : {}),
-      ...(bill.isOnTill ? { byOtherTill: true } : { byWaiterApp: true }),
+      ...servedBy(bill),
     };
   };
 
@@ -120,7 +127,7 @@ const LABELS: Readonly<Record<TableStatus, () => string>> = {
 };
 
 export function statusPillText(
-  { status, overdue, byWaiterApp, byOtherTill, statusSince: since }: TableStatusRow,
+  { status, overdue, byWaiterApp, byOtherTill, hasOrderAlone, statusSince: since }: TableStatusRow,
   now: Date,
 ): string {
   const label = status === "occupied" && overdue ? tr("Traîne") : LABELS[status]();
@@ -129,6 +136,7 @@ export function statusPillText(
     label,
     ...(byWaiterApp ? [tr("Serveur")] : []),
     ...(byOtherTill ? [tr("Autre caisse")] : []),
+    ...(hasOrderAlone ? [tr("À régler")] : []),
     ...(since ? [formatElapsed(since, now)] : []),
   ].join(" · ");
 }

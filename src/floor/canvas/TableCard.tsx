@@ -15,6 +15,8 @@ export interface PlanBill {
   remainingAmount: number;
   /** Open on another till. */
   isOnTill?: boolean;
+  /** All that is known of it is an order that is not paid. */
+  isOrderAlone?: boolean;
 }
 
 export interface PlanReservation {
@@ -69,7 +71,19 @@ const Covers = ({ count }: { count: number }) => (
   </span>
 );
 
-function describeBill({ status, covers, remainingAmount, isOnTill }: PlanBill, isCompact: boolean): CardView {
+function describeBill(
+  { status, covers, remainingAmount, isOnTill, isOrderAlone }: PlanBill,
+  isCompact: boolean,
+): CardView {
+  if (isOrderAlone)
+    return {
+      tone: "open",
+      status: tr("Commande à régler"),
+      title: tr("Commande à régler"),
+      hasDot: true,
+      details: !isCompact && <b>{formatAmount(remainingAmount)}</b>,
+    };
+
   const isRequested = status === "BILL_REQUESTED";
   const title = isOnTill
     ? tr("Ouverte sur l’autre caisse")

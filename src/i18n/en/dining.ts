@@ -416,4 +416,6 @@ export const diningTexts = {
     "{{n}} “later” items have not gone to the kitchen yet: they are paid once sent.",
   "Serveur injoignable": "Server unreachable",
   "Addition {{table}}": "Bill {{table}}",
+  "Commandées sur un autre appareil ({{p0}})": "Ordered on another device ({{p0}})",
+  "{{p0}}. Ailleurs, sa commande reste au nom de {{p1}}.": "{{p0}}. Elsewhere its order still says {{p1}}.",
 } as const satisfies Record<string, string>;

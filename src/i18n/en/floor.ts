@@ -29,4 +29,5 @@ export const floorTexts = {
   "Addition demandée par le serveur": "Bill requested by the waiter",
   "Table servie par l'app serveur": "Table served with the waiters' app",
   Serveur: "Waiter",
+  "Commande à régler": "Order to pay",
 } as const satisfies Record<string, string>;

@@ -258,4 +258,8 @@ export const ordersTexts = {
   "Suppression de son compte annulée": "Deletion of their own account called off",
   "Prix modifié": "Price changed",
   "Prix à emporter modifié": "Takeaway price changed",
+  "{{p0}} : encore {{n}} commande à régler": "{{p0}}: {{n}} more order to pay",
+  "{{p0}} : encore {{n}} commandes à régler": "{{p0}}: {{n}} more orders to pay",
+  "{{p0}} : {{p1}} à régler en tout": "{{p0}}: {{p1}} to pay in all",
+  "Table ouverte ici": "Table open here",
 } as const satisfies Record<string, string>;

@@ -433,4 +433,7 @@ export const paymentsTexts = {
     "Order #{{p0}} is paid already, maybe here without an answer from the server. Check that its tickets came out, else print them again from the history.",
   "Commande #{{p0}} deja encaissee avant le rechargement de la page. Verifiez que ses tickets sont sortis, sinon reimprimez-les depuis l'historique.":
     "Order #{{p0}} was already paid before the page was reloaded. Check that its tickets came out, or reprint them from the history.",
+  "Table encore ouverte ici : {{p0}}": "Table still open here: {{p0}}",
+  "Tables encore ouvertes ici : {{p0}}": "Tables still open here: {{p0}}",
+  "Aussi à régler : {{p0}} ({{p1}})": "Also to pay: {{p0}} ({{p1}})",
 } as const satisfies Record<string, string>;

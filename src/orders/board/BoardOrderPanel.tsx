@@ -12,10 +12,11 @@ interface BoardOrderPanelProps {
   card: ReturnType<typeof useCardRetry>;
   keepPanel: KeepPanel;
   onClose: () => void;
+  onShow: (order: Order) => void;
 }
 
 /** An order of the board beside its columns, with all that can be done with it. */
-export function BoardOrderPanel({ order, card, keepPanel, onClose }: BoardOrderPanelProps) {
+export function BoardOrderPanel({ order, card, keepPanel, onClose, onShow }: BoardOrderPanelProps) {
   const { confirmOrder, rejectOrder, cancelOrder } = ordersStore.getState();
   const run = (action: () => Promise<unknown>, tell?: (error: unknown) => void) =>
     onlyOnce(order.id, async () => {
@@ -48,6 +49,7 @@ export function BoardOrderPanel({ order, card, keepPanel, onClose }: BoardOrderP
       order={order}
       keepPanel={keepPanel}
       onClose={onClose}
+      onShow={onShow}
       onReject={isAwaiting ? () => void run(() => rejectOrder(order.id)) : undefined}
       onCancel={isAwaiting ? undefined : () => void run(() => cancelOrder(order.id))}
       onConfirm={collect}

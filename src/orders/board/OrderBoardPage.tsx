@@ -216,7 +216,7 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
       </DndContext>
       {selected && (
         <div className="absolute inset-0 z-10 lg:static lg:z-auto">
-          <BoardOrderPanel order={selected} card={card} keepPanel={keepPanel} onClose={close} />
+          <BoardOrderPanel order={selected} card={card} keepPanel={keepPanel} onClose={close} onShow={select} />
         </div>
       )}
     </div>

@@ -25,6 +25,7 @@ export function useSelectedOrder(orders: readonly Order[]) {
   return {
     selected: live ?? (selection?.isKept ? selection.order : undefined),
     keepPanel,
-    select: (order: Order | undefined) => setSelection(order && { order, isKept: false }),
+    // What was handed over is on no board: somebody goes on to it from another order of its table.
+    select: (order: Order | undefined) => setSelection(order && { order, isKept: isClosedStatus(order.status) }),
   };
 }

@@ -36,6 +36,7 @@ import { Reprints } from "./Reprints";
 import { OrderTracePanel } from "../trace/OrderTracePanel";
 import { tableOfOrder } from "@/tables/tableOfOrder";
 import { useNow } from "@/ui/date/useNow";
+import { TableOrders } from "./TableOrders";
 import { UnknownDeposit } from "./UnknownDeposit";
 import { useCardQuestion } from "./useCardQuestion";
 import { useLiveOrder } from "./useLiveOrder";
@@ -66,6 +67,8 @@ export interface OrderDetailInputs extends CardRetry {
   depositPaid?: number;
   /** Stands above the payment choices. */
   paymentExtra?: ReactNode;
+  /** Goes on to another order of the same table. */
+  onShow?: (order: Order) => void;
 }
 
 /** What the customer hands over, where it is not the order's total. */
@@ -196,6 +199,7 @@ function Panel({
   keepPanel,
   depositPaid,
   paymentExtra,
+  onShow,
   ...card
 }: OrderDetailInputs) {
   const { can } = usePermissions();
@@ -256,6 +260,7 @@ function Panel({
             <PaidWith {...order} />
             <BalanceDue order={order} keepPanel={keepPanel} onClose={onClose} />
             {(paid > 0 || asksForTip) && <DueLines tip={owed.tip} paid={paid} due={due} toReturn={owed.toReturn} />}
+            <TableOrders order={order} onShow={onShow} />
             {onConfirm && isFree && asked.hasFailed && (
               <UnknownDeposit isReloading={asked.isLoading} onRetry={asked.reload} />
             )}

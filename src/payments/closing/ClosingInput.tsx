@@ -6,6 +6,7 @@ import { cn, ds, POSButton } from "@/ui/kit";
 import { AmountPad } from "../cash/AmountPad";
 import { FloatPresets } from "../cash/FloatPresets";
 import { ClosingMessage } from "./ClosingMessage";
+import { OpenTables } from "./OpenTables";
 import { isSwitchedOn } from "./OpenTills";
 import type { CashClosing } from "./useCashClosing";
 
@@ -22,6 +23,7 @@ export function ClosingInput({ closing, onCancel }: { closing: CashClosing; onCa
         <p className="text-sm text-muted">
           {tr("Session ouverte le")} {openedAt.toLocaleDateString(dateLocale())} {tr("à")} {formatTime(openedAt)}
         </p>
+        {!otherTill && <OpenTables />}
         {otherTill && (
           <p className="mt-2 rounded-md bg-warning/10 p-3 text-sm text-warning">
             {isSwitchedOn(otherTill)

@@ -1,6 +1,8 @@
 import { Minus, Plus } from "lucide-react";
 import { useState } from "react";
 import { useStore } from "zustand";
+import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
+import { owedText } from "@/payments/credits/owedText";
 import { useOtherTills } from "@/tables/otherTills/useOtherTills";
 import { tableStore } from "@/tables/store/tableStore";
 import { tr } from "@/i18n";
@@ -30,6 +32,7 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
   const isOccupied = useStore(tableStore, (state) => tableId !== null && state.sessions[tableId] !== undefined);
   const otherTills = useOtherTills();
   const elsewhere = isOccupied || tableId === null ? undefined : otherTills.get(tableId);
+  const owed = useOwedElsewhere().find((ordered) => ordered.tableId === tableId && tableId !== null);
   const isCartEmpty = useStore(CartStore, (state) => state.items.length === 0);
   const isShown = useIsShown();
 
@@ -89,6 +92,11 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
             {tr(
               "En la reprenant ici, vous continuez avec tout ce qui y est commandé et payé. L’autre caisse n’encaisse plus cette table.",
             )}
+          </p>
+        )}
+        {owed && (
+          <p role="status" className="min-w-0 flex-1 basis-64 text-sm text-warning">
+            {owedText(owed)}
           </p>
         )}
         {table && !isOccupied && !elsewhere && (

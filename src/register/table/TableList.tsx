@@ -1,4 +1,5 @@
 import { useStore } from "zustand";
+import { useOrderedElsewhere } from "@/tables/otherTills/useOrderedElsewhere";
 import { useOtherTills } from "@/tables/otherTills/useOtherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -18,6 +19,7 @@ export function TableList({ selectedTableId, onPick, isNarrow }: TableListProps)
   const tables = useStore(tableStore, (state) => state.tables);
   const sessions = useStore(tableStore, (state) => state.sessions);
   const otherTills = useOtherTills();
+  const owedElsewhere = useOrderedElsewhere();
   const listed = roomsWithTables(rooms, tables);
   if (listed.length === 0) return <EmptyState title={tr("Aucune table : crée-les dans Tables › Éditer le plan.")} />;
 
@@ -28,7 +30,10 @@ export function TableList({ selectedTableId, onPick, isNarrow }: TableListProps)
           <h3 className="mb-2 font-semibold text-muted">{room.name}</h3>
           <div className={cn("grid gap-2", isNarrow ? "grid-cols-3" : "grid-cols-4 lg:grid-cols-6")}>
             {own.map((table) => {
-              const isOccupied = sessions[table.id] !== undefined || otherTills.has(table.id);
+              const isOccupied =
+                sessions[table.id] !== undefined ||
+                otherTills.has(table.id) ||
+                owedElsewhere.some(({ tableId }) => tableId === table.id);
               const isChosen = table.id === selectedTableId;
               const stateClass = isOccupied ? "border-info bg-info/10 text-main" : "border-border bg-surface text-main";
 

@@ -2,7 +2,8 @@ import { useCallback, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { FloorCanvas } from "@/floor/canvas/FloorCanvas";
 import { RoomSwipeNav } from "@/floor/canvas/RoomSwipeNav";
-import { otherTillBill } from "@/floor/otherTillBill";
+import { orderAloneBill, otherTillBill } from "@/floor/otherTillBill";
+import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
 import { useOtherTills } from "@/tables/otherTills/useOtherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -23,7 +24,15 @@ export function TablePlanPicker({ selectedTableId = null, onPick }: TablePlanPic
   const decor = useStore(tableStore, (state) => state.decor);
   const sessions = useStore(tableStore, (state) => state.sessions);
   const otherTills = useOtherTills();
-  const bills = useMemo(() => new Map([...otherTills].map(([id, open]) => [id, otherTillBill(open)])), [otherTills]);
+  const owedElsewhere = useOwedElsewhere();
+  const bills = useMemo(
+    () =>
+      new Map([
+        ...owedElsewhere.map(({ tableId, left }) => [tableId, orderAloneBill(left)] as const),
+        ...[...otherTills].map(([id, open]) => [id, otherTillBill(open)] as const),
+      ]),
+    [otherTills, owedElsewhere],
+  );
   const billOf = useCallback((table: FloorTable) => bills.get(table.id) ?? null, [bills]);
   const [roomId, setRoomId] = useState(
     () => tables.find((table) => table.id === selectedTableId)?.roomId ?? tableStore.getState().currentRoomId,

@@ -1,3 +1,4 @@
+import { createStore } from "zustand/vanilla";
 import { textFinder } from "@/core/lib/text";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { compareTexts } from "@/core/lib/compareTexts";
@@ -5,6 +6,7 @@ import { asList, storedJson } from "@/core/lib/json";
 import { replaceableKey, storage } from "@/core/lib/storage";
 import { onLogout } from "@/core/session/restaurantSession";
 import { isClosedStatus, type Order, OFFLINE_ORDER_PREFIX } from "../order";
+import { isMoneyTaken } from "../orderActs";
 import { readOrderSearch } from "./orderSearch";
 
 /** An order as a list holds it after a page of the server. */
@@ -118,6 +120,10 @@ function unknownOrders(orders: readonly Order[]): readonly Order[] {
   });
 }
 
+/** Grows whenever this till hears of orders. */
+export const heardOrders = createStore(() => ({ count: 0 }));
+const countHeard = () => heardOrders.setState(({ count }) => ({ count: count + 1 }));
+
 function change(cache: Cache, fresh: readonly Order[], gone?: string): void {
   const before = cache.changes ?? {
     fresh: [],
@@ -130,6 +136,7 @@ function change(cache: Cache, fresh: readonly Order[], gone?: string): void {
     gone: gone === undefined ? before.gone : new Set([...before.gone, gone]),
     timer: before.timer,
   };
+  countHeard();
 }
 
 globalThis.addEventListener?.("pagehide", () => [active, history].forEach(storeChanges));
@@ -137,6 +144,12 @@ globalThis.addEventListener?.("pagehide", () => [active, history].forEach(storeC
 onLogout(() => [active, history].forEach(forgetChanges));
 
 export const readActiveOrdersCache = (): Order[] => [...read(active)];
+
+/** Whatever is not paid: what was handed over is no open order any more, and its guests may still sit there. */
+export const readUnpaidOrders = (): Order[] =>
+  [...read(active), ...read(history).filter(({ status }) => status === "COMPLETED")].filter(
+    ({ paymentStatus }) => !isMoneyTaken(paymentStatus),
+  );
 
 /**
  * Puts orders at the head of both caches. What else they hold stays: an order that is now closed leaves the open ones.
@@ -167,7 +180,9 @@ export function mergeHistoryCache(orders: readonly Order[]): void {
 export function refreshActiveOrdersCache(fresh: readonly Order[]): Order[] {
   mergeHistoryCache(fresh);
   forgetChanges(active);
-  return [...store(active, [...readStored(active).filter(({ id }) => id.startsWith(OFFLINE_ORDER_PREFIX)), ...fresh])];
+  const open = store(active, [...readStored(active).filter(({ id }) => id.startsWith(OFFLINE_ORDER_PREFIX)), ...fresh]);
+  countHeard();
+  return [...open];
 }
 
 /** The page that the history list would have got from the server, as far as this till remembers it. */

@@ -1,4 +1,5 @@
 import { reportError } from "@/core/errors/reportError";
+import { knowsAdditions } from "@/core/http/additions";
 import { toast } from "@/core/notify/notifStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
@@ -12,11 +13,17 @@ import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { relocateTableBills } from "@/tables/sync/tableBills";
+import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { finishBooking } from "../../settlement/service/bookTable";
 import { oneAtATime } from "../../settlement/service/oneAtATime";
 import { attachCustomerToOrders } from "../cart/attachCustomer";
 
 const sessionOf = (tableId: string) => tableStore.getState().sessions[tableId];
+
+const unpaidOrdersAt = (tableId: string): readonly string[] => {
+  const session = sessionOf(tableId);
+  return session ? unconfirmedOrderIds(session) : [];
+};
 
 /** The waiters' app follows: its bills go first, or the table would come back with them. */
 async function relocateWaiterBills(tableId: string, targetId: string): Promise<boolean> {
@@ -28,6 +35,16 @@ async function relocateWaiterBills(tableId: string, targetId: string): Promise<b
   return false;
 }
 
+/** No server changes what an order says of its table: whoever collects it elsewhere has to ask for the former one. */
+function tellMoved(said: string, formerName: string | undefined, orderIds: readonly string[]): void {
+  if (knowsAdditions() || !formerName || orderIds.length === 0) toast(said, "success");
+  else
+    toast(
+      tr("{{p0}}. Ailleurs, sa commande reste au nom de {{p1}}.", { p0: said, p1: tableLabel(formerName) }),
+      "success",
+    );
+}
+
 /** The guests change tables. True when they have. */
 export async function transferTable(tableId: string, targetId: string): Promise<boolean> {
   if (sessionOf(targetId) || sessionOf(tableId)?.booking) {
@@ -36,8 +53,10 @@ export async function transferTable(tableId: string, targetId: string): Promise<
   }
 
   if (!(await relocateWaiterBills(tableId, targetId))) return false;
+  const orderIds = unpaidOrdersAt(tableId);
   const isMoved = tableStore.getState().transferSession(tableId, targetId);
-  toast(isMoved ? tr("Table transferee") : tr("Transfert impossible"), isMoved ? "success" : "error");
+  if (isMoved) tellMoved(tr("Table transferee"), tableNameOf(tableId), orderIds);
+  else toast(tr("Transfert impossible"), "error");
   return isMoved;
 }
 
@@ -102,12 +121,14 @@ export async function mergeTables(tableId: string, targetId: string): Promise<bo
 
   if (!(await relocateWaiterBills(tableId, targetId))) return false;
 
+  const orderIds = unpaidOrdersAt(tableId);
+
   if (!tableStore.getState().mergeSessions(tableId, targetId, tableSaving)) {
     toast(tr("Fusion impossible"), "error");
     return false;
   }
 
-  toast(tr("Tables fusionnees"), "success");
+  tellMoved(tr("Tables fusionnees"), tableNameOf(tableId), orderIds);
   const merged = sessionOf(targetId);
 
   if (merged?.customer?.id) {

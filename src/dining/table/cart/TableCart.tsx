@@ -20,6 +20,7 @@ import { TableHistoryButton } from "../history/TableHistoryButton";
 import { BillRequestedBanner } from "./BillRequestedBanner";
 import { tableMainButton, tableProgress } from "./mainButton";
 import { notedLine } from "./notedLine";
+import { OrderedElsewhereBanner } from "./OrderedElsewhereBanner";
 import { OtherTillBanner } from "./OtherTillBanner";
 import { TableCustomerButton } from "./TableCustomerButton";
 import { TableDiscountButtons } from "./TableDiscountButtons";
@@ -107,6 +108,7 @@ export function TableCart(props: TableCartProps) {
         <div className="flex flex-col gap-2">
           {props.actionBar}
           <OtherTillBanner tableId={tableId} />
+          <OrderedElsewhereBanner tableId={tableId} />
           {session.status === "bill_requested" && (
             <BillRequestedBanner onReopen={props.onReopen} busy={props.isReopening} />
           )}

@@ -1,0 +1,112 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { COMPTOIR } from "../server/demo/signIn";
+import { desktopShell } from "../shell/desktopShell";
+import { openTill, startTill, type Till } from "./harness";
+
+const dataDir = mkdtempSync(join(tmpdir(), "varno-tablet-"));
+const webDir = fileURLToPath(new URL("../dist", import.meta.url));
+let till: Till;
+let counter: Page;
+let tablet: Page;
+
+beforeAll(async () => {
+  till = await startTill({ demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
+  counter = await openTill(till);
+  tablet = await openTill(till, COMPTOIR.members[1]);
+});
+afterAll(async () => {
+  await till.close();
+  rmSync(dataDir, { recursive: true, force: true });
+});
+
+const tickets = () => {
+  const spool = join(dataDir, "printers", "cuisine");
+
+  return readdirSync(spool)
+    .filter((name) => name.endsWith(".txt"))
+    .sort()
+    .map((name) => readFileSync(join(spool, name), "utf8").replace(/\s+/g, " "));
+};
+
+const go = (page: Page, address: string) => page.evaluate((hash) => void (window.location.hash = hash), address);
+const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).first().click();
+
+async function order(page: Page, category: string, dish: RegExp, count: number) {
+  await press(page, new RegExp(`^${category}`, "i"));
+  for (let number = 0; number < count; number += 1)
+    await page.locator("main .tile").filter({ hasText: dish }).first().click();
+}
+
+const panel = () => counter.getByRole("complementary", { name: "Details de la commande" });
+const openOnBoard = (number: number) =>
+  counter.getByRole("button", { name: `Commande #${number}`, exact: true }).click({ position: { x: 20, y: 10 } });
+
+it("finds at the counter what a table has ordered at a tablet, takes what it owes, and tells the kitchen of which table it speaks", async () => {
+  await go(tablet, "#/tables");
+  await tablet.locator("#table-table-7").click();
+  await press(tablet, "Ouvrir la table");
+  await order(tablet, "Plats", /Curry/, 2);
+  await tablet.getByPlaceholder(/cuisine/i).fill("allergie aux noix");
+  await press(tablet, "Envoyer en cuisine (2)");
+  await expect.poll(tickets).toEqual([expect.stringMatching(/TABLE 7.*2x Curry.*NOTE: allergie aux noix/)]);
+  expect(tickets()[0]).not.toContain("Table 7");
+  await order(tablet, "Desserts", /Fondant/, 2);
+  await press(tablet, "Envoyer en cuisine (2)");
+
+  // The first one is served, and so on no board any more when its guests pay.
+  await go(counter, "#/");
+  const first = counter.getByRole("article").filter({ hasText: "#1" });
+  await first.getByText("Table 7").waitFor();
+  await first.getByText("allergie aux noix", { exact: true }).waitFor();
+  await first.getByRole("button", { name: "Prêt" }).click();
+  await first.getByRole("button", { name: "Remettre" }).click();
+  await first.waitFor({ state: "detached" });
+
+  await openOnBoard(2);
+  await panel().getByText("Table 7 : 48,80 € à régler en tout").waitFor();
+  await panel()
+    .getByRole("button", { name: /^#1 .* 31,80/ })
+    .click();
+  await panel().getByRole("heading", { name: "#1 · Table 7" }).waitFor();
+  await panel().getByRole("button", { name: "TPE externe" }).click();
+  await counter.getByText("Table 7 : encore 1 commande à régler").waitFor();
+
+  await openOnBoard(2);
+  const before = tickets().length;
+  await panel().getByRole("button", { name: "Bon cuisine" }).click();
+  await expect.poll(() => tickets().slice(before)).toEqual([expect.stringMatching(/TABLE 7.*2x Fondant/)]);
+  await panel()
+    .getByRole("button", { name: /^Modifier/ })
+    .click();
+  await order(counter, "Boissons", /Limonade/, 1);
+  await press(counter, "Enregistrer sans encaisser");
+  await expect
+    .poll(() => tickets().slice(before + 1))
+    .toEqual([expect.stringMatching(/MODIFICATION.*TABLE 7.*AJOUT: Limonade/)]);
+}, 120_000);
+
+it("shows a tablet's table as taken, says whose orders it has, and closes no drawer over a second bill without a word", async () => {
+  await go(counter, "#/tables/bills");
+  await counter.getByRole("article", { name: "Table 7" }).getByText("21,50 €").waitFor();
+  await go(counter, "#/tables");
+  await counter.getByRole("button", { name: "7, Commande à régler" }).click();
+  const opening = counter.getByRole("dialog", { name: "Ouverture de table" });
+  await opening.getByRole("button", { name: /^#2 .*Karim.*21,50/ }).waitFor();
+  await opening.getByRole("button", { name: "Ouvrir la table" }).click();
+  await counter.getByText("Aussi à régler : 21,50 € (#2, Karim)").waitFor();
+  await order(counter, "Desserts", /Fondant/, 2);
+  await press(counter, "Envoyer en cuisine (2)");
+  // The waiter reads it too: else these two stand on a bill that no guest gets.
+  await tablet.getByText("Aussi à régler : 17,00 € (#3, Claire)").waitFor();
+
+  await press(counter, "Cloture");
+  await counter
+    .getByRole("dialog", { name: "Cloture de caisse" })
+    .getByText("Table encore ouverte ici : 7 (17,00 €)")
+    .waitFor();
+}, 120_000);

@@ -1,0 +1,23 @@
+import { ChevronRight } from "lucide-react";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
+import { guestsAt, isTableHeld } from "@/kitchen/table/tableSends";
+import { owedText } from "@/payments/credits/owedText";
+import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
+
+/** The guests of this table have ordered at another device too, and pay that apart. */
+export function OrderedElsewhereBanner({ tableId }: { tableId: string }) {
+  const owed = useOwedElsewhere().find((table) => table.tableId === tableId);
+  const [first] = owed?.orders ?? [];
+  // What is on its way from here may be known before its answer has come.
+  if (!owed || !first || isTableHeld(guestsAt(tableId))) return null;
+
+  return (
+    <a
+      href={`#${aboutOrder(first.id).link}`}
+      className="focus-halo flex min-h-11 items-center gap-3 rounded-md bg-warning-solid/15 px-3 text-sm font-semibold text-warning"
+    >
+      <span className="min-w-0 flex-1">{owedText(owed)}</span>
+      <ChevronRight aria-hidden size={18} className="rtl:-scale-x-100" />
+    </a>
+  );
+}

@@ -1,0 +1,14 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { formatMoney, tr } from "@/i18n";
+import type { OwedElsewhere } from "./useOwedElsewhere";
+
+/** "#1, #2, Karim": what was ordered, and by whom. */
+export const orderedText = ({ orders }: OwedElsewhere): string =>
+  [
+    ...orders.map((order) => `#${getDisplayOrderNumber(order)}`),
+    ...new Set(orders.flatMap(({ userName }) => userName ?? [])),
+  ].join(", ");
+
+/** For whoever opens the table all the same: its guests would have a second bill that nobody gives them. */
+export const owedText = (table: OwedElsewhere): string =>
+  tr("Aussi à régler : {{p0}} ({{p1}})", { p0: formatMoney(table.left), p1: orderedText(table) });

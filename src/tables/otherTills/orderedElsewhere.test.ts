@@ -1,0 +1,60 @@
+import { expect, it } from "vitest";
+import type { Order } from "@/core/orders/order";
+import { tableNote } from "@/core/orders/texts/tableNote";
+import type { Floor } from "@/tables/tableOfOrder";
+import { orderedElsewhere } from "./orderedElsewhere";
+
+const NOW = new Date("2027-03-12T20:00:00Z");
+const FLOOR = {
+  tables: [
+    { id: "t7", name: "7" },
+    { id: "t9", name: "Table 9" },
+  ],
+  sessions: { t9: { tableId: "t9", backendOrderIds: ["served-here"] } },
+} as unknown as Floor;
+
+const order = (id: string, table: string | null, more: Partial<Order> = {}) =>
+  ({
+    id,
+    status: "PREPARING",
+    paymentStatus: "PENDING",
+    createdAt: "2027-03-12T19:00:00Z",
+    kitchenNote: table === null ? null : tableNote(table, "sans sel"),
+    ...more,
+  }) as Order;
+const found = (...orders: Order[]) =>
+  orderedElsewhere(orders, FLOOR, NOW).map(({ tableId, tableName, orders: unpaid }) => [
+    tableId,
+    tableName,
+    ...unpaid.map(({ id }) => id),
+  ]);
+
+it("gathers what a table owes, the oldest order first, also what was handed over and what this plan has no table for", () => {
+  expect(
+    found(
+      order("dessert", "7", { createdAt: "2027-03-12T19:40:00Z" }),
+      order("starter", "7", { status: "COMPLETED" }),
+      order("drinks", "9"),
+      order("terrace", "Terrasse 2"),
+    ),
+  ).toEqual([
+    ["t7", "7", "starter", "dessert"],
+    ["t9", "Table 9", "drinks"],
+    [undefined, "Terrasse 2", "terrace"],
+  ]);
+});
+
+it.each<[string, Order]>([
+  ["is paid", order("o", "7", { paymentStatus: "SUCCEEDED" })],
+  ["was sold without the server", order("o", "7", { paymentStatus: "OFFLINE_PENDING_SYNC" })],
+  ["was cancelled", order("o", "7", { status: "CANCELLED" })],
+  ["is to be paid another day", order("o", "7", { paymentDeferred: true })],
+  ["is open at a table here", order("served-here", "7")],
+  ["stands on a bill of the waiters' app", order("o", "7", { externalTableBillId: "bill" })],
+  ["has its table shared by our back end", order("o", "7", { due: { payAt: { tableName: "7" } } as Order["due"] })],
+  ["is from lunch", order("o", "7", { createdAt: "2027-03-12T12:00:00Z" })],
+  ["is of no table", order("o", null)],
+  ["was noted at the counter", order("o", null, { kitchenNote: "Table pressée" })],
+])("leaves out an order that %s", (_why, left) => {
+  expect(found(left)).toEqual([]);
+});

@@ -1,0 +1,38 @@
+import type { Order } from "@/core/orders/order";
+import { isMoneyTaken } from "@/core/orders/orderActs";
+import { tableKey } from "@/core/orders/texts/tableNote";
+import { type Floor, tableOfOrder } from "@/tables/tableOfOrder";
+
+/** The unpaid orders of a table that this till does not serve, the oldest first. */
+export interface OrderedElsewhere {
+  /** Missing where the plan of this till has no table of that name. */
+  tableId: string | undefined;
+  tableName: string;
+  orders: readonly Order[];
+}
+
+/** Nobody sits at a table for longer: what is unpaid since then is a debt, and no guest of now. */
+const LONGEST_MEAL_MS = 6 * 3600_000;
+
+/**
+ * What is to be paid at tables that another device serves, or none: all that is known of them is what their orders say.
+ * What the waiters' app or our back end tells of a table is shown as such.
+ */
+export function orderedElsewhere(orders: readonly Order[], floor: Floor, now: Date): OrderedElsewhere[] {
+  const served = new Set(Object.values(floor.sessions).flatMap(({ backendOrderIds = [] }) => backendOrderIds));
+  const found = new Map<string, OrderedElsewhere>();
+
+  for (const order of orders.toSorted((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt))) {
+    if (isMoneyTaken(order.paymentStatus) || order.status === "CANCELLED" || order.paymentDeferred) continue;
+    if (served.has(order.id) || order.externalTableBillId || order.due?.payAt) continue;
+    if (now.getTime() - Date.parse(order.createdAt) > LONGEST_MEAL_MS) continue;
+    const { tableName } = tableOfOrder(order, floor);
+    if (!tableName) continue;
+    const key = tableKey(tableName);
+    const table = floor.tables.find(({ name }) => tableKey(name) === key);
+    const known = found.get(key)?.orders ?? [];
+    found.set(key, { tableId: table?.id, tableName: table?.name ?? tableName, orders: [...known, order] });
+  }
+
+  return [...found.values()];
+}
