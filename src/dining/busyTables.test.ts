@@ -50,9 +50,14 @@ function chanceOf(seed: number) {
   };
 }
 
-it.each([2, 10, 17])(
-  "loses no cent and no dish in a wild evening (%i)",
-  async (seed) => {
+it.each([
+  [2, "plain guests"],
+  [10, "plain guests"],
+  [17, "plain guests"],
+  [5, "generous ones"],
+])(
+  "loses no cent and no dish in a wild evening (%i, %s)",
+  async (seed, guests) => {
     const shared = kinds(backEnd.context.store);
     const before = new Set(shared.orders.list(restaurantId).map(({ id }) => id));
     const { next, upTo, pick } = chanceOf(seed);
@@ -107,6 +112,25 @@ it.each([2, 10, 17])(
       },
     ];
 
+    const generousSteps: typeof steps = [
+      async (id) => {
+        const session = page.session(id);
+        if (!session?.items.length || session.booking) return;
+        const { givenTip } = await import("@/tables/rules/tips");
+        page.store().setSessionTip(id, givenTip(session) + upTo(6) - 1);
+      },
+      async (id) => {
+        const session = page.session(id);
+        if (!session?.items.length || session.pendingPayments?.length) return;
+        page
+          .store()
+          .setSessionDiscount(id, pick([null, { type: "percent", value: 10 }, { type: "amount", value: 5 }]) ?? null);
+        await (await import("./shared/tellDiscounts")).tellDiscounts();
+      },
+    ];
+
+    if (guests === "generous ones") steps.push(...generousSteps);
+
     backEnd.faults.dropAnswer = ({ method }) => method !== "GET" && next() < LOST_ANSWERS;
 
     for (let count = 0; count < STEPS; count += 1) {
@@ -147,6 +171,7 @@ it.each([2, 10, 17])(
     expect(
       orders.filter(({ status, paymentStatus }) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED"),
     ).toEqual([]);
+    expect(orders.some(({ tip, discountAmount }) => tip > 0 && discountAmount > 0)).toBe(guests === "generous ones");
     const legs = () => shared.payments.list(restaurantId).filter(({ orderId }) => !before.has(orderId));
     expect(cents(legs().flatMap(({ kind, amount }) => (kind === "SALE" ? [amount] : [])))).toBe(cents(handedOver));
     await vi.waitFor(() =>
