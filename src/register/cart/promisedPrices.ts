@@ -1,4 +1,5 @@
 import { createStore } from "zustand/vanilla";
+import { knowsAdditions } from "@/core/http/additions";
 import { currentTime } from "@/core/time/clock";
 import { formulasStore } from "@/pricing/formulasStore";
 import { catalogIndexes } from "../formulas/catalogIndexes";
@@ -12,16 +13,21 @@ interface Prices {
 /** From the opening of a payment to its end, the cart costs what the customer was told: a deal may end meanwhile. */
 export const promisedPricesStore = createStore<{ promised: Prices | null }>()(() => ({ promised: null }));
 
-export const promisePrices = (): void =>
-  promisedPricesStore.setState({
-    promised: { at: currentTime(), formulas: formulasStore.getState().formulas, indexes: catalogIndexes.getState() },
-  });
+const pricesOfNow = (): Prices => ({
+  at: currentTime(),
+  formulas: formulasStore.getState().formulas,
+  indexes: catalogIndexes.getState(),
+});
+
+/**
+ * A plain server sells at the prices of the moment at which it hears of the order: the dialogs say a new sum before
+ * they take money for it.
+ */
+export const promisePrices = (): void => {
+  if (knowsAdditions()) promisedPricesStore.setState({ promised: pricesOfNow() });
+};
+
 export const endPromisedPrices = (): void => promisedPricesStore.setState({ promised: null });
 
 /** What the cart is priced by now. */
-export const currentPrices = (): Prices =>
-  promisedPricesStore.getState().promised ?? {
-    at: currentTime(),
-    formulas: formulasStore.getState().formulas,
-    indexes: catalogIndexes.getState(),
-  };
+export const currentPrices = (): Prices => promisedPricesStore.getState().promised ?? pricesOfNow();

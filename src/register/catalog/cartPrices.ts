@@ -1,3 +1,4 @@
+import { knowsAdditions } from "@/core/http/additions";
 import { round2 } from "@/core/lib/money";
 import type { Product } from "@/core/menu/menu";
 import type { ServiceMode } from "@/core/orders/order";
@@ -46,10 +47,10 @@ export function withOffersOfSale(lines: readonly CartLine[]): CartLine[] {
 }
 
 /**
- * Whether the product still costs what it did when the line was rung up. Otherwise, with a menu that began or ended
- * since, the line keeps the price that the customer was told: the tiers of one price do not go with another.
+ * Whether the line was rung up at this price of its product. One from before a menu began or ended keeps the price that
+ * the customer was told: the tiers of one price do not go with another.
  */
-const isAtPriceOfNow = (line: CartLine, price: number | null): boolean =>
+const isAtPrice = (line: CartLine, price: number | null): boolean =>
   price !== null &&
   Math.abs(unitPriceWithoutOptions({ ...line, price: line.price - (line.tierDelta ?? 0) }) - price) < 0.005;
 
@@ -86,7 +87,7 @@ function alignCartPrices(): void {
       const product = menuItemById.get(line.menuItemId);
       const override = menuPrices.get(line.menuItemId);
 
-      return product && isAtPriceOfNow(line, priceForServiceMode(product, mode, override))
+      return product && isAtPrice(line, priceForServiceMode(product, mode, override))
         ? tierPriceDelta(product, mode, override, line.quantity)
         : null;
     });
@@ -95,9 +96,33 @@ function alignCartPrices(): void {
   }
 }
 
+type Prices = Pick<ReturnType<typeof catalogStore.getState>, "menuItemById" | "menuPrices">;
+
+/**
+ * Happy hour has ended, or a menu: a plain server charges the prices of now, whatever they were when the line was rung
+ * up. Our back end sells at what was told.
+ */
+function followPrices(now: Prices, before: Prices): void {
+  const { editedOrder, repriceItems } = CartStore.getState();
+  if (knowsAdditions() || editedOrder) return;
+  const { mode } = serviceModeStore.getState();
+
+  const priceIn = ({ menuItemById, menuPrices }: Prices, id: string) => {
+    const product = menuItemById.get(id);
+    return product ? priceForServiceMode(product, mode, menuPrices.get(id)) : null;
+  };
+
+  repriceItems((line) => {
+    const [former, latest] = [priceIn(before, line.menuItemId), priceIn(now, line.menuItemId)];
+    return former !== null && latest !== null && isAtPrice(line, former) ? round2(latest - former) : null;
+  });
+}
+
 serviceModeStore.subscribe(alignCartPrices);
 catalogStore.subscribe((state, previous) => {
-  if (state.menuItemById !== previous.menuItemById || state.menuPrices !== previous.menuPrices) alignCartPrices();
+  if (state.menuItemById === previous.menuItemById && state.menuPrices === previous.menuPrices) return;
+  followPrices(state, previous);
+  alignCartPrices();
 });
 CartStore.subscribe((state, previous) => {
   if (state.items !== previous.items) alignCartPrices();
