@@ -264,8 +264,8 @@ const OTHER_PERIOD: Answer = {
 };
 
 /**
- * The words in which people ask for these figures. Any other one may narrow the question down, to a waiter, the wines or
- * the terrace: the figures of the whole house would answer another question.
+ * The words in which people ask for these figures. Any other one may narrow the question down, to a waiter or the
+ * wines: the figures of the whole house would answer another question.
  */
 const UNDERSTOOD = new Set(
   `

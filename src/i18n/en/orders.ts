@@ -108,6 +108,8 @@ export const ordersTexts = {
   Origine: "Origin",
   "art.": "items",
   "Export CSV téléchargé": "CSV export downloaded",
+  "Export CSV téléchargé : il contient aussi les commandes que vos filtres cachent.":
+    "CSV export downloaded. It also holds the orders that your filters hide.",
   "Export CSV impossible": "CSV export failed",
   "Exporter les commandes en CSV": "Export orders as CSV",
   "N° de commande, article, table, client...": "Order no., item, table, customer...",

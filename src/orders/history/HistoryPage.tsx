@@ -28,16 +28,23 @@ import { usePullToRefresh } from "./usePullToRefresh";
 /** From here on an order stands beside the list. */
 const WIDE_WINDOW_PX = 1024;
 
-/** The period and the search that the list shows. */
-function ExportButton({ search, filters }: Pick<HistoryOrders, "search" | "filters">) {
+/** The search and, where the server knows it, the period that the list shows. No other filter counts in the file. */
+function ExportButton({ search, status, origin, filters }: HistoryOrders) {
   const file = useDownload();
 
   const download = async () => {
-    const { from, to } = historyFiltersToQuery(filters);
+    const { from, to, ...others } = historyFiltersToQuery(filters);
+    let isAsShown = status === "all" && origin === "all" && Object.keys(others).length === 0;
+
+    const save = async (signal: AbortSignal) => {
+      const keepsPeriod = await exportOrdersCsv({ search: search.trim(), from, to }, signal);
+      isAsShown &&= keepsPeriod;
+    };
 
     try {
-      if (await file.run((signal) => exportOrdersCsv({ search: search.trim(), from, to }, signal)))
-        toast(tr("Export CSV téléchargé"), "success");
+      if (!(await file.run(save))) return;
+      if (isAsShown) toast(tr("Export CSV téléchargé"), "success");
+      else toast(tr("Export CSV téléchargé : il contient aussi les commandes que vos filtres cachent."), "warning");
     } catch {
       toast(tr("Export CSV impossible"), "error");
     }
@@ -83,7 +90,7 @@ const Header = ({ history }: { history: HistoryOrders }) => (
       className="h-11"
     />
     <div className="flex items-center gap-2">
-      <ExportButton search={history.search} filters={history.filters} />
+      <ExportButton {...history} />
       <button
         type="button"
         aria-label={tr("Actualiser")}

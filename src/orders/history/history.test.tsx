@@ -72,6 +72,24 @@ afterEach(() => {
 });
 afterAll(() => backEnd.dispose());
 
+it("says so when the CSV holds more than the filtered list", async () => {
+  const saved = vi.spyOn(HTMLAnchorElement.prototype, "click").mockImplementation(() => undefined);
+
+  const told = async () => {
+    await press("CSV");
+    await waitFor(() => expect(notifStore.getState().notifs).toHaveLength(1));
+    const [message] = notifStore.getState().notifs.map((notif) => notif.message);
+    notifStore.setState({ notifs: [] });
+    return message;
+  };
+
+  open();
+  expect(await told()).toBe("Export CSV téléchargé");
+  await press("Complétées");
+  expect(await told()).toContain("que vos filtres cachent");
+  saved.mockRestore();
+});
+
 it("collects a sale that stopped at its payment, at the price that it has by now", async () => {
   const { order: stopped } = await startCounterPayment((await createOrder(saleOf(COMPTOIR.id, "Tarte"))).order.id);
   notifStore.getState().addNotif("Commande conservée", "error", { about: stopped.id, link: "/history" });

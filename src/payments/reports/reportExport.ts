@@ -84,6 +84,9 @@ const csvField = (value: string | number | undefined): string =>
     .replace(/\r?\n/g, " ")
     .replaceAll('"', '""')}"`;
 
+/** With a point, an office program in French would read a text, or a date. */
+const csvAmount = (amount: number): string => amount.toFixed(2).replace(".", ",");
+
 /** Column names and labels stay French: accountants' spreadsheets look them up. */
 export function reportCsv(report: PeriodReport): string {
   const common: CsvRow = {
@@ -96,7 +99,7 @@ export function reportCsv(report: PeriodReport): string {
     section: "resume",
     ligne: index + 1,
     libelle: label,
-    ...(value === undefined ? {} : { valeur: isCount ? value : value.toFixed(2) }),
+    ...(value === undefined ? {} : { valeur: isCount ? value : csvAmount(value) }),
     ...(isCount ? {} : { devise: getCurrency() }),
   }));
   const movements = report.movements.map(({ createdAt, type, reason, amount }, index): CsvRow => ({
@@ -105,7 +108,7 @@ export function reportCsv(report: PeriodReport): string {
     date_mouvement: reportDateText(createdAt),
     type_mouvement: type,
     raison_mouvement: spreadsheetText(reason),
-    montant_mouvement: toNumber(amount).toFixed(2),
+    montant_mouvement: csvAmount(toNumber(amount)),
     devise: getCurrency(),
   }));
   const lines = [...summary, ...movements].map((row) =>

@@ -1,3 +1,4 @@
+import { knowsAdditions } from "@/core/http/additions";
 import { isNetworkError } from "@/core/http/failures";
 import { getClient } from "@/core/http/client";
 import { bookOnce, editOnce, endEntry, sendKeyed, unansweredPosts, type WritePlan } from "@/core/http/writeOnce";
@@ -318,8 +319,11 @@ export interface OrdersExport {
   to?: string;
 }
 
-/** The orders of a period as a file. Years of them take longer than other calls may. */
-export async function exportOrdersCsv({ search, from, to }: OrdersExport, signal?: AbortSignal): Promise<void> {
+/**
+ * The orders of a period as a file, and whether it keeps to the period: a plain server goes by the search alone. Years
+ * of them take longer than other calls may.
+ */
+export async function exportOrdersCsv({ search, from, to }: OrdersExport, signal?: AbortSignal): Promise<boolean> {
   const params = { ...(search ? { search } : {}), ...(from ? { from } : {}), ...(to ? { to } : {}) };
   const { data } = await getClient().get<ArrayBuffer>("/api/admin/orders/export", {
     params,
@@ -329,6 +333,7 @@ export async function exportOrdersCsv({ search, from, to }: OrdersExport, signal
   });
 
   await saveOrShareFile(`commandes-${new Date().toISOString().slice(0, 10)}.csv`, data);
+  return knowsAdditions() || !(from || to);
 }
 
 export async function cancelOrderItem(
