@@ -1,4 +1,4 @@
-import { tableLeftSince } from "@/core/kitchen/changePaper";
+import { tableLeftSince } from "@/core/kitchen/ticketTable";
 import { readTableNote } from "@/core/orders/texts/tableNote";
 import type { Store } from "../kernel/store";
 import { kinds, type OrderRecord } from "../model";

@@ -1,4 +1,5 @@
-import { onTicketOf, type PaperLine } from "@/core/kitchen/changePaper";
+import type { PaperLine } from "@/core/kitchen/changePaper";
+import { onTicketOf } from "@/core/kitchen/ticketTable";
 import type { Call } from "../../kernel/api";
 import type { Kind, Store } from "../../kernel/store";
 import type { OrderRecord } from "../../model";

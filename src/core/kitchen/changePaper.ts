@@ -117,31 +117,6 @@ function calledFor({ options }: TicketLine, dish: OrderItem | undefined): Ticket
   return [word(NOW), ...(others.length > 0 ? others : wholeDish(dish))];
 }
 
-const TICKET = "Bon: TABLE ";
-
-/**
- * The guests have changed tables since, or the dish has: the cooks look for it among the tickets of the table that
- * ordered it.
- */
-export const onTicketOf = <Line extends { options?: OrderItemOption[] | null }>(
-  table: string | undefined,
-  lines: readonly Line[],
-): Line[] =>
-  lines.map((line) =>
-    table ? { ...line, options: [...(line.options ?? []), { ...word(TICKET + table), isForAll: true }] } : line,
-  );
-
-/** Something that happened to a table of the waiters' app. */
-interface BillEvent {
-  type: string;
-  fromName: string | null;
-  at: string;
-}
-
-/** The table that its guests have left since this moment, if they did: what they had ordered stands on its tickets. */
-export const tableLeftSince = (at: string, events: readonly BillEvent[] = []): string | undefined =>
-  events.find((event) => event.type === "TABLE_MOVED" && event.at > at)?.fromName ?? undefined;
-
 const WORDS: ReadonlySet<string> = new Set([LATER, NOW, ...Object.values(SERVICE)]);
 
 /** Said of the whole dish: where several cooks make a combo, each of them has to read it. */

@@ -2,14 +2,8 @@ import { supportsDirectPrinting } from "@/core/platform/platform";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { knowsAdditions } from "@/core/http/additions";
 import { wasSilent } from "@/core/http/health";
-import {
-  changePaper,
-  type CookedOrder,
-  NOW,
-  onTicketOf,
-  type PaperLine,
-  tableLeftSince,
-} from "@/core/kitchen/changePaper";
+import { changePaper, type CookedOrder, NOW, type PaperLine } from "@/core/kitchen/changePaper";
+import { onTicketOf, tableLeftSince } from "@/core/kitchen/ticketTable";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { ADDED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import { uuid } from "@/core/lib/ids";

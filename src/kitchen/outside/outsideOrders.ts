@@ -1,5 +1,5 @@
 import { reportError } from "@/core/errors/reportError";
-import { tableLeftSince } from "@/core/kitchen/changePaper";
+import { tableLeftSince } from "@/core/kitchen/ticketTable";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";

@@ -3,7 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { isWorthRepeating } from "@/core/http/failures";
 import { knowsAdditions } from "@/core/http/additions";
-import { onTicketOf } from "@/core/kitchen/changePaper";
+import { onTicketOf } from "@/core/kitchen/ticketTable";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import type { OrderItem, OrderItemOption, ServiceMode } from "@/core/orders/order";
