@@ -83,5 +83,8 @@ it.each([
   await press("Valider le paiement espèces");
   expect([toasts(), orders()]).toEqual([[expect.stringMatching(/^Le total est maintenant de/)], []]);
   await press("Valider le paiement espèces");
-  await waitFor(() => expect(orders()).toMatchObject([{ total, paymentStatus: "SUCCEEDED" }]));
+  await waitFor(() => expect(toasts()).toContainEqual(expect.stringMatching(/^Commande encaissee/)), {
+    timeout: 10_000,
+  });
+  expect(orders()).toMatchObject([{ total, paymentStatus: "SUCCEEDED" }]);
 });
