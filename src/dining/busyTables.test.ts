@@ -175,7 +175,7 @@ it.each([
     const legs = () => shared.payments.list(restaurantId).filter(({ orderId }) => !before.has(orderId));
     expect(cents(legs().flatMap(({ kind, amount }) => (kind === "SALE" ? [amount] : [])))).toBe(cents(handedOver));
     await vi.waitFor(() =>
-      expect(cents(legs().flatMap(({ kind, amount }) => (kind === "TABLE_PARTIAL" ? [amount] : [])))).toBe(0),
+      expect(cents(legs().flatMap(({ kind, amount }) => (kind === "SALE" ? [] : [amount])))).toBe(0),
     );
   },
   120_000,

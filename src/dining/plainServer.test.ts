@@ -288,13 +288,9 @@ it("does each write of an evening once, though its answer is lost, and asks for 
       .filter(({ action }) => action === "TAKEN_FROM_WAITER"),
   ).toHaveLength(1);
 
-  loseAnswer(/table-partials$/);
+  loseAnswer(/cash\/deposits$/);
   expect(await page.payAmount(9.85, "CASH")).toBe("part");
-  await vi.waitFor(
-    () => expect(page.messages()).toContainEqual(expect.stringMatching(/^Paiement partiel non transmis/)),
-    10_000,
-  );
-  expect(money("TABLE_PARTIAL")).toEqual([9.85]);
+  await vi.waitFor(() => expect(money("DEPOSIT")).toEqual([9.85]), 10_000);
 
   loseAnswer(/loyalty-shares$/);
   expect(await page.pay(["Soupe"], "COUNTER", 8.9, { payer: { phone: "0611111111" }, shareKey: "first" })).toBe("part");

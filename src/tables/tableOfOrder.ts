@@ -1,3 +1,4 @@
+import { knowsAdditions } from "@/core/http/additions";
 import type { Order } from "@/core/orders/order";
 import { readTableNote, tableKey } from "@/core/orders/texts/tableNote";
 import type { TableData } from "./store/tableData";
@@ -35,3 +36,14 @@ export function tableOfOrder(
   const isTable = tableName && (note.includes("—") || names.some((name) => tableKey(name) === tableKey(tableName)));
   return isTable ? { tableName: now ?? tableName, said: rest } : { tableName: now, said: note };
 }
+
+/**
+ * Whether its guests may have paid a part by card at their table: a plain server tells no other till of that. Who
+ * ordered with their phone has no till there, and what a table leaves unpaid has had no card.
+ */
+export const mayHavePaidByCard = (order: PlacedOrder & Pick<Order, "source" | "paymentDeferred">): boolean =>
+  !knowsAdditions() &&
+  order.source !== "TABLE_QR" &&
+  !order.paymentDeferred &&
+  !order.externalTableBillId &&
+  tableOfOrder(order).tableName !== undefined;

@@ -37,10 +37,13 @@ whileOpen(() => ordersStore.getState().loadError, readOrders);
 
 /** The code that goes on with these comes with its screens: nobody else need wait for it. */
 onConnection(async () => {
-  const isTablePaid = Object.values(tableStore.getState().sessions).some(({ booking }) => booking);
+  const hasTableMoney = Object.values(tableStore.getState().sessions).some(
+    ({ booking, pendingPayments }) => booking ?? pendingPayments?.length,
+  );
+
   await Promise.all([
     hasOpenTableSends() && import("@/kitchen/table/sendTableItems"),
-    isTablePaid && import("@/dining/settlement/service/resumeBookings"),
+    hasTableMoney && import("@/dining/settlement/service/resumeBookings"),
     hasOpenCollections() && import("@/register/checkout/earlier/resumeSales"),
   ]);
 });

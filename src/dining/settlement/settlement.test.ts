@@ -117,7 +117,7 @@ it("books a table's money on its orders to the cent, tip included", async () => 
   expect(page.session()).toBeUndefined();
   expect(page.store().history[0]).toMatchObject({ closeReason: "paid", tableId: TABLE });
   expect(orders().map(({ paymentStatus }) => paymentStatus)).toEqual(["SUCCEEDED", "SUCCEEDED"]);
-  await vi.waitFor(() => expect(taken()).toEqual({ CASH: 30, COUNTER: 24, TABLE_PARTIAL: 0 }));
+  await vi.waitFor(() => expect(taken()).toEqual({ CASH: 30, COUNTER: 24, DEPOSIT: 0 }));
 });
 
 it.each<{ how: string; guests: Array<{ tip: number; dish?: number; amount?: number }>; given: number }>([
@@ -182,7 +182,7 @@ it.each<{ how: string; guests: Array<{ tip: number; dish?: number; amount?: numb
   }
 
   expect(orders().reduce((sum, { tip }) => sum + tip, 0)).toBe(given);
-  await vi.waitFor(() => expect(taken()).toEqual({ CASH: 21 + given, TABLE_PARTIAL: 0 }));
+  await vi.waitFor(() => expect(taken()).toEqual({ CASH: 21 + given, DEPOSIT: 0 }));
 });
 
 it("says what is left of a table until the next guest has paid", async () => {
@@ -231,7 +231,7 @@ it("asks nobody for money again whose booking got no answer, also after a reload
   expect(first.messages()).toContain("Confirmation backend echouee pour 1 commande(s). La table reste ouverte.");
   expect(first.session()).toMatchObject({
     confirmedBackendOrderIds: [expect.any(String)],
-    booking: { orders: [{ method: "MIXED" }, { method: "COUNTER" }] },
+    booking: { orders: [{ method: "COUNTER" }, { method: "COUNTER" }] },
   });
   expect(first.left()).toBe(0);
 
@@ -240,12 +240,7 @@ it("asks nobody for money again whose booking got no answer, also after a reload
   backEnd.faults.dropAnswer = () => false;
   await page.resumeBookings();
   expect(page.session()).toBeUndefined();
-  expect(
-    orders()
-      .map(({ paymentMethod }) => paymentMethod)
-      .sort(),
-  ).toEqual(["COUNTER", "MIXED"]);
-  await vi.waitFor(() => expect(taken()).toEqual({ CASH: 25, COUNTER: 25, TABLE_PARTIAL: 0 }));
+  await vi.waitFor(() => expect(taken()).toEqual({ CASH: 25, COUNTER: 25, DEPOSIT: 0 }));
 });
 
 it("keeps on the table what guests order after they have paid, while the server still has to hear of it", async () => {
@@ -271,10 +266,10 @@ it("gives back out of the drawer what a table had paid that is cancelled", async
   const page = await openPage();
   await page.order(30, 20);
   expect(await page.payAmount(10, "CASH")).toBe("part");
-  await vi.waitFor(() => expect(taken()).toEqual({ TABLE_PARTIAL: 10 }));
+  await vi.waitFor(() => expect(taken()).toEqual({ DEPOSIT: 10 }));
   const { cancelTable } = await import("../table/actions/closeTable");
   expect(await cancelTable(TABLE)).toBe(true);
-  expect(taken()).toEqual({ TABLE_PARTIAL: 0 });
+  expect(taken()).toEqual({ DEPOSIT: 0 });
 });
 
 it("frees a table whose orders the server has lost, and keeps one that it does not answer for", async () => {
@@ -294,8 +289,10 @@ it("frees a table whose orders the server has lost, and keeps one that it does n
 it("leaves a table's orders unpaid with the cash it gave, once although answers are lost", async () => {
   const page = await openPage();
   await page.order(10, 20);
+  let deposits = 0;
+  backEnd.faults.dropAnswer = ({ url }) => url === "/api/admin/cash/deposits" && deposits++ === 0;
   expect(await page.payAmount(15, "CASH")).toBe("part");
-  await vi.waitFor(() => expect(taken()).toEqual({ TABLE_PARTIAL: 15 }));
+  await vi.waitFor(() => expect(taken()).toEqual({ DEPOSIT: 15 }));
   // Nobody would owe a dish that the server does not know.
   page.store().addLinesToTable(TABLE, [{ menuItemId: "custom-cafe", name: "Café", price: 2, quantity: 1 }]);
   const { deferTableAsUnpaid } = await import("../table/actions/closeTable");
@@ -303,8 +300,7 @@ it("leaves a table's orders unpaid with the cash it gave, once although answers 
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/defer");
   expect(await defer()).toBe(false);
   expect(page.session()?.items).toHaveLength(3);
-  let deposits = 0;
-  backEnd.faults.dropAnswer = ({ url }) => url === "/api/admin/cash/deposits" && deposits++ === 0;
+  backEnd.faults.dropAnswer = () => false;
   expect(await defer()).toBe(true);
   // Staff who were told that it is missing would add it once more.
   expect(page.messages().filter((message) => message.includes("acompte"))).toEqual([]);
@@ -312,7 +308,7 @@ it("leaves a table's orders unpaid with the cash it gave, once although answers 
   expect(orders()).toMatchObject(
     Array(3).fill({ paymentDeferred: true, customerName: "Ana", paymentStatus: "PENDING" }),
   );
-  expect(taken()).toEqual({ TABLE_PARTIAL: 0, DEPOSIT: 15 });
+  expect(taken()).toEqual({ DEPOSIT: 15 });
 });
 
 it("counts what was paid elsewhere before it asks for anything", async () => {
@@ -408,7 +404,7 @@ it("hands back what was taken for a dish that is cancelled since", async () => {
   // Whoever did not see it would keep the money.
   expect(await page.pay("rest", "COUNTER", 0)).toBe("refused");
   expect(await page.pay("rest", "COUNTER", -20)).toBe("closed");
-  await vi.waitFor(() => expect(taken()).toEqual({ CASH: 20, TABLE_PARTIAL: 0 }));
+  await vi.waitFor(() => expect(taken()).toEqual({ CASH: 20, DEPOSIT: 0 }));
 });
 
 it("shares a discount and a credit note among all guests, and gives points once the table is closed", async () => {
@@ -531,7 +527,7 @@ it("settles a table whose last unpaid dish was cancelled, and books only what wa
   await cancelLast();
   expect(page.left()).toBe(-15);
   expect(await page.pay("rest", "COUNTER", -15)).toBe("closed");
-  await vi.waitFor(() => expect(taken()).toEqual({ CASH: 40, TABLE_PARTIAL: 0 }));
+  await vi.waitFor(() => expect(taken()).toEqual({ CASH: 40, DEPOSIT: 0 }));
 });
 
 it("lets the cashier collect what the owner took off, and says in the server's words when that is refused", async () => {

@@ -47,6 +47,7 @@ export const ordersTexts = {
     "Order created but not shown in the kitchen yet: check the kitchen screen",
   "Après un acompte, règle le reste en espèces ou au TPE externe":
     "After a deposit, the rest is paid in cash or on the external payment terminal",
+  "Une part a pu être payée par carte à la table.": "A part may have been paid by card at the table.",
   "Carte integree": "Integrated card",
   "Cloturee automatiquement": "Closed automatically",
   "Confirmer — rendu": "Confirm — change",

@@ -91,6 +91,11 @@ export const tablesTexts = {
   "{{p0}} : une part a été encaissée sur une autre caisse": "{{p0}}: a part was collected on another till",
   "{{p0}} : encaissée sur une autre caisse. Ce qui a été reçu ici compte dans ce règlement ; rendez-le si tout a été payé là-bas.":
     "{{p0}}: collected on another till. What was received here is part of that payment; give it back if everything was paid there.",
+  "{{p0}} : le reste a été payé sur une autre caisse.": "{{p0}}: the rest was paid on another till.",
+  "{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.":
+    "{{p0}}: paid on another till as well. Give the guests {{p1}} back.",
+  "{{p0}} : payée sur une autre caisse avant l’envoi de tes modifications ({{p1}}). La cuisine ne les a pas, et les clients ont payé sans elles.":
+    "{{p0}}: paid on another till before your changes were sent ({{p1}}). The kitchen does not have them, and the guests paid without them.",
   "l’autre caisse": "the other till",
   "Ouverte sur l’autre caisse": "Open on the other till",
   "{{p0}} est en cours d’encaissement sur cette caisse : la table de l’autre caisse arrive ensuite.":

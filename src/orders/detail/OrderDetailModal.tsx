@@ -34,7 +34,7 @@ import { type CardRetry, PaymentChoices } from "./PaymentChoices";
 import { ReceivedParts, SplitRest } from "./ReceivedParts";
 import { Reprints } from "./Reprints";
 import { OrderTracePanel } from "../trace/OrderTracePanel";
-import { tableOfOrder } from "@/tables/tableOfOrder";
+import { mayHavePaidByCard, tableOfOrder } from "@/tables/tableOfOrder";
 import { useNow } from "@/ui/date/useNow";
 import { TableOrders } from "./TableOrders";
 import { UnknownDeposit } from "./UnknownDeposit";
@@ -280,6 +280,7 @@ function Panel({
                 isPaying={payment.isPaying}
                 hasDeposit={deposit > 0}
                 paidByCard={payment.paidByCard}
+                mayHavePaidByCard={mayHavePaidByCard(order)}
                 onCash={() => openDrawerFirst(payment.openCash)}
                 onConfirm={(method) => openDrawerFirst(() => payment.choose(method))}
               />

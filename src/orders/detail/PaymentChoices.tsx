@@ -57,6 +57,8 @@ const AFTER_DEPOSIT: readonly PaymentMethod[] = ["CASH", "COUNTER"];
 interface PaymentChoicesProps extends CardRetry {
   hasDeposit: boolean;
   paidByCard?: CardInNoBook | undefined;
+  /** At its table, where this till does not see it. */
+  mayHavePaidByCard?: boolean;
   /** One payment at a time. */
   isPaying: boolean;
   onCash: () => void;
@@ -67,6 +69,7 @@ interface PaymentChoicesProps extends CardRetry {
 export function PaymentChoices({
   hasDeposit,
   paidByCard,
+  mayHavePaidByCard,
   isPaying,
   onCash,
   onConfirm,
@@ -84,6 +87,9 @@ export function PaymentChoices({
     <section>
       <h3 className="mb-2 text-sm font-semibold">{tr("Encaisser par :")}</h3>
       {paidByCard && <p className="mb-2 text-sm text-warning">{cardText(paidByCard)}</p>}
+      {mayHavePaidByCard && (
+        <p className="mb-2 text-sm text-muted">{tr("Une part a pu être payée par carte à la table.")}</p>
+      )}
       <div className="grid grid-cols-2 gap-2">
         {offered.includes("CASH") && (
           <Choice icon={Banknote} label={tr("Espèces")} isDisabled={isBusy} onClick={onCash} />

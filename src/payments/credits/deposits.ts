@@ -3,7 +3,7 @@ import { replayAdminMutations, sendOrQueueAdminMutation } from "@/core/adminQueu
 import { knowsAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
-import { bookOnce, endEntry, type WritePlan } from "@/core/http/writeOnce";
+import { bookOnce, endEntry, unansweredPosts, type WritePlan } from "@/core/http/writeOnce";
 import { asRecord, toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { getDeviceId } from "@/core/session/device";
@@ -81,6 +81,29 @@ export async function createDeposit(
     ).balance,
   );
 }
+
+/**
+ * Keeps cash that a table has handed over as a deposit on one of its orders. No screen shows the amount before: asked
+ * for again after a lost answer, the same amount is the same deposit.
+ */
+export const keepTableCash = async (orderId: string, amount: number): Promise<number> =>
+  toNumber(
+    asRecord(
+      await bookOnce(
+        DEPOSITS,
+        { orderId, amount, deviceId: getDeviceId() },
+        undefined,
+        foundBy(orderId, (before) => before + amount),
+      ),
+    ).balance,
+  );
+
+/** What `keepTableCash` has got no answer for. */
+export const unansweredTableCash = (orderIds: readonly string[]): Array<{ orderId: string; amount: number }> =>
+  unansweredPosts(/\/cash\/(deposits)$/).flatMap(({ body }) => {
+    const { orderId, amount } = asRecord(body);
+    return typeof orderId === "string" && orderIds.includes(orderId) ? [{ orderId, amount: toNumber(amount) }] : [];
+  });
 
 /** Gives the whole deposit back, and says how much that was. */
 export const refundDeposit = async (orderId: string, shown = 0): Promise<number> =>

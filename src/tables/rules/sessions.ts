@@ -132,6 +132,7 @@ export function mergedSession(target: TableSession, source: TableSession): Table
     confirmedBackendOrderIds: union(target.confirmedBackendOrderIds, source.confirmedBackendOrderIds),
     pendingPayments: joined(target.pendingPayments, source.pendingPayments),
     settledLegs: joined(target.settledLegs, source.settledLegs),
+    ...(target.deposits || source.deposits ? { deposits: { ...target.deposits, ...source.deposits } } : {}),
     ...(isFilled(paymentLog) ? { paymentLog } : {}),
     ...(guestPart ? { guestPart } : {}),
     countedCash: (target.countedCash ?? 0) + (source.countedCash ?? 0) || undefined,
@@ -305,8 +306,55 @@ export function unbookedMoney({
 export const hasUnbookedMoney = (session: Pick<TableSession, "pendingPayments" | "settledLegs">): boolean =>
   unbookedMoney(session) > 0;
 
+const sumOf = (legs: readonly PaymentLeg[]) => round2(legs.reduce((total, { amount }) => total + amount, 0));
+const cashOf = (legs: readonly PaymentLeg[] = []) => sumOf(legs.filter(({ method }) => method === "CASH"));
+
+/** The cash taken that no paid order accounts for. */
+export const unbookedCash = ({
+  pendingPayments,
+  settledLegs,
+}: Pick<TableSession, "pendingPayments" | "settledLegs">): number =>
+  Math.max(0, round2(cashOf(pendingPayments) - cashOf(settledLegs)));
+
+export function withoutDeposits<T extends Pick<TableSession, "deposits">>(session: T, orderIds: readonly string[]): T {
+  const { deposits, ...others } = session;
+  const left = Object.entries(deposits ?? {}).filter(([id]) => !orderIds.includes(id));
+  return { ...others, ...(left.length > 0 ? { deposits: Object.fromEntries(left) } : {}) } as T;
+}
+
+/** So much more of the table's cash stands on this order. */
+export function withDeposit(session: TableSession, orderId: string, more: number): TableSession {
+  const amount = round2((session.deposits?.[orderId] ?? 0) + more);
+  const others = withoutDeposits(session, [orderId]);
+  return amount > 0 ? { ...others, deposits: { ...others.deposits, [orderId]: amount } } : others;
+}
+
+function withoutCash(legs: readonly PaymentLeg[], amount: number): PaymentLeg[] {
+  let left = amount;
+
+  return legs.flatMap((leg) => {
+    const off = leg.method === "CASH" ? Math.min(left, leg.amount) : 0;
+    left = round2(left - off);
+    return off < leg.amount ? [{ ...leg, amount: round2(leg.amount - off) }] : [];
+  });
+}
+
+/** What the table had given in advance for an order that was paid elsewhere has paid a part of that one. */
+function withSpentDeposit(session: TableSession, orderId: string): TableSession {
+  const deposit = session.deposits?.[orderId];
+  if (!deposit) return session;
+
+  return {
+    ...withoutDeposits(session, [orderId]),
+    pendingPayments: withoutCash(session.pendingPayments ?? [], deposit),
+    amountPaid: Math.max(0, round2((session.amountPaid ?? 0) - deposit)),
+  };
+}
+
 /** One of the table's orders was paid elsewhere: nobody at the table owes it, or the tip that came with it. */
-export function withPaidOrder(session: TableSession, orderId: string, tip: number): TableSession {
+export function withPaidOrder(before: TableSession, orderId: string, tip: number): TableSession {
+  const session = withSpentDeposit(before, orderId);
+
   return {
     ...session,
     items: session.items.map((line) =>
@@ -333,7 +381,7 @@ export function withoutOrder(
   const cancelled = session.items.filter((line) => isGone(line) && line.quantity > line.paidQuantity).map(asCancelled);
 
   return {
-    ...session,
+    ...withoutDeposits(session, [orderId]),
     items: session.items.flatMap((line) => {
       if (!isGone(line)) return [line];
 

@@ -71,6 +71,7 @@ async function cancelNow(
   try {
     const change: LineChange<{ orderCancelled: boolean }> = {
       key,
+      takesAway: true,
       write: (at) => cancelOnce(at, quantity, reason, key, table),
       read: (before, order) =>
         hasLost(before, order, quantity) ? { orderCancelled: order.status === "CANCELLED" } : undefined,

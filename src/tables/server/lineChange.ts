@@ -30,6 +30,8 @@ export interface LineChange<T> {
   write: (at: BackendLine) => Promise<T>;
   /** How often our back end is sent it. */
   attempts?: number;
+  /** Its units leave the order, which ends with the last of them. */
+  takesAway?: true;
   /** It takes all of the order's line, which must hold nothing else. */
   isWhole?: boolean;
   /** What the answer would have been, or `undefined` when it was not done. */
@@ -56,12 +58,18 @@ const UNSURE_MS = 30_000;
 export const isLineChangeUnsure = (now = Date.now()): boolean =>
   unanswered.read().some(({ writtenAt }) => Math.abs(now - writtenAt) < UNSURE_MS);
 
+let emptyOrder = <T>(_orderId: string, change: () => Promise<T>): Promise<T> => change();
+
+/** What was paid in advance for an order that ends is dealt with further up. */
+export const emptyOrdersBy = (empty: typeof emptyOrder): void => void (emptyOrder = empty);
+
 const LOOKS = 2;
 
 /** Makes the change once, at the line that `find` gives. Null when there is none. */
 async function changeFoundLine<T>(
   find: () => Promise<FoundLine | null>,
-  { key, write, read }: LineChange<T>,
+  quantity: number,
+  { key, write, read, takesAway }: LineChange<T>,
 ): Promise<ChangedLine<T> | null> {
   const look = async (before: LineBefore) => read(before, await fetchOrder(before.orderId));
 
@@ -86,9 +94,11 @@ async function changeFoundLine<T>(
   };
 
   unanswered.put({ ...at, writtenAt: Date.now() });
+  const isLast = takesAway && order.items.length === 1 && item.quantity <= quantity;
+  const send = () => (isLast ? emptyOrder(order.id, () => write(at)) : write(at));
 
   try {
-    return end({ at, answer: await doOnce(() => write(at), { attempts: LOOKS, read: () => look(at) }) });
+    return end({ at, answer: await doOnce(send, { attempts: LOOKS, read: () => look(at) }) });
   } catch (error) {
     if (!mayHaveBeenDone(error)) end(null);
     throw error;
@@ -129,7 +139,7 @@ export async function atBackendLine<T>(
   };
 
   if (!(await askAdditions()))
-    return changeFoundLine(() => find(isLate ? seenLine(session, line)?.quantity : 0), change);
+    return changeFoundLine(() => find(isLate ? seenLine(session, line)?.quantity : 0), quantity, change);
   const write = (at: BackendLine) =>
     doOnce(() => change.write(at), { attempts: change.attempts ?? 1, delayMs: () => 300 });
   const { backendOrderId: orderId, backendLineId: lineId } = line;

@@ -181,6 +181,7 @@ async function finishMove(
   try {
     const done = await atBackendLine<Partial<SplitOrderItem>>(session, line, quantity, {
       key,
+      takesAway: true,
       write: async ({ orderId, lineId }) => {
         const moved = await splitOrderItem(orderId, lineId, quantity, key, {
           toTable: targetName,

@@ -1,5 +1,6 @@
 import { isSameJson } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
+import { withDeposit, withoutDeposits } from "@/tables/rules/sessions";
 import type { StateAccess } from "./stateAccess";
 import type {
   GuestPart,
@@ -37,6 +38,8 @@ export interface PaymentActions {
   setSessionCreditNote: (tableId: string, creditNote: TableCreditNote | null) => void;
   /** The server has these orders as paid, with these legs. */
   markBackendOrdersConfirmed: (tableId: string, orderIds: readonly string[], legs?: readonly PaymentLeg[]) => void;
+  /** So much more of its table's cash stands on this order as a deposit. False when no table has it any more. */
+  changeDeposit: (orderId: string, more: number) => boolean;
   /** The last money of a table was taken: it is kept with what the server is about to be told of it. */
   startBooking: (
     tableId: string,
@@ -119,11 +122,25 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
 
     markBackendOrdersConfirmed: (tableId, orderIds, legs = []) => {
       if (orderIds.length === 0) return;
-      changeSession(tableId, (session) => ({
-        ...session,
-        confirmedBackendOrderIds: [...new Set([...(session.confirmedBackendOrderIds ?? []), ...orderIds])],
-        ...(legs.length > 0 ? { settledLegs: [...(session.settledLegs ?? []), ...legs] } : {}),
-      }));
+      changeSession(tableId, (session) => {
+        const { deposits = {} } = session;
+        const advances = orderIds.flatMap((id): PaymentLeg[] =>
+          deposits[id] ? [{ method: "CASH", amount: deposits[id] }] : [],
+        );
+        const settled = [...advances, ...legs];
+
+        return {
+          ...withoutDeposits(session, orderIds),
+          confirmedBackendOrderIds: [...new Set([...(session.confirmedBackendOrderIds ?? []), ...orderIds])],
+          ...(settled.length > 0 ? { settledLegs: [...(session.settledLegs ?? []), ...settled] } : {}),
+        };
+      });
+    },
+
+    changeDeposit: (orderId, more) => {
+      const session = Object.values(latest().sessions).find((open) => open.backendOrderIds?.includes(orderId));
+      if (session && more !== 0) changeSession(session.tableId, (now) => withDeposit(now, orderId, more));
+      return session !== undefined;
     },
 
     startBooking: (tableId, booking, payments, record) =>

@@ -244,6 +244,8 @@ export interface TableSession {
   externalBillTerms?: Record<string, ExternalBillTerms>;
   /** What was taken for orders that the server has already as paid. */
   settledLegs?: PaymentLeg[];
+  /** Cash that a plain server has as deposits on the table's unpaid orders: other tills ask for the rest. */
+  deposits?: Record<string, number>;
   loyaltyShares?: TableLoyaltyShare[];
   /** All is paid, and the server may not have it yet. */
   booking?: TableBooking;

@@ -1,10 +1,7 @@
-import { toast } from "@/core/notify/notifStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
-import { tr } from "@/i18n";
-import { hasUnbookedMoney } from "@/tables/rules/sessions";
-import type { TableData } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { forgetDrafts, joinMoneyOfBill } from "./billPushes";
+import { sayPaidElsewhere } from "./paidElsewhere";
 import { reconcileTableBills } from "./reconcileBills";
 import { cancelPush, forgetStatuses, schedulePush } from "./statusPush";
 import type { TableBill } from "../store/billData";
@@ -20,30 +17,13 @@ const RECONCILE_INTERVAL_MS = 10_000;
 
 let stop: (() => void) | undefined;
 
-/**
- * A part of the table was taken here, and another till has collected it. It asks only for the rest, but its list of
- * orders asks for all: the message stays until somebody has read it.
- */
-function sayCollectedElsewhere({ history: [last] }: TableData, { history: [known], sessions }: TableData): void {
-  const session = last && last !== known && last.isPaidElsewhere ? sessions[last.tableId] : undefined;
-  if (!last || !session || !hasUnbookedMoney(session)) return;
-  toast(
-    tr(
-      "{{p0}} : encaissée sur une autre caisse. Ce qui a été reçu ici compte dans ce règlement ; rendez-le si tout a été payé là-bas.",
-      { p0: last.tableName },
-    ),
-    "info",
-    { about: `collected:${last.id}` },
-  );
-}
-
 /** Starts the exchange; the answer stops it. A second start does nothing. */
 export function startTableStatusSync(): () => void {
   if (stop) return stop;
   forgetStatuses();
   forgetDrafts();
   const unsubscribe = tableStore.subscribe((state, before) => {
-    sayCollectedElsewhere(state, before);
+    sayPaidElsewhere(state, before);
     if (state.sessions !== before.sessions || state.tables !== before.tables) schedulePush();
   });
 

@@ -12,6 +12,8 @@ export interface ChargedOrder {
   /** Without the tip. */
   total: number;
   tip: number;
+  /** What of the table's cash stands on it already. */
+  deposit?: number;
 }
 
 /** What is due at a table, tip included, and how its lines share it. */

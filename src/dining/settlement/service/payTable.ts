@@ -35,7 +35,8 @@ import {
 } from "../receipts/paymentReceipts";
 import type { VatRateOf } from "../receipts/tableReceipts";
 import { type BillFigures, billFigures, type ChargedOrder } from "../rules/billFigures";
-import { allocateLegsToOrders, fitLegsToAmount, subtractSettledLegs, sumOfLegs, withoutRefund } from "../rules/legs";
+import { allocateBesideDeposits } from "../rules/deposits";
+import { fitLegsToAmount, subtractSettledLegs, sumOfLegs, withoutRefund } from "../rules/legs";
 import { finishBooking } from "./bookTable";
 import { oneAtATime } from "./oneAtATime";
 import { PATIENTLY } from "./readEach";
@@ -43,6 +44,7 @@ import { PATIENTLY } from "./readEach";
 import "./resumeBookings";
 import { chargedOrdersOf, readTableBill, tableBillStore } from "./tableBillStore";
 import { openDrawerForTableCash, pushPartialCash } from "./tableCash";
+import { inTurn, takeBackDeposits } from "./tableDeposits";
 
 export type TableMethod = "CASH" | "COUNTER";
 
@@ -262,7 +264,8 @@ async function settle(
   const credit: PaymentLeg[] = figures.credit > 0 ? [{ method: "CREDIT_NOTE", amount: figures.credit }] : [];
   const collected = withoutRefund([...credit, ...before, ...legs], Math.max(0, -figures.left));
   const dues = placed.map(({ order, total, tip }) => ({ id: order.id, due: round2(total + tip), tip }));
-  const allocation = allocateLegsToOrders(dues, collected);
+  const deposits = Object.fromEntries(placed.map(({ order, deposit }) => [order.id, deposit ?? 0]));
+  const { allocation, dues: asked, returned } = allocateBesideDeposits(dues, collected, deposits, figures.left < 0);
 
   if (!allocation.ok) {
     const { collected: p0, due: p1 } = allocation;
@@ -276,9 +279,17 @@ async function settle(
     return "refused";
   }
 
+  try {
+    await takeBackDeposits(tableId, returned);
+  } catch (error) {
+    reportError("TableSessionPage:fetchDues", error);
+    toast(apiErrorMessage(error, UNREACHABLE()), "error");
+    return "refused";
+  }
+
   const booking = {
     orders: allocation.settlements.flatMap((settlement) => {
-      const due = dues.find(({ id }) => id === settlement.orderId);
+      const due = asked.find(({ id }) => id === settlement.orderId);
       return due ? [{ ...settlement, due: due.due, tip: due.tip }] : [];
     }),
     ...(session.creditNote && credit.length > 0 ? { creditNoteCode: session.creditNote.code } : {}),
@@ -358,6 +369,8 @@ async function takeRest(
 ): Promise<PaymentOutcome> {
   const { tableId } = table;
   const orders = await readTableBill(tableId, PATIENTLY);
+  for (const { order, deposit = 0 } of orders ?? [])
+    tableStore.getState().changeDeposit(order.id, deposit - (sessionOf(tableId)?.deposits?.[order.id] ?? 0));
 
   if (!orders) {
     toast(tableBillStore.getState().bills[tableId]?.problem ?? UNREACHABLE(), "error");
@@ -422,7 +435,8 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
 
   // If the other dishes were cancelled or paid elsewhere meanwhile, this part pays all that is left, and the table has
   // to be settled.
-  if (charged && (isLast || isWholeRest(charged, selection))) outcome = await takeRest(table, payment, loyalty);
+  if (charged && (isLast || isWholeRest(charged, selection)))
+    outcome = await inTurn(tableId, () => takeRest(table, payment, loyalty));
   else if (charged) {
     const legs = legsFor(charged, asked, payment);
     if (legs)

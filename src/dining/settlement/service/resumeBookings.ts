@@ -7,6 +7,8 @@ import { tellTables } from "@/tables/otherTills/tellTables";
 import { tableStore } from "@/tables/store/tableStore";
 import { finishBooking } from "./bookTable";
 import { oneAtATime } from "./oneAtATime";
+// So does the cash of guests who have not paid all yet.
+import "./tableDeposits";
 
 const paidTables = () =>
   Object.values(tableStore.getState().sessions).flatMap(({ tableId, booking }) => (booking ? [tableId] : []));

@@ -8,6 +8,7 @@ import { amountToPay } from "@/core/orders/owedFor";
 import { onLogout } from "@/core/session/restaurantSession";
 import { isOlder } from "@/orders/liveOrders";
 import { withDue } from "@/payments/credits/withDue";
+import { unbookedCash } from "@/tables/rules/sessions";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -15,6 +16,7 @@ import { followTableOrder } from "@/tables/sync/followOrders";
 import { reconcileTableBills } from "@/tables/sync/reconcileBills";
 import type { ChargedOrder } from "../rules/billFigures";
 import { readEach } from "./readEach";
+import { keepsDeposits } from "./tableDeposits";
 import { readUnsettled, reapplyTablePricing } from "./tablePricing";
 
 interface ReadBill {
@@ -76,14 +78,17 @@ async function chargedBill(tableId: string, attempts: number): Promise<ChargedBi
   const readDue = (id: string) => fetchOrder(id).then(withDue);
   const priced = (await readEach(unpaidIds, readDue, attempts)).filter((order) => !isPaid(order));
 
-  // What was given in advance for an order is there already.
+  let cash = keepsDeposits(session) ? unbookedCash(sessionOf(tableId) ?? session) : 0;
+
+  // What was given in advance for an order is there already. What the table has kept there counts as its own money.
   return {
     key,
-    orders: priced.map((order) => ({
-      order,
-      total: round2(amountToPay(order) - (order.tip ?? 0)),
-      tip: order.tip ?? 0,
-    })),
+    orders: priced.map((order) => {
+      const deposit = Math.min(cash, order.due?.deposit ?? 0);
+      cash = round2(cash - deposit);
+      const tip = order.tip ?? 0;
+      return { order, total: round2(amountToPay(order) + deposit - tip), tip, deposit };
+    }),
   };
 }
 

@@ -21,6 +21,8 @@ import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
 import { subtractSettledLegs, sumOfLegs } from "../../settlement/rules/legs";
+import { type Deposit, spreadCashDeposits } from "../../settlement/rules/deposits";
+import { inTurn, keepUntoldCash, withoutDeposit } from "../../settlement/service/tableDeposits";
 import { reapplyTablePricing } from "../../settlement/service/tablePricing";
 import type { Deferral } from "../dialogs/CloseTableDialog";
 
@@ -45,26 +47,9 @@ export function summarizePendingLegs({
   return { total, cash, other: round2(total - cash) };
 }
 
-export interface SpreadDeposits {
-  deposits: Array<{ orderId: string; amount: number }>;
-  leftover: number;
-}
-
-/** Keeps cash on unpaid orders. On each of them something stays to be paid, or it would be settled. */
-export function spreadCashDeposits(cash: number, dues: ReadonlyArray<{ id: string; due: number }>): SpreadDeposits {
-  let leftover = round2(cash);
-  const deposits = dues.flatMap(({ id, due }) => {
-    const amount = round2(Math.min(leftover, due - 0.01));
-    if (amount <= 0) return [];
-    leftover = round2(leftover - amount);
-    return [{ orderId: id, amount }];
-  });
-
-  return { deposits, leftover };
-}
-
 const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
 const isPaid = ({ paymentStatus }: Order) => paymentStatus === "SUCCEEDED";
+const sumOf = (amounts: readonly number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
 
 async function priceOrders(tableId: string): Promise<string[] | null> {
   const session = sessionOf(tableId);
@@ -82,14 +67,18 @@ async function priceOrders(tableId: string): Promise<string[] | null> {
   }
 }
 
-async function planDeposits(cash: number, orderIds: readonly string[]): Promise<SpreadDeposits["deposits"] | null> {
-  if (cash <= 0) return [];
-
+/** What of the table's cash is still to be kept on which order. Null, with a message, when that cannot be. */
+async function planDeposits(tableId: string, orderIds: readonly string[]): Promise<Deposit[] | null> {
   try {
+    await keepUntoldCash(tableId);
+    const session = sessionOf(tableId);
+    const kept = session?.deposits ?? {};
+    const cash = round2(summarizePendingLegs(session ?? {}).cash - sumOf(Object.values(kept)));
+    if (cash <= 0) return [];
     const orders = await Promise.all(orderIds.map(fetchOrder));
     const { deposits, leftover } = spreadCashDeposits(
       cash,
-      orders.map(({ id, totalAmount }) => ({ id, due: totalAmount })),
+      orders.map(({ id, totalAmount }) => ({ id, due: round2(totalAmount - (kept[id] ?? 0)) })),
     );
 
     if (leftover > 0) throw new Error(`${leftover} of the cash received is more than the orders can hold`);
@@ -104,19 +93,58 @@ async function planDeposits(cash: number, orderIds: readonly string[]): Promise<
   }
 }
 
+/** All that the table owes is known to the server by now. */
+async function leaveUnpaid(tableId: string, { reason, customerName }: Deferral): Promise<boolean> {
+  const orderIds = await priceOrders(tableId);
+  const deposits = orderIds && (await planDeposits(tableId, orderIds));
+  if (!orderIds || !deposits) return false;
+  const deferrals = await Promise.allSettled(orderIds.map((id) => deferOrder(id, reason, customerName)));
+
+  if (deferrals.some(({ status }) => status === "rejected")) {
+    toast(tr("Impayé refusé par le serveur : la table reste ouverte."), "error");
+    return false;
+  }
+
+  const allOrderIds = sessionOf(tableId)?.backendOrderIds ?? orderIds;
+  const keep = ({ orderId, amount }: (typeof deposits)[number]) =>
+    retry(() => createDeposit(orderId, amount, allOrderIds), {
+      attempts: 3,
+      delayMs: (attempt) => 1000 * attempt,
+      isWorthIt: mayHaveBeenDone,
+    });
+  const kept = await Promise.allSettled(deposits.map(keep));
+  const lost = kept.find((outcome) => outcome.status === "rejected");
+
+  if (lost) {
+    reportError("TableSessionPage:createDeposit", lost.reason);
+    toast(
+      tr("Impayé enregistré, mais l'acompte de {{p0}} n'a pas pu être noté : ajoute-le dans Ventes › Impayés.", {
+        p0: formatMoney(sumOf(deposits.map(({ amount }) => amount))),
+      }),
+      "error",
+    );
+  }
+
+  toast(
+    tr("{{p0}} mise en impayé ({{p1}}) : à encaisser dans Ventes › Impayés", {
+      p0: tableNameOf(tableId) ?? "",
+      p1: reason,
+    }),
+    "success",
+  );
+  tableStore.getState().closeSession(tableId);
+  return true;
+}
+
 /**
  * The guests will pay later: their orders go to the unpaid ones, with the cash they gave, and the table is free. True
  * when it is.
  */
-export async function deferTableAsUnpaid(
-  tableId: string,
-  { reason, customerName }: Deferral,
-  kitchenNote: string,
-): Promise<boolean> {
+export async function deferTableAsUnpaid(tableId: string, deferral: Deferral, kitchenNote: string): Promise<boolean> {
   const before = sessionOf(tableId);
   if (!before || trainingGuard()) return false;
   const tableName = tableNameOf(tableId) ?? "";
-  const { cash, other } = summarizePendingLegs(before);
+  const { other } = summarizePendingLegs(before);
 
   if (other > 0) {
     toast(
@@ -142,42 +170,7 @@ export async function deferTableAsUnpaid(
   )
     return false;
 
-  const orderIds = await priceOrders(tableId);
-  const deposits = orderIds && (await planDeposits(cash, orderIds));
-  if (!orderIds || !deposits) return false;
-  const deferrals = await Promise.allSettled(orderIds.map((id) => deferOrder(id, reason, customerName)));
-
-  if (deferrals.some(({ status }) => status === "rejected")) {
-    toast(tr("Impayé refusé par le serveur : la table reste ouverte."), "error");
-    return false;
-  }
-
-  const allOrderIds = sessionOf(tableId)?.backendOrderIds ?? orderIds;
-  const keep = ({ orderId, amount }: (typeof deposits)[number]) =>
-    retry(() => createDeposit(orderId, amount, allOrderIds), {
-      attempts: 3,
-      delayMs: (attempt) => 1000 * attempt,
-      isWorthIt: mayHaveBeenDone,
-    });
-  const kept = await Promise.allSettled(deposits.map(keep));
-  const lost = kept.find((outcome) => outcome.status === "rejected");
-
-  if (lost) {
-    reportError("TableSessionPage:createDeposit", lost.reason);
-    toast(
-      tr("Impayé enregistré, mais l'acompte de {{p0}} n'a pas pu être noté : ajoute-le dans Ventes › Impayés.", {
-        p0: formatMoney(cash),
-      }),
-      "error",
-    );
-  }
-
-  toast(
-    tr("{{p0}} mise en impayé ({{p1}}) : à encaisser dans Ventes › Impayés", { p0: tableName, p1: reason }),
-    "success",
-  );
-  tableStore.getState().closeSession(tableId);
-  return true;
+  return inTurn(tableId, () => leaveUnpaid(tableId, deferral));
 }
 
 type Cancellation = "cancelled" | "gone" | "refused";
@@ -185,7 +178,7 @@ type Cancellation = "cancelled" | "gone" | "refused";
 /** Cancels an order of a table, in the kitchen too. */
 async function cancelOrder(orderId: string, table: string): Promise<Cancellation> {
   try {
-    await rejectCounterPayment(orderId, { reason: "Table annulée", table });
+    await withoutDeposit(orderId, () => rejectCounterPayment(orderId, { reason: "Table annulée", table }));
     return "cancelled";
   } catch {
     try {

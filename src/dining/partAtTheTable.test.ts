@@ -1,0 +1,215 @@
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { round2 } from "@/core/lib/money";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { COMPTOIR } from "../../server/demo/signIn";
+import { kinds, type PaymentRecord } from "../../server/model";
+import { demoClient } from "../../server/testing/demoClient";
+import { openTillPage, TABLE } from "./testing/tillPage";
+
+/** Guests who pay a part at their table, and the rest at the counter of a restaurant with a server of its own. */
+
+const OTHER = "table-6";
+const COUNTER = "counter-till";
+const dish = (menuItemId: string, name: string, price: number, quantity = 1) => ({ menuItemId, name, price, quantity });
+const SOUPS = dish("soupe-oignon", "Soupe", 8.9, 2);
+const COFFEE = dish("expresso", "Expresso", 2.2);
+
+let backEnd: BackEnd;
+let before = new Set<string>();
+/** The status with which the server refuses a call; 0 when it does not even arrive. */
+let refusalOf: (call: string) => number | undefined = () => undefined;
+
+beforeAll(async () => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("preHandler", async ({ method, url, raw }) => {
+        const statusCode = refusalOf(`${method} ${url}`);
+        if (statusCode === undefined) return;
+        if (statusCode === 0) raw.socket.destroy();
+        throw Object.assign(new Error("no"), { statusCode: statusCode || 400 });
+      });
+    },
+  });
+});
+beforeEach(() => {
+  localStorage.clear();
+  refusalOf = () => undefined;
+  backEnd.faults.dropAnswer = () => false;
+  before = new Set(
+    data()
+      .orders.list(COMPTOIR.id)
+      .map(({ id }) => id),
+  );
+});
+afterAll(() => backEnd.dispose());
+
+const data = () => kinds(backEnd.context.store);
+const sumOf = (isWanted: (leg: PaymentRecord) => boolean) =>
+  round2(
+    data()
+      .payments.list(COMPTOIR.id)
+      .reduce((sum, leg) => (before.has(leg.orderId) || !isWanted(leg) ? sum : sum + leg.amount), 0),
+  );
+const drawerOf = (till: string) => sumOf(({ method, deviceId }) => method === "CASH" && deviceId === till);
+const taken = (method: string) => sumOf((leg) => leg.kind === "SALE" && leg.method === method);
+const advances = (kind: string) => sumOf((leg) => leg.kind === kind);
+
+/** What the counter asks for an order. */
+async function askedAtCounter(orderId: string): Promise<number> {
+  const { body } = await demoClient(backEnd)("GET", `/api/admin/cash/deposits?orderIds=${orderId}`);
+  return round2(data().orders.get(COMPTOIR.id, orderId).total - Number(body.balances[orderId] ?? 0));
+}
+
+async function payAtCounter(orderId: string, paymentMethod: string) {
+  const call = demoClient(backEnd);
+  await call("POST", "/api/payments/counter", { orderId });
+  await call("POST", "/api/payments/counter/confirm", { orderId, paymentMethod, deviceId: COUNTER });
+}
+
+/** Each list of dishes is an order of its own. */
+async function tableWith(...sends: Array<Array<ReturnType<typeof dish>>>) {
+  const page = await openTillPage(backEnd);
+  page.store().openSession(TABLE, 2);
+
+  for (const dishes of sends) {
+    page.store().addLinesToTable(TABLE, dishes);
+    await page.send(() => true);
+  }
+
+  const [{ transferTableLine }, { goOnWithAll }, { startTableStatusSync }, { notifStore }] = await Promise.all([
+    import("@/tables/server/moveLine"),
+    import("@/core/connection/networkRecovery"),
+    import("@/tables/sync/tableStatusSync"),
+    import("@/core/notify/notifStore"),
+  ]);
+
+  onTestFinished(startTableStatusSync());
+  const orderIds = page.session()?.backendOrderIds ?? [];
+
+  return {
+    ...page,
+    transferTableLine,
+    reconnect: goOnWithAll,
+    orderIds,
+    first: orderIds[0] ?? "",
+    /** What is said until somebody has read it. */
+    told: () => notifStore.getState().notifs.flatMap(({ about, message }) => (about ? [message] : [])),
+  };
+}
+
+it.each(["CASH", "COUNTER"])("asks at the counter for what the table has not paid in cash, by %s", async (method) => {
+  const page = await tableWith([SOUPS]);
+  expect(await page.pay(["Soupe"], "CASH", 8.9)).toBe("part");
+  await vi.waitFor(async () => expect(await askedAtCounter(page.first)).toBe(8.9));
+  await payAtCounter(page.first, method);
+  // It hears of the payment with the next bill, or at once from the server.
+  await page.left();
+  expect([page.session(), page.told()]).toEqual([undefined, []]);
+  expect([drawerOf(page.deviceId), drawerOf(COUNTER)]).toEqual([8.9, method === "CASH" ? 8.9 : 0]);
+  expect([taken("CASH"), taken("COUNTER")]).toEqual(method === "CASH" ? [17.8, 0] : [8.9, 8.9]);
+});
+
+it("leaves each order what nobody has paid of its dishes, and the rest of the table to its last guest", async () => {
+  const page = await tableWith([SOUPS], [dish("saumon", "Saumon", 21.9), COFFEE]);
+  const [first = "", second = ""] = page.orderIds;
+  expect(await page.pay(["Expresso"], "CASH", 2.2)).toBe("part");
+  await vi.waitFor(async () => expect(await askedAtCounter(second)).toBe(21.9));
+  expect(await askedAtCounter(first)).toBe(17.8);
+  await payAtCounter(second, "CASH");
+  expect(await page.left()).toBe(17.8);
+  expect(await page.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
+  expect(await page.pay(["Soupe"], "CASH", 8.9)).toBe("closed");
+  expect([drawerOf(page.deviceId), drawerOf(COUNTER), taken("COUNTER")]).toEqual([11.1, 21.9, 8.9]);
+});
+
+it("names every payment of an order that was paid in several ways, though cash stood on it", async () => {
+  const page = await tableWith([SOUPS]);
+  expect(await page.payAmount(5, "CASH")).toBe("part");
+  expect(await page.payAmount(5, "COUNTER")).toBe("part");
+  expect(await page.payAmount(7.8, "CASH")).toBe("closed");
+  expect([taken("CASH"), taken("COUNTER"), drawerOf(page.deviceId), advances("DEPOSIT")]).toEqual([12.8, 5, 12.8, 0]);
+});
+
+it.each([
+  {
+    act: "cancelled",
+    end: async (page: Awaited<ReturnType<typeof tableWith>>) => (
+      page.stageCancel("Expresso", "Erreur"),
+      page.sendModifications()
+    ),
+  },
+  {
+    act: "moved",
+    end: async (page: Awaited<ReturnType<typeof tableWith>>) =>
+      page.transferTableLine(TABLE, page.lineOf("Expresso"), 1, OTHER, "6"),
+  },
+])("keeps the cash on another order when the dish under it is $act", async ({ end }) => {
+  const page = await tableWith([COFFEE]);
+  // More than the coffee can hold.
+  page.store().addLinesToTable(TABLE, [SOUPS]);
+  expect(await page.payAmount(5, "CASH")).toBe("part");
+  await vi.waitFor(() => expect(advances("DEPOSIT")).toBe(2.19));
+  await page.send(() => true);
+  expect(await end(page)).toBeTruthy();
+  await page.reconnect();
+  const soups = page.session()?.backendOrderIds?.at(-1) ?? "";
+  await vi.waitFor(async () => expect(await askedAtCounter(soups)).toBe(12.8));
+  expect(await page.left()).toBe(12.8);
+  expect(drawerOf(page.deviceId)).toBe(5);
+});
+
+it("tells the counter of cash that was taken while the server was away, once", async () => {
+  const page = await tableWith([SOUPS]);
+  refusalOf = (write) => (write.includes("/cash/") ? 0 : undefined);
+  expect(await page.payAmount(5, "CASH")).toBe("part");
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  refusalOf = () => undefined;
+  let isLost = false;
+  backEnd.faults.dropAnswer = ({ method, url }) => !isLost && method === "POST" && (isLost = url.endsWith("/deposits"));
+  await page.reconnect();
+  await page.reconnect();
+  await vi.waitFor(async () => expect(await askedAtCounter(page.first)).toBe(12.8));
+  expect(await page.left()).toBe(12.8);
+  expect(drawerOf(page.deviceId)).toBe(5);
+});
+
+it("has the cash in its drawer's figures at a server that takes no deposit for a table", async () => {
+  const page = await tableWith([SOUPS]);
+  refusalOf = (write) => (write === "POST /api/admin/cash/deposits" ? 403 : undefined);
+  expect(await page.payAmount(5, "CASH")).toBe("part");
+  await vi.waitFor(() => expect(advances("TABLE_PARTIAL")).toBe(5));
+  await page.reconnect();
+  expect(await page.payAmount(3, "CASH")).toBe("part");
+  await vi.waitFor(() => expect(advances("TABLE_PARTIAL")).toBe(8));
+  expect(await page.payAmount(9.8, "COUNTER")).toBe("closed");
+  expect([drawerOf(page.deviceId), taken("CASH"), taken("COUNTER")]).toEqual([8, 8, 9.8]);
+});
+
+it("says at once what guests get back who had paid by card what the counter took too", async () => {
+  const page = await tableWith([SOUPS], [COFFEE]);
+  const [soups = "", coffee = ""] = page.orderIds;
+  expect(await page.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
+  await payAtCounter(soups, "CASH");
+  // It pays for the coffee, and more.
+  expect(await page.left()).toBe(-6.7);
+  expect(page.told()).toEqual([
+    expect.stringMatching(/^Table 5 : payée aussi sur une autre caisse\. Rends 6,70\s€ aux clients\.$/),
+  ]);
+  await payAtCounter(coffee, "CASH");
+  expect(await page.left()).toBe(-8.9);
+  expect(page.told()).toEqual([expect.stringMatching(/Rends 8,90\s€ aux clients/)]);
+  expect(await page.payAmount(0, "CASH")).toBe("closed");
+  expect(page.told()).toEqual([]);
+});
+
+it("says what was cancelled or changed at a table, and was paid at the counter before it was sent", async () => {
+  const page = await tableWith([SOUPS, dish("burger-comptoir", "Burger", 16.5)]);
+  page.stageCancel("Soupe", "Erreur");
+  const { stageLineOptions } = await import("@/kitchen/table/tableChanges");
+  stageLineOptions(TABLE, page.lineOf("Burger"), [{ id: "bleu", name: "Bleu", price: 0 }], 16.5);
+  await payAtCounter(page.first, "CASH");
+  await page.left();
+  expect(page.session()).toBeUndefined();
+  expect(page.told()).toEqual([expect.stringContaining("(1 × Soupe annulé, Burger modifié)")]);
+});

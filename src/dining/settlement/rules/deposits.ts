@@ -1,0 +1,119 @@
+import { round2 } from "@/core/lib/money";
+import type { OrderDue } from "@/tables/rules/paymentRecords";
+import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
+import { type Allocation, allocateLegsToOrders, subtractSettledLegs, sumOfLegs } from "./legs";
+
+/** A table's cash as deposits on its orders: every till of a plain server then asks for the rest alone. Pure. */
+
+export interface Deposit {
+  orderId: string;
+  amount: number;
+}
+
+export interface SpreadDeposits {
+  deposits: Deposit[];
+  leftover: number;
+}
+
+/** Keeps cash on unpaid orders. On each of them something stays to be paid, or it would be settled. */
+export function spreadCashDeposits(cash: number, dues: ReadonlyArray<{ id: string; due: number }>): SpreadDeposits {
+  let leftover = round2(cash);
+  const deposits = dues.flatMap(({ id, due }) => {
+    const amount = round2(Math.min(leftover, due - 0.01));
+    if (amount <= 0) return [];
+    leftover = round2(leftover - amount);
+    return [{ orderId: id, amount }];
+  });
+
+  return { deposits, leftover };
+}
+
+/** What of each order's dishes was paid in cash. */
+function paidInCash({ items, paymentLog = [] }: Pick<TableSession, "items" | "paymentLog">): Record<string, number> {
+  const paid: Record<string, number> = {};
+
+  for (const { legs, selection = [] } of paymentLog) {
+    const share = sumOfLegs(legs.filter(({ method }) => method === "CASH")) / (sumOfLegs(legs) || 1);
+
+    for (const { itemId, quantity } of selection) {
+      const line = items.find(({ id }) => id === itemId);
+      if (line?.backendOrderId)
+        paid[line.backendOrderId] = (paid[line.backendOrderId] ?? 0) + line.price * quantity * share;
+    }
+  }
+
+  return paid;
+}
+
+/**
+ * The same, on the orders of the dishes that were paid first: whoever pays one of the table's orders elsewhere is asked
+ * for what nobody has paid of it.
+ */
+export function spreadTableCash(
+  cash: number,
+  dues: ReadonlyArray<{ id: string; due: number }>,
+  session: Pick<TableSession, "items" | "paymentLog" | "deposits">,
+): Deposit[] {
+  const paid = paidInCash(session);
+  const ofDishes = dues.map(({ id, due }) => ({
+    id,
+    due: Math.min(due, round2((paid[id] ?? 0) - (session.deposits?.[id] ?? 0)) + 0.01),
+  }));
+  const first = spreadCashDeposits(cash, ofDishes);
+  const amountOn = (orderId: string, deposits: readonly Deposit[]) =>
+    deposits.find((deposit) => deposit.orderId === orderId)?.amount ?? 0;
+  const rests = dues
+    .map(({ id, due }) => ({ id, due: round2(due - amountOn(id, first.deposits)) }))
+    .sort((a, b) => b.due - a.due);
+  const second = spreadCashDeposits(first.leftover, rests);
+
+  return dues.flatMap(({ id }) => {
+    const amount = round2(amountOn(id, first.deposits) + amountOn(id, second.deposits));
+    return amount > 0 ? [{ orderId: id, amount }] : [];
+  });
+}
+
+export interface PlannedPayment {
+  allocation: Allocation;
+  /** What is asked for each order beside its deposit. */
+  dues: OrderDue[];
+  /** The orders whose deposit has to be given back first: its cash is among what pays them. */
+  returned: string[];
+}
+
+/** A plain server takes a deposit off what is paid by one of these, and off no payment that names its sums. */
+const PAYS_REST: readonly PaymentLeg["method"][] = ["CASH", "COUNTER"];
+
+/**
+ * Which money pays which order, when some of the cash stands on them already. `isLess`: the guests get some of it back.
+ */
+export function allocateBesideDeposits(
+  dues: readonly OrderDue[],
+  legs: readonly PaymentLeg[],
+  deposits: Readonly<Record<string, number>>,
+  isLess: boolean,
+): PlannedPayment {
+  return allocate(dues, legs, deposits, isLess ? dues.flatMap(({ id }) => (deposits[id] ? [id] : [])) : []);
+}
+
+function allocate(
+  dues: readonly OrderDue[],
+  legs: readonly PaymentLeg[],
+  deposits: Readonly<Record<string, number>>,
+  returned: string[],
+): PlannedPayment {
+  const depositOn = (id: string) => (returned.includes(id) ? 0 : (deposits[id] ?? 0));
+  const rests = dues.map((order) => ({ ...order, due: round2(order.due - depositOn(order.id)) }));
+  const kept = round2(dues.reduce((sum, { id }) => sum + depositOn(id), 0));
+  const allocation = allocateLegsToOrders(rests, subtractSettledLegs(legs, [{ method: "CASH", amount: kept }]));
+  const refused = allocation.ok
+    ? allocation.settlements.find(
+        ({ orderId, method }, index) =>
+          depositOn(orderId) > 0 && !((rests[index]?.due ?? 0) > 0 && PAYS_REST.includes(method)),
+      )
+    : undefined;
+
+  return refused
+    ? allocate(dues, legs, deposits, [...returned, refused.orderId])
+    : { allocation, dues: rests, returned };
+}

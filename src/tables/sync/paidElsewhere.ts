@@ -1,0 +1,114 @@
+import { round2 } from "@/core/lib/money";
+import { notifStore, toast } from "@/core/notify/notifStore";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
+import { formatMoney, tr } from "@/i18n";
+import { hasMoneyOfItsOwn } from "@/tables/rules/billMoney";
+import { unbookedMoney, visitOf } from "@/tables/rules/sessions";
+import { computeSessionTotals } from "@/tables/rules/totals";
+import type { TableData, TableLine, TableSession } from "@/tables/store/tableData";
+import { tableLabel } from "@/tables/tableName";
+
+/** What the people at a table's till must know when another one collects it. */
+
+interface PaidTable {
+  name: string;
+  before: TableSession;
+  /** Null: the table is free. */
+  after: TableSession | null;
+  /** What was paid there. */
+  lines: TableLine[];
+}
+
+/** Below this, two ways to add up differ by the rounding of single parts. */
+const ROUNDING = 0.05;
+
+const toReturn = (tableId: string) => `to-return:${tableId}`;
+
+/** This table, if orders of it were paid at another till just now. This one writes down first what it books itself. */
+function paidTable(before: TableSession, now: TableData, { history: [known], tables }: TableData): PaidTable | null {
+  const { tableId, booking, confirmedBackendOrderIds = [], backendOrderIds = [], items } = before;
+  const after = now.sessions[tableId] ?? null;
+  const [last] = now.history;
+  if (booking || after === before) return null;
+  const name = tableLabel(tables.find(({ id }) => id === tableId)?.name ?? "");
+  if (last && last !== known && last.isPaidElsewhere && last.tableId === tableId)
+    return { name, before, after: null, lines: items };
+  if (!after || visitOf(after) !== visitOf(before)) return null;
+  const paid = after.confirmedBackendOrderIds?.filter(
+    (id) => backendOrderIds.includes(id) && !confirmedBackendOrderIds.includes(id),
+  );
+
+  if (!paid?.length) return null;
+  return { name, before, after, lines: items.filter((line) => paid.includes(line.backendOrderId ?? "")) };
+}
+
+/** What was cancelled or changed here, and had not been sent, was paid as it was. */
+function sayUnsentChanges({ name, lines }: PaidTable): void {
+  const changes = lines.flatMap(({ name: dish, pendingCancel, pendingOptions }) => {
+    if (pendingCancel && !pendingCancel.isOpen)
+      return [tr("{{p0}} × {{p1}} annulé", { p0: pendingCancel.quantity, p1: dish })];
+    return pendingOptions ? [tr("{{p0}} modifié", { p0: dish })] : [];
+  });
+  const orderId = lines.find(({ pendingCancel, pendingOptions }) => pendingCancel ?? pendingOptions)?.backendOrderId;
+
+  if (changes.length > 0 && orderId)
+    toast(
+      tr(
+        "{{p0}} : payée sur une autre caisse avant l’envoi de tes modifications ({{p1}}). La cuisine ne les a pas, et les clients ont payé sans elles.",
+        { p0: name, p1: changes.join(", ") },
+      ),
+      "warning",
+      { ...aboutOrder(orderId), about: `unsent:${orderId}` },
+    );
+}
+
+/** What was taken at a table beyond what its unpaid orders cost. */
+function surplusOf(session: TableSession): number {
+  const { confirmedBackendOrderIds = [], items, tip = 0 } = session;
+  const open = items.filter(({ backendOrderId }) => !confirmedBackendOrderIds.includes(backendOrderId ?? ""));
+  const worth = open.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
+  return round2(unbookedMoney(session) - worth * computeSessionTotals(session).ratio - tip);
+}
+
+function sayMoney({ name, before, after }: PaidTable): void {
+  const { tableId, openedAt, deposits = {} } = before;
+
+  if (after) {
+    const surplus = surplusOf(after);
+    if (surplus > ROUNDING && hasMoneyOfItsOwn(after))
+      toast(
+        tr("{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.", {
+          p0: name,
+          p1: formatMoney(surplus),
+        }),
+        "warning",
+        { about: toReturn(tableId), link: `/tables/${tableId}` },
+      );
+    return;
+  }
+
+  const told = Object.values(deposits).reduce((sum, amount) => sum + amount, 0);
+  if (round2(unbookedMoney(before) - told) > 0)
+    // The waiters' bill has told the other till, but its list of orders asks for all.
+    toast(
+      tr(
+        "{{p0}} : encaissée sur une autre caisse. Ce qui a été reçu ici compte dans ce règlement ; rendez-le si tout a été payé là-bas.",
+        { p0: name },
+      ),
+      "info",
+      { about: `collected:${tableId}@${openedAt}` },
+    );
+  else if (told > 0) toast(tr("{{p0}} : le reste a été payé sur une autre caisse.", { p0: name }), "info");
+}
+
+export function sayPaidElsewhere(now: TableData, before: TableData): void {
+  if (now.sessions === before.sessions) return;
+
+  for (const session of Object.values(before.sessions)) {
+    const paid = paidTable(session, now, before);
+    if (!now.sessions[session.tableId]) notifStore.getState().settleNotif(toReturn(session.tableId));
+    if (!paid) continue;
+    sayUnsentChanges(paid);
+    sayMoney(paid);
+  }
+}
