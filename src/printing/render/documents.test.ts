@@ -10,6 +10,7 @@ import { kitchenTicketHtml } from "./html/kitchenTicket";
 import { receiptHtmlPage } from "./html/customerReceipt";
 import { zReportHtml } from "./html/reports";
 import { readEscPos } from "./readable";
+import { withRestaurantClock } from "./receiptTimes";
 import { buildZReportPayload } from "./reportPayloads";
 
 const layout = (changes: Partial<ReceiptCustomization> = {}): ReceiptCustomization => ({
@@ -255,4 +256,13 @@ it("writes a browser's receipt and bill in English for a till in English", async
   const texts = page.replace(/<style>[\s\S]*<\/style>/, "").split(/<[^>]*>/);
   expect(texts.filter((text) => /remise|paye|total ht|recu|pourboire|n° fiscal|tva:?$/i.test(text))).toEqual([]);
   expect(page).toMatch(/Subtotal excl\. VAT[\s\S]*TOTAL[\s\S]*Paid by: /);
+});
+
+it("writes every hour of a Z by the restaurant's clock", async () => {
+  const [opened, moved, closed] = ["2026-03-14T08:00:00Z", "2026-03-14T09:12:00Z", "2026-03-14T19:30:00Z"];
+  const movements = [{ type: "OUT", amount: 5, reason: "Pain", createdAt: moved }];
+  const report = { ...closing, openedAt: opened, closedAt: closed, movements };
+  const payload = { ...buildZReportPayload(report, layout()), timeZone: "Indian/Reunion" };
+  const text = await printedText(withRestaurantClock(payload));
+  for (const hour of ["12:00", "13:12", "23:30"]) expect(text).toContain(`14/03/2026 ${hour}`);
 });

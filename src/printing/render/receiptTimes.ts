@@ -7,7 +7,7 @@ import type { ReceiptBuilder } from "../model/receiptBuilder";
 const two = (number: number) => String(number).padStart(2, "0");
 
 /** A moment as a date whose hours are those of the restaurant's clock, wherever the program runs that prints it. */
-export function onRestaurantClock(moment: string | Date, timeZone: string | undefined): string | Date {
+export function onRestaurantClock<T extends string | Date>(moment: T, timeZone: string | undefined): T | string {
   const instant = new Date(moment);
   if (!timeZone || Number.isNaN(instant.getTime())) return moment;
   const { date, minutes } = wallClockOf(instant, timeZone);
@@ -21,6 +21,14 @@ export const withRestaurantClock = (payload: PrintPayload): PrintPayload => ({
   ...Object.fromEntries(
     MOMENTS.flatMap((field) => (payload[field] ? [[field, onRestaurantClock(payload[field], payload.timeZone)]] : [])),
   ),
+  ...(payload.cashMovements
+    ? {
+        cashMovements: payload.cashMovements.map((movement) => ({
+          ...movement,
+          createdAt: onRestaurantClock(movement.createdAt, payload.timeZone),
+        })),
+      }
+    : {}),
 });
 
 export const formatReceiptDate = (date: Date): string =>
