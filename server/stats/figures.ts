@@ -1,10 +1,11 @@
 import { round2 } from "@/core/lib/money";
 import { shiftDateKey, sortHoursFromDayStart } from "@/core/time";
 import type { Row } from "../kernel/row";
+import type { Account } from "../kernel/sessions";
 import type { Store } from "../kernel/store";
 import { kinds } from "../model";
 import { QUARTER_MS, statisticsDb } from "./ledger";
-import { BY_PRODUCT, soldByMethod, soldBySeller, soldLines } from "./soldLines";
+import { BY_PRODUCT, refundsBy, soldByMethod, soldBySeller, soldLines } from "./soldLines";
 import { periodBefore, RestaurantClock, type Span, type StatsQuestion } from "./period";
 
 interface Totals {
@@ -308,12 +309,14 @@ export class SalesStatistics {
 
     const labelled = (column: "source" | "service_mode", words: Readonly<Record<string, string>>) =>
       grouped(column).map(([key, { cents, orders }]) => ({ label: words[key] ?? key, ...totalsOf(cents, orders) }));
-    const refunds = new Map(
-      this.rows(
-        `SELECT seller_id, COUNT(DISTINCT order_id) AS refunds FROM stat_sale ${WHERE} AND is_refund = 1 GROUP BY seller_id`,
-        span,
-      ).map((row) => [String(row.seller_id), Number(row.refunds)] as const),
-    );
+    const sellers = grouped("seller_id");
+    const sold = new Set(sellers.map(([id]) => id));
+    // Who gave money back may have sold nothing.
+    const others = this.store
+      .kind<Account>("account")
+      .list(this.restaurantId)
+      .filter(({ id }) => !sold.has(id) && refundsBy(this.store, this.restaurantId, span, id).orders > 0)
+      .map(({ id, name, email }) => [id, { name: name || email, cents: 0, orders: 0 }] as const);
 
     return {
       summary: {
@@ -322,7 +325,7 @@ export class SalesStatistics {
         avgPreparationMinutes: minutes(all.preparation, all.orders),
       },
       // By the member's id: two people of one name stay apart.
-      byEmployee: grouped("seller_id").map(([id, { name, cents, orders }]) => {
+      byEmployee: [...sellers, ...others].map(([id, { name, cents, orders }]) => {
         const work = kitchen.get(id);
 
         return {
@@ -330,7 +333,7 @@ export class SalesStatistics {
           label: name,
           ...totalsOf(cents, orders),
           avgPreparationMinutes: work ? minutes(work.preparation, work.orders) : 0,
-          refundCount: refunds.get(id) ?? 0,
+          refundCount: refundsBy(this.store, this.restaurantId, span, id).orders,
         };
       }),
       byChannel: labelled("source", CHANNELS),

@@ -255,7 +255,7 @@ export function recordSale(
   const exchange = exchangedWith(order, leg);
   if (exchange) recordGiven(store, restaurantId, at, exchange.before.order, -1);
   if (exchange || opensOrder) recordGiven(store, restaurantId, at, orderAsOf(order, leg.version), 1);
-  recordPerson(store, restaurantId, at, orderAsOf(order, leg.version), leg.tip, opensOrder);
+  recordPerson(store, restaurantId, at, orderAsOf(order, leg.version), leg, opensOrder);
   const insert = db.prepare("INSERT OR REPLACE INTO stat_line VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)");
   const addToDay = db.prepare(
     "INSERT INTO stat_day VALUES (?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET quantity = quantity + excluded.quantity, cents = cents + excluded.cents",
@@ -295,21 +295,24 @@ const reductionsOf = ({
   }),
 ];
 
-/** The tip of whoever served, and the reductions of whoever gave them. */
+/** The tip of whoever served, and the reductions and refunds of whoever gave them. */
 function recordPerson(
   store: Store,
   restaurantId: string,
   at: number,
   order: OrderRecord,
-  tip: number,
+  leg: PaymentRecord,
   opensOrder: boolean,
 ): void {
   const { id, userId, tipUserId } = order;
+  const { tip } = leg;
   const add = statisticsDb(store).prepare(
     "INSERT INTO stat_person VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET cents = cents + excluded.cents",
   );
 
   if (tip !== 0) add.run(restaurantId, tipUserId ?? userId, "TIP", at, id, Math.round(tip * 100));
+  if (leg.kind === "REFUND")
+    add.run(restaurantId, leg.userId ?? userId, "REFUND", at, id, Math.round(-withoutTip(leg) * 100));
   if (!opensOrder) return;
 
   for (const [memberId, amount] of reductionsOf(order)) {

@@ -76,8 +76,24 @@ export const soldByMethod = (store: Store, restaurantId: string, { start, end }:
     .prepare(`
       WITH sale AS (${METHODS}${isBySeller}),
         later AS MATERIALIZED (SELECT DISTINCT method, order_id FROM sale WHERE NOT opens_order AND NOT is_refund AND cents <> 0)
-      SELECT method, SUM(cents) AS cents, SUM(opens_order) AS orders, SUM(CASE WHEN is_refund THEN -cents ELSE 0 END) AS refunded,
+      SELECT method, SUM(cents) AS cents, SUM(opens_order) AS orders,
         SUM(opens_order AND (method, order_id) NOT IN later) + (SELECT COUNT(*) FROM later WHERE later.method = sale.method) AS uses
       FROM sale GROUP BY method ORDER BY cents DESC`)
     .all(restaurantId, start, end, ...(sellerId === undefined ? [] : [sellerId])) as Row[];
 };
+
+/** The refunds that a member gave, whoever had sold. */
+export function refundsBy(
+  store: Store,
+  restaurantId: string,
+  { start, end }: Span,
+  memberId: string,
+): { orders: number; cents: number } {
+  const row = statisticsDb(store)
+    .prepare(
+      "SELECT COUNT(DISTINCT order_id) AS orders, SUM(cents) AS cents FROM stat_person WHERE restaurant_id = ? AND person_id = ? AND kind = 'REFUND' AND at >= ? AND at < ?",
+    )
+    .get(restaurantId, memberId, start, end) as Row;
+
+  return { orders: Number(row.orders), cents: Number(row.cents ?? 0) };
+}

@@ -320,6 +320,25 @@ it("is not kept busy by a year that somebody is still typing", async () => {
   expect((await ask("from=2020-01-01&to=2026-12-25")).status).toBe(200);
 });
 
+it("names who gave a refund, not who had sold", async () => {
+  const counts = async () => {
+    const { byEmployee } = await stats<{ byEmployee: Array<{ id: string; refundCount: number }> }>(
+      `operational?from=${today}&to=${today}`,
+    );
+
+    return ["lea", "karim"].map((member) => byEmployee.find(({ id }) => id === member)?.refundCount ?? 0);
+  };
+
+  const [byLea = 0, byKarim = 0] = await counts();
+  const items = [{ productId: "expresso", quantity: 1 }];
+  const lea = demoClient(server, "lea");
+  const { order } = (await lea("POST", "/api/orders", { restaurantId: COMPTOIR.id, items })).body;
+  await lea("POST", "/api/payments/counter", { orderId: order.id });
+  await lea("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CASH" });
+  await demoClient(server, "karim")("POST", `/api/admin/orders/${order.id}/refund`, {});
+  expect(await counts()).toEqual([byLea, byKarim + 1]);
+});
+
 it("adds up a member's own page from the same money as the reports, with the table of each tip", async () => {
   const span = `from=${shiftDateKey(today, 30)}&to=${today}`;
   const { byEmployee } = await stats<{ byEmployee: Array<Figures & { id: string; refundCount: number }> }>(

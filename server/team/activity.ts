@@ -6,7 +6,7 @@ import { tableNameOf } from "../orders/whereEaten";
 import { traceAnswer } from "../orders/wire";
 import { statisticsDb } from "../stats/ledger";
 import type { Span } from "../stats/period";
-import { BY_PRODUCT, soldByMethod, soldLines } from "../stats/soldLines";
+import { BY_PRODUCT, refundsBy, soldByMethod, soldLines } from "../stats/soldLines";
 
 const TOP_PRODUCTS = 10;
 /** A year of everything that somebody did is two hundred thousand entries. */
@@ -69,11 +69,7 @@ export function memberActivity(
   const span: Span = { start: Date.parse(from), end: Date.parse(to) };
   const db = statisticsDb(store);
   const sales = soldByMethod(store, restaurantId, span, memberId);
-  const [refunds] = db
-    .prepare(
-      "SELECT COUNT(DISTINCT order_id) AS orders FROM stat_sale WHERE restaurant_id = ? AND at >= ? AND at < ? AND seller_id = ? AND is_refund",
-    )
-    .all(restaurantId, span.start, span.end, memberId) as Row[];
+  const refunds = refundsBy(store, restaurantId, span, memberId);
   const given = (kind: "TIP" | "DISCOUNT") =>
     db
       .prepare(
@@ -106,8 +102,8 @@ export function memberActivity(
       itemsSold: Math.round(total(products, "quantity")),
       discountAmount: amountOf(total(given("DISCOUNT"), "cents")),
       tips: amountOf(total(tips, "cents")),
-      refundedAmount: amountOf(total(sales, "refunded")),
-      refunds: Number(refunds?.orders ?? 0),
+      refundedAmount: amountOf(refunds.cents),
+      refunds: refunds.orders,
       cancelled: cancelled.filter(({ userId }) => userId === memberId).length,
       byPaymentMethod: sales.map((row) => ({
         method: String(row.method),
