@@ -1,5 +1,5 @@
 import { Clock } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { ds } from "../kit/tokens";
@@ -38,6 +38,8 @@ export function TimeField({
 }: TimeFieldProps) {
   const [valueHour = "", valueMinutes = ""] = value.split(":");
   const [pendingHour, setPendingHour] = useState("");
+  /** An hour was chosen, and no minutes yet. */
+  const isHourAlone = useRef(false);
   const hour = pendingHour || valueHour;
   const minutes = Array.from({ length: Math.ceil(60 / minuteStep) }, (_, index) => twoDigits(index * minuteStep));
 
@@ -50,6 +52,10 @@ export function TimeField({
       disabled={disabled}
       onClear={clearable && !disabled && value ? () => onChange("") : undefined}
       onOpen={() => setPendingHour(valueHour)}
+      onClosed={() => {
+        if (isHourAlone.current) onChange(`${hour}:${valueMinutes || "00"}`);
+        isHourAlone.current = false;
+      }}
       className={className}
     >
       {(close) => (
@@ -61,7 +67,10 @@ export function TimeField({
                 key={option}
                 type="button"
                 aria-pressed={option === hour}
-                onClick={() => setPendingHour(option)}
+                onClick={() => {
+                  setPendingHour(option);
+                  isHourAlone.current = true;
+                }}
                 className={cell(option === hour)}
               >
                 {option}
@@ -79,6 +88,7 @@ export function TimeField({
                   type="button"
                   aria-pressed={chosen}
                   onClick={() => {
+                    isHourAlone.current = false;
                     onChange(`${hour || "12"}:${option}`);
                     close();
                   }}

@@ -99,6 +99,13 @@ it("picks a time in quarters, noon unless an hour was chosen", async () => {
   await press("19");
   await press(":45");
   expect(onChange.mock.calls).toEqual([["12:30"], ["19:45"]]);
+  // Who wants 18:00 may choose the hour alone. Looking changes nothing.
+  await press("Heure");
+  await press("18");
+  await user.keyboard("{Escape}");
+  await press("Heure");
+  await user.keyboard("{Escape}");
+  expect(onChange.mock.calls.slice(2)).toEqual([["18:00"]]);
 });
 
 it("keeps the time when only the date changes", async () => {
