@@ -220,8 +220,8 @@ function Panel({
   const due = remainingDue(order, deposit);
   const payment = usePayment(order, due, onConfirm, card);
   const isPaidHere = payment.isPaying || card.isRetryingCard === true;
-  // In the register, or with the button of its card.
-  const isPaidBeside = useIsBeingPaid(order.id) && !isPaidHere;
+  // In the register, or with the button of its card. The balance of a paid order is taken in a dialog of this panel.
+  const isPaidBeside = useIsBeingPaid(order.id) && !isPaidHere && stageOf(order) !== "paid";
   const isBusyElsewhere = isElsewhere || isPaidBeside;
   // What is being paid, here or at its table, is ended there.
   const isFree = !payAt && !isBusyElsewhere;
