@@ -30,11 +30,17 @@ const knownOn = ({ externalBillTerms }: Pick<TableSession, "externalBillTerms">,
   externalBillTerms?.[billId]?.taken ?? 0;
 
 /** The bill has all of this table's money. */
-export const withToldMoney = (session: TableSession, billId: string, taken: number): TableSession => ({
+export function withToldMoney(session: TableSession, billId: string, taken: number): TableSession {
+  const { telling: _answered, ...terms } = session.externalBillTerms?.[billId] ?? {};
+  return { ...session, externalBillTerms: { ...session.externalBillTerms, [billId]: { ...terms, taken } } };
+}
+
+/** The bill is about to be told so much. */
+export const withMoneyBeingTold = (session: TableSession, billId: string, telling: number): TableSession => ({
   ...session,
   externalBillTerms: {
     ...session.externalBillTerms,
-    [billId]: { ...session.externalBillTerms?.[billId], taken },
+    [billId]: { ...session.externalBillTerms?.[billId], telling },
   },
 });
 
@@ -56,8 +62,8 @@ export function withMoneyOfBill(session: TableSession, bill: TableBill, now: Dat
   const known = knownOn(session, bill.id);
   const taken = takenOnBill(bill);
   if (session.externalBillIds?.[0] !== bill.id || session.booking || taken <= known) return null;
-  // Told by this till, which has no answer yet.
-  if (taken === unbookedMoney(session)) return withToldMoney(session, bill.id, taken);
+  // Told by this till, which got no answer. Guests may have paid just as much at another one.
+  if (taken === session.externalBillTerms?.[bill.id]?.telling) return withToldMoney(session, bill.id, taken);
   // No till says how it was given.
   const leg: PaymentLeg = { method: "COUNTER", amount: round2(taken - known) };
   const record = buildTablePaymentRecord({ time: now, legs: [leg], receipt: "off", by: tr("Autre caisse") });

@@ -189,6 +189,8 @@ export interface ExternalBillTerms {
   discount?: TableDiscount | null;
   /** All that it knows to be taken at the table, here or at another till. */
   taken?: number;
+  /** The same sum as it was last sent, as long as no answer has come. */
+  telling?: number;
 }
 
 /**

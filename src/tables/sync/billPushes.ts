@@ -88,6 +88,8 @@ export async function pushBillDeposits(): Promise<void> {
     const untold = untoldSum(session);
     if (!untold || over.has(untold.billId)) continue;
 
+    tableStore.getState().noteMoneyBeingTold(tableId, untold.billId, untold.taken);
+
     try {
       await registerTableBillPayments(untold.billId, untold.taken);
       tableStore.getState().noteToldMoney(tableId, untold.billId, untold.taken);

@@ -271,6 +271,21 @@ it("asks the guests of a table that two tills collect for what neither has taken
   expect(session()).toBeUndefined();
 });
 
+it("keeps both sums when guests pay as much at this till, cut off, as at another one", async () => {
+  const billId = await openBill(T1);
+  await takeOrder(billId, frites(3));
+  adoptExternalBill(T1, await billOf(billId));
+  store().recordAmountPayment(T1, { method: "CASH", amount: 4.9 });
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("/table-bills");
+  await pushBillDeposits();
+  backEnd.faults.dropAnswer = () => false;
+  expect((await billOf(billId)).paidAmount).toBe(0);
+  await waiter("POST", `/api/admin/table-bills/${billId}/register-payments`, { paidAmount: 4.9 });
+  await pushBillDeposits();
+  expect(computeSessionTotals(session() as TableSession).remainingToPay).toBe(4.9);
+  expect((await billOf(billId)).paidAmount).toBe(9.8);
+});
+
 it("keeps a table open for money that nobody knew of who collected it elsewhere", async () => {
   const billId = await openBill(T1);
   const order = await takeOrder(billId, frites());
