@@ -285,6 +285,9 @@ describe("the form of a product", () => {
     [{ name: " ", categoryId: "x", price: "abc" }, ["name", "price"]],
     [{ name: "Pain", categoryId: "x", price: "-1" }, ["price"]],
     [{ name: "Pain", categoryId: "x", price: "0" }, []],
+    [{ name: "Pain", categoryId: "x", price: "8,90", takeawayPrice: "8" }, []],
+    // Rounded, it would sell at a price that nobody wanted.
+    [{ name: "Pain", categoryId: "x", price: "8.909", takeawayPrice: "7,555" }, ["price", "takeawayPrice"]],
   ])("misses of %j: %j", (fields, missing) => {
     expect(validateProductForm({ ...PRODUCT_FORM_DEFAULTS, ...fields })).toEqual(missing);
   });

@@ -153,7 +153,11 @@ function ProductEditor({
       label: tr("Infos"),
       badge: (missing.includes("name") || missing.includes("categoryId")) && <MissingMark />,
     },
-    { id: "pricing", label: tr("Prix"), badge: missing.includes("price") && <MissingMark /> },
+    {
+      id: "pricing",
+      label: tr("Prix"),
+      badge: (missing.includes("price") || missing.includes("takeawayPrice")) && <MissingMark />,
+    },
     { id: "options", label: tr("Options"), badge: attachedCount > 0 && <Badge>{attachedCount}</Badge> },
     { id: "diet", label: tr("Allergènes"), badge: hasDiet && <Badge>1</Badge> },
     ...(product ? [{ id: "stock" as const, label: tr("Stock") }] : []),

@@ -17,6 +17,9 @@ interface PriceRow {
   onChange?: (text: string) => void;
   /** What a menu without a price of its own asks. */
   basePrice: number;
+  /** The field's name on the page, for whoever is led to it. */
+  input?: string;
+  fault?: string | undefined;
 }
 
 /** The restaurant's rates and the product's own, which may be an older one. */
@@ -30,8 +33,9 @@ interface PricingTabProps extends ProductTabProps {
 
 export function PricingTab({ form, set, missing, productId, vatRates }: PricingTabProps) {
   const [openRow, setOpenRow] = useState<PriceRow["key"]>();
-  const isMissing = missing.includes("price");
   const price = parsePriceInput(form.price);
+  const noPrice = () =>
+    form.price.trim() === "" ? tr("Le prix est obligatoire (0 pour un article offert)") : tr("Prix illisible.");
   const isPriced = Number.isFinite(price);
   const dineInPrice = isPriced ? price : 0;
   const shownPrice = isPriced ? plainPrice(price) : "";
@@ -45,6 +49,8 @@ export function PricingTab({ form, set, missing, productId, vatRates }: PricingT
       placeholder: "0,00",
       onChange: (text) => set("price", text),
       basePrice: dineInPrice,
+      input: "product-price",
+      fault: missing.includes("price") ? noPrice() : undefined,
     },
     {
       key: "takeaway",
@@ -55,6 +61,8 @@ export function PricingTab({ form, set, missing, productId, vatRates }: PricingT
       placeholder: shownPrice || tr("Identique"),
       onChange: (text) => set("takeawayPrice", text),
       basePrice: parseOptionalPrice(form.takeawayPrice) ?? dineInPrice,
+      input: "product-takeaway-price",
+      fault: missing.includes("takeawayPrice") ? tr("Prix illisible.") : undefined,
     },
     {
       key: "delivery",
@@ -93,7 +101,7 @@ export function PricingTab({ form, set, missing, productId, vatRates }: PricingT
           </p>
         )}
       </div>
-      {rows.map(({ key, icon: Icon, label, hint, value, placeholder, onChange, basePrice }) => (
+      {rows.map(({ key, icon: Icon, label, hint, value, placeholder, onChange, basePrice, input, fault }) => (
         <section key={key} aria-label={label} className="rounded-md border border-border bg-surface p-3">
           <div className="flex items-center gap-3">
             <Icon aria-hidden size={18} className="shrink-0 text-muted" />
@@ -121,18 +129,14 @@ export function PricingTab({ form, set, missing, productId, vatRates }: PricingT
           <div className="mt-2 flex items-center gap-2">
             <span className="text-sm text-muted">{currencySymbol()}</span>
             <input
-              id={key === "dine-in" ? "product-price" : undefined}
+              id={input}
               inputMode="decimal"
               aria-label={`${tr("Prix")} : ${label}`}
               value={value}
               disabled={!onChange}
               onChange={(event) => onChange?.(event.target.value)}
               placeholder={placeholder}
-              className={cn(
-                ds.form.input,
-                "min-w-0 flex-1 tabular-nums disabled:opacity-60",
-                key === "dine-in" && isMissing && missingFrame,
-              )}
+              className={cn(ds.form.input, "min-w-0 flex-1 tabular-nums disabled:opacity-60", fault && missingFrame)}
             />
             <select
               aria-label={`${tr("TVA")} : ${label}`}
@@ -148,9 +152,9 @@ export function PricingTab({ form, set, missing, productId, vatRates }: PricingT
               ))}
             </select>
           </div>
-          {key === "dine-in" && isMissing && (
+          {fault && (
             <p role="alert" className="mt-1 text-sm text-error">
-              {tr("Le prix est obligatoire (0 pour un article offert)")}
+              {fault}
             </p>
           )}
           {openRow === key && (

@@ -1,4 +1,10 @@
-import { parseOptionalPrice, parsePrice, parsePriceInput } from "@/back_office/shared/catalogue/prices";
+import {
+  isTypedPrice,
+  isTypedPriceOrBlank,
+  parseOptionalPrice,
+  parsePrice,
+  parsePriceInput,
+} from "@/back_office/shared/catalogue/prices";
 import type { NewProduct, ProductChanges } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct, Translations } from "@/back_office/shared/catalogue/records";
 import { withStart } from "@/core/lib/edits";
@@ -109,6 +115,7 @@ export const REQUIRED_PRODUCT_FIELDS = [
   { field: "name", tab: "info", input: "product-name" },
   { field: "categoryId", tab: "info", input: "product-category" },
   { field: "price", tab: "pricing", input: "product-price" },
+  { field: "takeawayPrice", tab: "pricing", input: "product-takeaway-price" },
 ] as const satisfies ReadonlyArray<{ field: keyof ProductFormState; tab: ProductTab; input: string }>;
 export type RequiredProductField = (typeof REQUIRED_PRODUCT_FIELDS)[number]["field"];
 
@@ -116,7 +123,8 @@ export function validateProductForm(form: ProductFormState): RequiredProductFiel
   const isFilled = {
     name: form.name.trim() !== "",
     categoryId: form.categoryId !== "",
-    price: parsePriceInput(form.price) >= 0,
+    price: isTypedPrice(form.price),
+    takeawayPrice: isTypedPriceOrBlank(form.takeawayPrice),
   };
 
   return REQUIRED_PRODUCT_FIELDS.map(({ field }) => field).filter((field) => !isFilled[field]);

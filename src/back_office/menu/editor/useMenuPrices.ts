@@ -7,7 +7,7 @@ import {
   readMenuEntries,
   upsertMenuOverride,
 } from "@/back_office/shared/catalogue/menus";
-import { parseOptionalPrice } from "@/back_office/shared/catalogue/prices";
+import { isTypedPriceOrBlank, parseOptionalPrice } from "@/back_office/shared/catalogue/prices";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
@@ -103,8 +103,14 @@ export function useMenuPrices(productId: string | undefined) {
     }
   };
 
-  const write = (written: MenuPriceRow) => {
+  const write = async (written: MenuPriceRow): Promise<boolean> => {
     const { menu, isAttached } = written;
+
+    if (!isTypedPriceOrBlank(written.price)) {
+      toast(`${menu.name} : ${tr("Prix illisible.")}`, "error");
+      return false;
+    }
+
     const { price } = editsOf(written);
 
     return run(

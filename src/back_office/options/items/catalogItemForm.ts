@@ -1,6 +1,6 @@
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
 import type { GroupAssignment, OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
-import { parsePriceInput } from "@/back_office/shared/catalogue/prices";
+import { isTypedPriceOrBlank, parsePriceInput } from "@/back_office/shared/catalogue/prices";
 
 export interface CatalogItemForm {
   name: string;
@@ -24,11 +24,9 @@ export const catalogItemForm = (
   groupPrices: {},
 });
 
-const isPriceOrBlank = (text: string): boolean => text.trim() === "" || parsePriceInput(text) >= 0;
-
 export const isCatalogItemValid = ({ name, price, groupPrices }: CatalogItemForm): boolean =>
-  name.trim() !== "" && isPriceOrBlank(price) && Object.values(groupPrices).every(isPriceOrBlank);
-export const isPriceUnreadable = (text: string): boolean => !isPriceOrBlank(text);
+  name.trim() !== "" && isTypedPriceOrBlank(price) && Object.values(groupPrices).every(isTypedPriceOrBlank);
+export const isPriceUnreadable = (text: string): boolean => !isTypedPriceOrBlank(text);
 
 export const referencePrice = ({ price }: Pick<CatalogItemForm, "price">): number =>
   price.trim() === "" ? 0 : parsePriceInput(price);

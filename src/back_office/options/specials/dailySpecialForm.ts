@@ -1,5 +1,5 @@
 import type { DailySpecial, DailySpecialFields } from "@/back_office/shared/catalogue/dailySpecials";
-import { parsePriceInput } from "@/back_office/shared/catalogue/prices";
+import { isTypedPriceOrBlank, parsePriceInput } from "@/back_office/shared/catalogue/prices";
 import { dayKeyToUtc, utcToDayKey } from "@/core/time";
 import { tr } from "@/i18n";
 
@@ -81,11 +81,10 @@ export function amountFaults({
   specialPrice: string | false;
   discountPercent: string | false;
 } {
-  const price = amount(specialPrice);
   const percent = amount(discountPercent);
 
   return {
-    specialPrice: price !== null && !(price >= 0) && tr("Prix illisible."),
+    specialPrice: !isTypedPriceOrBlank(specialPrice) && tr("Prix illisible."),
     discountPercent:
       percent !== null && !(percent >= 0 && percent <= 100) && tr("Indiquez un pourcentage entre 0 et 100."),
   };

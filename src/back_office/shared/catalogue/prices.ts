@@ -1,3 +1,5 @@
+import { round2 } from "@/core/lib/money";
+
 /** "1234", or "1 234" with any sign between the thousands. */
 const WHOLE_NUMBER = /^-?(\d+|\d{1,3}([.,\s]\d{3})+)$/;
 
@@ -19,6 +21,17 @@ export function parsePrice(value: unknown): number {
 }
 
 export const parsePriceInput = parsePrice;
+
+/**
+ * Whether a typed price can be charged. "8.909" is a slip, or a thousand: to round it would sell at a price that nobody
+ * wanted.
+ */
+export function isTypedPrice(text: unknown): boolean {
+  const price = parsePriceInput(text);
+  return price >= 0 && round2(price) === price;
+}
+
+export const isTypedPriceOrBlank = (text: string): boolean => text.trim() === "" || isTypedPrice(text);
 
 /** Null for a price that is not given, and for what cannot be read. */
 export function parseOptionalPrice(value: unknown): number | null {

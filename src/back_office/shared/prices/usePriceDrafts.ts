@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { type Menu, type MenuProductOverride, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
-import { parsePriceInput, plainPrice } from "@/back_office/shared/catalogue/prices";
+import { isTypedPrice, parsePriceInput, plainPrice } from "@/back_office/shared/catalogue/prices";
 import { updateProduct } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { toast } from "@/core/notify/notifStore";
@@ -20,7 +20,7 @@ interface PriceDraft {
 
 const keyOf = (productId: string, menu: PricedMenu) => `${menu?.id ?? ""}/${productId}`;
 const newPrice = ({ text }: PriceDraft) => parsePriceInput(text);
-const isChange = (draft: PriceDraft) => newPrice(draft) >= 0 && newPrice(draft) !== draft.price;
+const isChange = (draft: PriceDraft) => isTypedPrice(draft.text) && newPrice(draft) !== draft.price;
 
 interface PriceDraftOptions {
   menu?: PricedMenu;

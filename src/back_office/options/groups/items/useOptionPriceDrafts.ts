@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { updateOptionItem } from "@/back_office/shared/catalogue/optionGroups";
-import { parsePriceInput, plainPrice } from "@/back_office/shared/catalogue/prices";
+import { isTypedPrice, parsePriceInput, plainPrice } from "@/back_office/shared/catalogue/prices";
 import type { AdminOptionItem } from "@/back_office/shared/catalogue/records";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
@@ -11,7 +11,7 @@ export function useOptionPriceDrafts(items: readonly AdminOptionItem[], onReload
   const [isSaving, setSaving] = useState(false);
   const changes = items.flatMap(({ id, price }) => {
     const next = parsePriceInput(drafts.get(id));
-    return next >= 0 && next !== price ? [{ id, price: next }] : [];
+    return isTypedPrice(drafts.get(id)) && next !== price ? [{ id, price: next }] : [];
   });
 
   return {
@@ -19,7 +19,7 @@ export function useOptionPriceDrafts(items: readonly AdminOptionItem[], onReload
     canSave: changes.length > 0 && !isSaving,
     isSaving,
     textOf: ({ id, price }: AdminOptionItem) => drafts.get(id) ?? plainPrice(price),
-    isUnreadable: ({ id }: AdminOptionItem) => drafts.has(id) && !(parsePriceInput(drafts.get(id)) >= 0),
+    isUnreadable: ({ id }: AdminOptionItem) => drafts.has(id) && !isTypedPrice(drafts.get(id)),
     set: (id: string, text: string) => setDrafts((current) => new Map(current).set(id, text)),
     clear: () => setDrafts(new Map()),
     save: async (): Promise<boolean> => {
