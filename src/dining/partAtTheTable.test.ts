@@ -58,7 +58,8 @@ const advances = (kind: string) => sumOf((leg) => leg.kind === kind);
 /** What the counter asks for an order. */
 async function askedAtCounter(orderId: string): Promise<number> {
   const { body } = await demoClient(backEnd)("GET", `/api/admin/cash/deposits?orderIds=${orderId}`);
-  return round2(data().orders.get(COMPTOIR.id, orderId).total - Number(body.balances[orderId] ?? 0));
+  const { total, tip } = data().orders.get(COMPTOIR.id, orderId);
+  return round2(total + tip - Number(body.balances[orderId] ?? 0));
 }
 
 async function payAtCounter(orderId: string, paymentMethod: string) {
@@ -108,6 +109,18 @@ it.each(["CASH", "COUNTER"])("asks at the counter for what the table has not pai
   expect([page.session(), page.told()]).toEqual([undefined, []]);
   expect([drawerOf(page.deviceId), drawerOf(COUNTER)]).toEqual([8.9, method === "CASH" ? 8.9 : 0]);
   expect([taken("CASH"), taken("COUNTER")]).toEqual(method === "CASH" ? [17.8, 0] : [8.9, 8.9]);
+});
+
+it("asks nobody less at the counter because another guest gave a tip at the table", async () => {
+  const page = await tableWith([SOUPS]);
+  page.store().setSessionTip(TABLE, 5);
+  expect(await page.pay(["Soupe"], "CASH", 13.9)).toBe("part");
+  await vi.waitFor(async () => expect(await askedAtCounter(page.first)).toBe(8.9));
+  await payAtCounter(page.first, "CASH");
+  await page.left();
+  expect([page.session(), page.told()]).toEqual([undefined, []]);
+  expect([drawerOf(page.deviceId), drawerOf(COUNTER)]).toEqual([13.9, 8.9]);
+  expect(data().orders.get(COMPTOIR.id, page.first).tip).toBe(5);
 });
 
 it("leaves each order what nobody has paid of its dishes, and the rest of the table to its last guest", async () => {

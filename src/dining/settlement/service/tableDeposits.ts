@@ -5,7 +5,8 @@ import { round2 } from "@/core/lib/money";
 import { withoutOtherWindows } from "@/core/lib/windowLock";
 import { stageOf } from "@/core/orders/orderActs";
 import { amountToPay, withDeposit } from "@/core/orders/owedFor";
-import { fetchOrder } from "@/core/orders/service/orderService";
+import type { Order } from "@/core/orders/order";
+import { fetchOrder, setOrderTip } from "@/core/orders/service/orderService";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import {
   type Deposits,
@@ -15,9 +16,10 @@ import {
   unansweredTableCash,
 } from "@/payments/credits/deposits";
 import { unbookedCash } from "@/tables/rules/sessions";
+import { givenTip } from "@/tables/rules/tips";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import { emptyOrdersBy } from "@/tables/server/lineChange";
-import type { TableSession } from "@/tables/store/tableData";
+import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { type Deposit, spreadTableCash } from "../rules/deposits";
 
@@ -84,6 +86,21 @@ async function readDeposits(orderIds: readonly string[]): Promise<Deposits> {
   }
 }
 
+const cashOf = (legs: readonly PaymentLeg[] = []) => legs.filter(({ method }) => method === "CASH");
+
+/** A tip that was given in cash stands on an order too: as a deposit alone it would pay for another guest's dish. */
+async function withCashTip(session: TableSession, orders: readonly Order[]): Promise<Order[]> {
+  const [first, ...others] = orders;
+  if (!first) return [];
+  const given = givenTip({
+    pendingPayments: cashOf(session.pendingPayments),
+    settledLegs: cashOf(session.settledLegs),
+  });
+  const tip = Math.max(first.tip ?? 0, round2(given - sum(others.map((order) => order.tip ?? 0))));
+  if (tip > (first.tip ?? 0)) await setOrderTip(first.id, tip, session.servedBy?.id);
+  return [{ ...first, tip }, ...others];
+}
+
 async function keepUntold(tableId: string): Promise<void> {
   const session = sessionOf(tableId);
   if (!session || session.booking || !keepsDeposits(session)) return;
@@ -92,9 +109,11 @@ async function keepUntold(tableId: string): Promise<void> {
   if (cash <= 0) return;
   const orderIds = ordersFor(session);
   const [orders, deposits] = await Promise.all([Promise.all(orderIds.map(fetchOrder)), readDeposits(orderIds)]);
-  const dues = orders
-    .filter((order) => stageOf(order) !== "paid" && stageOf(order) !== "cancelled")
-    .map((order) => ({ id: order.id, due: amountToPay(withDeposit(order, deposits[order.id] ?? 0)) }));
+  const open = orders.filter((order) => stageOf(order) !== "paid" && stageOf(order) !== "cancelled");
+  const dues = (await withCashTip(session, open)).map((order) => ({
+    id: order.id,
+    due: amountToPay(withDeposit(order, deposits[order.id] ?? 0)),
+  }));
 
   for (const deposit of spreadTableCash(cash, dues, session)) {
     // The table may have been closed meanwhile.
