@@ -1,5 +1,5 @@
 import { useId, useState } from "react";
-import { readDecimal } from "@/core/lib/money";
+import { readDecimal, round2 } from "@/core/lib/money";
 import { currencySymbol, tr } from "@/i18n";
 import { ModalShell, useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
@@ -15,7 +15,8 @@ export function FreeItemDialog({ onClose }: { onClose: () => void }) {
   const [name, setName] = useState("");
   const [priceText, setPriceText] = useState("");
   const price = readDecimal(priceText);
-  const isSellable = name.trim() !== "" && price > 0 && price <= MAX_PRICE;
+  const isPrice = price > 0 && price <= MAX_PRICE && round2(price) === price;
+  const isSellable = name.trim() !== "" && isPrice;
 
   const add = () => {
     if (!isSellable) return;
