@@ -5,16 +5,18 @@ import { businessStore } from "@/core/business/businessStore";
 import { round2 } from "@/core/lib/money";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
-import { tr } from "@/i18n";
+import { formatMoney, tr } from "@/i18n";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { useOpenPayment } from "@/payments/collect/taking";
 import { catalogStore } from "@/register/catalog/catalogStore";
+import { unnamedMoney } from "@/tables/rules/billMoney";
 import { defaultTablePayer, tableLoyaltyShareKey } from "@/tables/rules/payerLoyalty";
 import { listTablePaymentRecords } from "@/tables/rules/paymentRecords";
 import { hasUnbookedMoney } from "@/tables/rules/sessions";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel } from "@/tables/tableName";
+import { useConfirm } from "@/ui/dialogs";
 import { buildCategoryPathIndex } from "../settlement/dialog/categoryTabs";
 import { PaidSharesDialog } from "../settlement/dialog/PaidSharesDialog";
 import { TablePaymentModal } from "../settlement/dialog/TablePaymentModal";
@@ -59,6 +61,30 @@ function usePaidElsewhere(tableId: string, tableName: string) {
   );
 }
 
+/**
+ * Asks how guests have paid at another till, before this one books it. Only between two guests: whoever counts the
+ * cash of one would answer with the next key.
+ */
+function useMoneyOfOthers(tableId: string, guest: number, isAsked: boolean) {
+  const { confirm, dialog } = useConfirm();
+
+  useEffect(() => {
+    const { sessions, nameMoneyOfBill } = tableStore.getState();
+    const amount = isAsked && sessions[tableId] ? unnamedMoney(sessions[tableId]) : 0;
+    if (amount === 0) return;
+    const question = tr("{{p0}} ont été reçus pour cette table sur une autre caisse. En espèces ?", {
+      p0: formatMoney(amount),
+    });
+    const answers = { confirm: tr("En espèces"), cancel: tr("Carte ou autre") };
+
+    void confirm(tr("Déjà payé sur une autre caisse"), question, "default", answers).then((isCash) =>
+      nameMoneyOfBill(tableId, isCash ? "CASH" : "COUNTER"),
+    );
+  }, [tableId, guest, isAsked, confirm]);
+
+  return dialog;
+}
+
 /** Everything about paying a table. Once that is free its page leaves for the floor plan, if it is still shown. */
 export function TablePayment({ session, tableName, kitchenNote, view, onClose }: TablePaymentProps) {
   useOpenPayment();
@@ -72,6 +98,7 @@ export function TablePayment({ session, tableName, kitchenNote, view, onClose }:
   const [areSharesShown, setSharesShown] = useState(view === "shares");
   /** Each guest starts with a fresh dialog. */
   const [guest, setGuest] = useState(0);
+  const moneyQuestion = useMoneyOfOthers(session.tableId, guest, view === "bill");
   const { tableId, openedAt, customer, loyaltyShares = [] } = session;
   const table: PaidTable = { tableId, kitchenNote, vatRateOf };
 
@@ -134,6 +161,7 @@ export function TablePayment({ session, tableName, kitchenNote, view, onClose }:
           onClose={closeShares}
         />
       )}
+      {moneyQuestion}
     </>
   );
 }

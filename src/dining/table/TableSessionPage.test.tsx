@@ -9,6 +9,7 @@ import { fetchOrder } from "@/core/orders/service/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
+import { getDeviceId } from "@/core/session/device";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { ordersStore } from "@/orders/ordersStore";
@@ -16,6 +17,7 @@ import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
+import { demoClient } from "../../../server/testing/demoClient";
 import { TableSessionPage } from "./TableSessionPage";
 
 const TABLE = "table-5";
@@ -257,4 +259,34 @@ it("has nobody pay twice when a colleague collects what is being counted here", 
   await press("Valider le paiement espèces");
   await screen.findByText("the floor plan");
   expect(toasts()).not.toContain(told);
+});
+
+it.each([
+  ["in cash", "En espèces"],
+  ["by card", "Carte ou autre"],
+])("expects in its drawer what lies there, when a colleague's till took a part %s", async (given, answer) => {
+  const waiter = demoClient(backEnd, "lea", "tablet");
+  const { id } = (await waiter("POST", "/api/waiter/bills", { tableId: TABLE, covers: 2 })).body.data.bill;
+  const { order } = (
+    await waiter("POST", `/api/waiter/bills/${id}/orders`, {
+      items: [{ productId: "frites", quantity: 2 }],
+      idempotencyKey: id,
+    })
+  ).body;
+
+  if (given === "in cash")
+    await waiter("POST", "/api/admin/cash/table-partials", { orderId: order.id, amount: 4.9, deviceId: "tablet" });
+  await waiter("POST", `/api/admin/table-bills/${id}/register-payments`, { paidAmount: 4.9 });
+  open();
+  await press("Appeler l'addition");
+  await press(answer);
+  await press("Tout sélectionner");
+  await press(/^Espèces/);
+  await press("Valider le paiement espèces");
+  await screen.findByText("the floor plan");
+  const cash = kinds(backEnd.context.store)
+    .payments.list(COMPTOIR.id, { state: order.id })
+    .filter(({ deviceId, method }) => deviceId === getDeviceId() && method === "CASH");
+
+  expect(cash.reduce((sum, { amount }) => sum + amount, 0)).toBeCloseTo(4.9, 2);
 });

@@ -1,5 +1,10 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const diningTexts = {
+  "{{p0}} ont été reçus pour cette table sur une autre caisse. En espèces ?":
+    "{{p0}} was received for this table at another till. In cash?",
+  "En espèces": "In cash",
+  "Carte ou autre": "Card or other",
+  "Déjà payé sur une autre caisse": "Already paid at another till",
   Tous: "All",
   Confirme: "Confirmed",
   Installe: "Seated",

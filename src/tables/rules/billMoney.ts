@@ -64,9 +64,9 @@ export function withMoneyOfBill(session: TableSession, bill: TableBill, now: Dat
   if (session.externalBillIds?.[0] !== bill.id || session.booking || taken <= known) return null;
   // Told by this till, which got no answer. Guests may have paid just as much at another one.
   if (taken === session.externalBillTerms?.[bill.id]?.telling) return withToldMoney(session, bill.id, taken);
-  // No till says how it was given.
-  const leg: PaymentLeg = { method: "COUNTER", amount: round2(taken - known) };
-  const record = buildTablePaymentRecord({ time: now, legs: [leg], receipt: "off", by: tr("Autre caisse") });
+  const leg: PaymentLeg = { method: "COUNTER", amount: round2(taken - known), isUnnamed: true };
+  const told = buildTablePaymentRecord({ time: now, legs: [leg], receipt: "off", by: tr("Autre caisse") });
+  const record = { ...told, legs: [leg] };
 
   return withToldMoney(
     {
@@ -78,4 +78,28 @@ export function withMoneyOfBill(session: TableSession, bill: TableBill, now: Dat
     bill.id,
     taken,
   );
+}
+
+/** What was taken at other tills, and nobody has said how. What is booked by now stays as it was booked. */
+export const unnamedMoney = ({
+  pendingPayments = [],
+  settledLegs = [],
+}: Pick<TableSession, "pendingPayments" | "settledLegs">): number =>
+  settledLegs.length > 0
+    ? 0
+    : round2(pendingPayments.reduce((sum, { amount, isUnnamed }) => (isUnnamed ? sum + amount : sum), 0));
+
+/**
+ * Somebody has said it. The server knows of cash that lies in another drawer, and takes it off the cash that is booked
+ * here: booked as anything else, it would be missing from what this drawer is to have.
+ */
+export function withNamedMoney(session: TableSession, method: "CASH" | "COUNTER"): TableSession {
+  const { pendingPayments = [], paymentLog = [] } = session;
+  const named = (leg: PaymentLeg): PaymentLeg => (leg.isUnnamed ? { method, amount: leg.amount } : leg);
+
+  return {
+    ...session,
+    pendingPayments: pendingPayments.map(named),
+    paymentLog: paymentLog.map((record) => ({ ...record, legs: record.legs.map(named) })),
+  };
 }

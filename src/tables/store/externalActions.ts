@@ -1,7 +1,7 @@
 import { uuid } from "@/core/lib/ids";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
-import { withMoneyBeingTold, withMoneyOfBill, withToldMoney } from "@/tables/rules/billMoney";
+import { withMoneyBeingTold, withMoneyOfBill, withNamedMoney, withToldMoney } from "@/tables/rules/billMoney";
 import { discountFromBill, reconcileExternalLines, withAdoptedBill } from "@/tables/rules/externalLines";
 import type { TableBill } from "./billData";
 import type { StateAccess } from "./stateAccess";
@@ -15,6 +15,8 @@ export interface ExternalActions {
   syncExternalBill: (tableId: string, bill: TableBill) => number;
   /** Takes over what other tills have taken on the bill; true when there was something new. */
   joinMoneyOfBill: (tableId: string, bill: TableBill) => boolean;
+  /** How the guests had given that. */
+  nameMoneyOfBill: (tableId: string, method: "CASH" | "COUNTER") => void;
   /** The bill is about to be told how much was taken at the table. */
   noteMoneyBeingTold: (tableId: string, billId: string, taken: number) => void;
   /** The bill was told how much was taken at the table. */
@@ -69,6 +71,8 @@ export function externalActions({ latest, changeSession }: StateAccess): Externa
       if (joined) changeSession(tableId, () => joined);
       return Boolean(joined && joined.pendingPayments !== session?.pendingPayments);
     },
+
+    nameMoneyOfBill: (tableId, method) => changeSession(tableId, (session) => withNamedMoney(session, method)),
 
     noteMoneyBeingTold: (tableId, billId, taken) => {
       // Every change of a table has its bill told anew.

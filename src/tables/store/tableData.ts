@@ -79,6 +79,8 @@ export interface PaymentLeg {
   amount: number;
   /** The part of it that is a tip. */
   tip?: number;
+  /** Taken at another till, and nobody has said how: no server does. */
+  isUnnamed?: true;
 }
 
 /** So many units of one line. */
