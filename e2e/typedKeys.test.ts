@@ -132,7 +132,10 @@ it("leaves the search of the history whole when the orders arrive late", async (
   await search.click();
   await page.keyboard.type("limonade", HAND);
   answer();
-  await page.getByRole("complementary", { name: "Details de la commande" }).waitFor();
+  await page
+    .getByRole("button", { name: /^#\d+$/ })
+    .first()
+    .waitFor();
   await page.keyboard.type(" maison", HAND);
   expect(await search.inputValue()).toBe("limonade maison");
 });
