@@ -38,7 +38,7 @@ import { SIMULATOR_SETTING } from "../../server/tpe/simulator";
 import { OrderCard } from "./board/OrderCard";
 import { OrderBoardPage } from "./board/OrderBoardPage";
 import { collectBalance } from "./collectBalance";
-import { collectOrder } from "./collectOrder";
+import { collectOrder, type OrderCollection } from "./collectOrder";
 import { OrderDetailModal } from "./detail/OrderDetailModal";
 import { HistoryOrderPanel } from "./history/HistoryOrderPanel";
 import { ordersStore } from "./ordersStore";
@@ -327,16 +327,35 @@ describe("the payment of an order at a plain server", () => {
     ]);
   }, 20_000);
 
-  it("has its tickets looked for when the browser has sent its payment twice by itself", async () => {
-    const open = await awaiting();
-    repeated = "/counter/confirm";
-    expect(isAllPaid(await collectOrder({ order: open, method: "CASH" }))).toBe(true);
-    expect([repeated, legsOf(open, "SALE"), toasts()]).toEqual([
-      undefined,
-      ["CASH 17"],
-      [expect.stringMatching(/peut-être ici.*Vérifiez que ses tickets sont sortis/)],
-    ]);
-  });
+  it.each<[string, Omit<OrderCollection, "order">, string[]]>([
+    ["cash", { method: "CASH" }, ["CASH 17"]],
+    [
+      "a shared bill",
+      {
+        method: "MIXED",
+        details: {
+          payments: [
+            { method: "CASH", amount: 10 },
+            { method: "CARD", amount: 7 },
+          ],
+        },
+        cardAmount: 7,
+      },
+      ["CARD 7", "CASH 10"],
+    ],
+  ])(
+    "has its tickets looked for when the browser has sent its payment twice by itself: %s",
+    async (_how, how, money) => {
+      const open = await awaiting();
+      repeated = "/counter/confirm";
+      expect(isAllPaid(await collectOrder({ order: open, ...how }))).toBe(true);
+      expect([repeated, legsOf(open, "SALE").sort(), toasts()]).toEqual([
+        undefined,
+        money,
+        [expect.stringMatching(/peut-être ici.*Vérifiez que ses tickets sont sortis/)],
+      ]);
+    },
+  );
 
   it("is left to the colleague who took it, and charges no card for it", async () => {
     const open = await awaiting();
@@ -539,6 +558,61 @@ describe("a card call that a plain server leaves unanswered", () => {
     await collectOrder({ order: open, method: "COUNTER" });
     expect([legsOf(open, "SALE").sort(), openCharges()]).toEqual([["CASH 10", "COUNTER 7"], []]);
   });
+
+  it.each<[string, () => Promise<void>, number[], string[]]>([
+    [
+      "by the card once more",
+      async () => {
+        await press("Paiement séparé");
+        await press("Reste");
+        await press("Carte");
+        await press("Valider le paiement");
+        await press("Carte non débitée");
+      },
+      [700],
+      ["CARD 7", "CASH 10"],
+    ],
+    [
+      "in cash, after a question about the card",
+      async () => {
+        await press("Paiement séparé");
+        await press("Reste");
+        await press("Espèces");
+        await press("Valider le paiement");
+        await screen.findByText(/^La carte a peut-être payé 7,00 € : regardez le terminal\. Si vous continuez/);
+        await press("Encaisser autrement");
+      },
+      [],
+      ["CASH 10", "CASH 7"],
+    ],
+    ["by that card, as the terminal shows", () => press("Paiement comptoir"), [], ["CASH 10", "COUNTER 7"]],
+  ])(
+    "asks a shared bill of the register only for what the others have not given: %s",
+    async (_how, pay, charged, money) => {
+      await refreshTpeStatus();
+      render(<UnknownChargeDialog />);
+      CartStore.getState().addCustomItem("Plat", 17);
+      unreached = "/tpe/payment";
+      const payments: PaymentLine[] = [
+        { method: "CASH", amount: 10 },
+        { method: "CARD", amount: 7 },
+      ];
+      const running = processOrder("MIXED", { payments });
+      await press("Laisser en attente");
+      await act(() => running);
+      unreached = undefined;
+      const shared = await fetchOrder(openCharges()[0]?.payments[0]?.order.id ?? "");
+
+      const { unmount } = render(<OrderCard order={shared} onTap={() => undefined} />);
+      screen.getByText(/^10,00.€ déjà reçus .* La carte a peut-être payé 7,00.€/);
+      expect(screen.queryByRole("button", { name: "Carte" })).toBeNull();
+      unmount();
+      render(<HistoryOrderPanel order={shared} onClose={() => undefined} onChanged={() => undefined} />);
+      await pay();
+      await waitFor(() => expect(legsOf(shared, "SALE").sort()).toEqual(money));
+      await waitFor(() => expect([chargesOf(shared), openCharges(), allMoneyInHand()]).toEqual([charged, [], []]));
+    },
+  );
 });
 
 describe("a shared bill of which one card was refused", () => {

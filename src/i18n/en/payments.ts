@@ -398,6 +398,8 @@ export const paymentsTexts = {
     "If the order costs more than {{p0}} by then, take the difference from the customer first.",
   "{{p0}} ont déjà été reçus autrement : encaissez la commande sur cette caisse, qui les compte à part.":
     "{{p0}} were already received another way: collect the order on this till, which counts them apart.",
+  '{{p0}} déjà reçus pour cette commande : "Paiement séparé" les compte et ne demande que le reste.':
+    '{{p0}} already received for this order: "Split payment" counts it and asks only for the rest.',
   "Commande #{{p0}} : {{p1}} étaient déjà reçus autrement, {{p2}} sont comptés en TPE externe.":
     "Order #{{p0}}: {{p1}} had been received another way, {{p2}} are counted as external terminal.",
   "Abandonner le paiement séparé ?": "Give up the split payment?",

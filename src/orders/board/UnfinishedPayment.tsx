@@ -3,8 +3,8 @@ import type { Order } from "@/core/orders/order";
 import { isChargedElsewhere } from "@/core/orders/orderActs";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { getDeviceId } from "@/core/session/device";
-import { formatMoney, tr } from "@/i18n";
-import { cardInNoBook } from "@/payments/collect/besideCard";
+import { tr } from "@/i18n";
+import { cardInNoBook, receivedText } from "@/payments/collect/besideCard";
 import { moneyInHandOf } from "@/payments/collect/moneyInHand";
 import { useIsBeingPaid } from "@/payments/collect/taking";
 import { sumOf } from "@/payments/split/splitPayment";
@@ -26,7 +26,7 @@ export interface QuickCard {
 const METHODS = ["CARD", "CASH"] as const;
 
 function gridOf(isSplit: boolean, isPaidByCard: boolean): string {
-  if (isSplit) return "grid-flow-col grid-cols-[1fr_auto]";
+  if (isSplit) return "grid-cols-[1fr_auto]";
   return isPaidByCard ? "grid-cols-2" : "grid-flow-col auto-cols-fr";
 }
 
@@ -67,6 +67,10 @@ export function UnfinishedPayment({
   const card = isRetryingCard ? undefined : cardInNoBook(order);
   const { mayGoOn, dialog } = useCardQuestion(order);
   const isPaidByCard = card?.isEnough === true;
+  const known = [
+    ...(received > 0 ? [receivedText(received)] : []),
+    ...(card && !(received > 0 && card.isInHand) ? [cardText(card)] : []),
+  ];
 
   const reject = async () => {
     if (await mayGoOn(tr("Annuler la commande"))) await run("reject", () => rejectOrder(order.id));
@@ -90,13 +94,7 @@ export function UnfinishedPayment({
         {tr("Paiement à finaliser")}
       </p>
       <p className="text-xs text-muted">
-        {received > 0
-          ? tr("{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.", {
-              p0: formatMoney(received),
-            })
-          : card
-            ? cardText(card)
-            : tr("Réessayer carte ou changer de moyen.")}
+        {known.length > 0 ? known.join(" ") : tr("Réessayer carte ou changer de moyen.")}
       </p>
       <div className={cn("mt-2 grid gap-1.5", gridOf(received > 0, isPaidByCard))}>
         {/* "Carte" and "Espèces" ask for the whole order: what is left of it is paid in its panel. */}
@@ -105,7 +103,7 @@ export function UnfinishedPayment({
             {tr("Paiement séparé")}
           </POSButton>
         )}
-        {received === 0 && isPaidByCard && (
+        {isPaidByCard && (
           <POSButton
             variant="secondary"
             disabled={isBusy || isDueUnknown}

@@ -11,7 +11,7 @@ import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr } from "@/i18n";
 import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
 import { mealVoucherDetails, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
-import { cardInNoBook } from "@/payments/collect/besideCard";
+import { cardInNoBook, leavesCardOut } from "@/payments/collect/besideCard";
 import { tellCountedInVain } from "@/payments/collect/endMoneyInHand";
 import { moneyInHandOf } from "@/payments/collect/moneyInHand";
 import { useIsBeingPaid } from "@/payments/collect/taking";
@@ -137,7 +137,9 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
 
   const payRest = (payments: PaymentLine[]) => {
     setSplitOpen(false);
-    void pay("MIXED", { payments });
+    const take = () => void pay("MIXED", { payments });
+    if (leavesCardOut(order, payments)) void takeOtherwise(take);
+    else take();
   };
 
   return {
@@ -272,6 +274,8 @@ function Panel({
                 money={payment.money}
                 isPaying={isPaidHere}
                 onOpen={() => openDrawerFirst(payment.openSplit)}
+                card={payment.paidByCard}
+                onCounter={() => openDrawerFirst(() => payment.choose("COUNTER"))}
               />
             )}
             {canPay && payment.money.parts.length === 0 && (

@@ -1,7 +1,8 @@
 import { useCallback } from "react";
 import type { Order } from "@/core/orders/order";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
-import { formatMoney, tr } from "@/i18n";
+import { tr } from "@/i18n";
+import { type CardInNoBook, receivedText } from "@/payments/collect/besideCard";
 import { cardLegs, keepReceived, type MoneyInHand } from "@/payments/collect/moneyInHand";
 import { type RecordedPayment, type SplitNotes, sumOf } from "@/payments/split/splitPayment";
 import { worthOf } from "@/pricing/vat";
@@ -9,24 +10,32 @@ import { splitPaymentDialog } from "@/register/lazyParts";
 import { LazyDialog } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
 import type { CardRetry } from "./PaymentChoices";
+import { cardText } from "./useCardQuestion";
 
 interface ReceivedPartsProps {
   money: MoneyInHand;
+  card: CardInNoBook | undefined;
   isPaying: boolean;
   onOpen: () => void;
+  /** The terminal shows that its card has paid all the rest. */
+  onCounter: () => void;
 }
 
 /**
  * Some guests have paid their part, and the card of another one was refused, or the order costs more than it has paid.
  * Any single way to pay would ask for the whole order once more.
  */
-export const ReceivedParts = ({ money, isPaying, onOpen }: ReceivedPartsProps) => (
+export const ReceivedParts = ({ money, card, isPaying, onOpen, onCounter }: ReceivedPartsProps) => (
   <section className="flex flex-col gap-3 rounded-md bg-warning-solid/15 p-3">
     <p className="text-sm font-semibold text-warning">
-      {tr("{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.", {
-        p0: formatMoney(sumOf([...money.cards, ...money.parts])),
-      })}
+      {receivedText(sumOf([...money.cards, ...money.parts]))}
+      {card && !card.isInHand && ` ${cardText(card)}`}
     </p>
+    {card?.isEnough && (
+      <POSButton variant="secondary" disabled={isPaying} onClick={onCounter}>
+        {tr("Paiement comptoir")}
+      </POSButton>
+    )}
     <POSButton variant="action" disabled={isPaying} onClick={onOpen}>
       {tr("Paiement séparé")}
     </POSButton>

@@ -5,6 +5,7 @@ import { amountToPay } from "@/core/orders/owedFor";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
 import { sumOf } from "../split/splitPayment";
+import { counterOf } from "./chargeRest";
 import type { OrderPayment } from "./collection";
 import { moneyInHandOf, paidByCard } from "./moneyInHand";
 import { openChargeOf } from "./openCollections";
@@ -13,16 +14,18 @@ import { openChargeOf } from "./openCollections";
 export const besideCard = (lines: readonly PaymentLine[] = []): PaymentLine[] =>
   lines.filter(({ method }) => method !== "CARD");
 
-/** What this till knows of an order whose card may have been charged, and is in no book. */
-function knownParts({ id }: Pick<OrderPayment["order"], "id">) {
-  const asked = openChargeOf(id)?.payments.find(({ order }) => order.id === id);
-  if (asked) return { ...asked.details, card: 0, parts: besideCard(asked.details?.payments) };
-  const money = moneyInHandOf(id);
-
-  return money.cards.length > 0
-    ? { creditNoteCode: undefined, card: paidByCard(money), parts: money.parts }
-    : undefined;
+/** What guests have given beside a card. One that nobody has heard of also remembers the credit note of its payment. */
+function partsBeside(order: OrderPayment["order"]) {
+  const asked = openChargeOf(order.id)?.payments.find((payment) => payment.order.id === order.id)?.details;
+  const credits = asked?.payments?.filter(({ method }) => method === "CREDIT_NOTE") ?? [];
+  return { creditNoteCode: asked?.creditNoteCode, parts: [...credits, ...moneyInHandOf(order.id).parts] };
 }
+
+/** Said wherever an order can be paid of which a part was received. */
+export const receivedText = (amount: number): string =>
+  tr('{{p0}} déjà reçus pour cette commande : "Paiement séparé" les compte et ne demande que le reste.', {
+    p0: formatMoney(amount),
+  });
 
 /** A card has paid for an order, or may have, and no book has it yet. */
 export interface CardInNoBook {
@@ -31,20 +34,29 @@ export interface CardInNoBook {
   isCertain: boolean;
   /** The order costs no more than what was handed over for it. */
   isEnough: boolean;
+  /** It is money in hand: "Paiement séparé" counts it. */
+  isInHand: boolean;
 }
 
 export function cardInNoBook(order: OrderPayment["order"]): CardInNoBook | undefined {
-  const known = knownParts(order);
-  if (!known) return undefined;
   const charge = openChargeOf(order.id);
-  const amount = charge ? charge.cardAmount : known.card;
-  const others = sumOf(known.parts);
+  const inHand = paidByCard(moneyInHandOf(order.id));
+  if (!charge && inHand === 0) return undefined;
+  const { cardAmount = 0 } = charge ?? {};
 
   return {
-    amount,
+    amount: charge ? cardAmount : inHand,
     isCertain: charge?.step !== "charging",
-    isEnough: round2(amount + others) >= amountToPay(order),
+    isEnough: round2(cardAmount + inHand + sumOf(partsBeside(order).parts)) >= amountToPay(order),
+    isInHand: !charge,
   };
+}
+
+/** Whether a card that may have paid is forgotten in this payment. The terminal's own card is asked about first. */
+export function leavesCardOut({ id }: OrderPayment["order"], payments: readonly PaymentLine[]): boolean {
+  const charge = openChargeOf(id);
+  if (!charge || payments.some(({ method }) => method === "CARD")) return false;
+  return counterOf(payments) < round2(charge.cardAmount + paidByCard(moneyInHandOf(id)));
 }
 
 /**
@@ -53,10 +65,11 @@ export function cardInNoBook(order: OrderPayment["order"]): CardInNoBook | undef
  */
 export function withPartsBeside(payment: OrderPayment): OrderPayment {
   const { order, method, details, balance, tableId, expected = amountToPay(order) } = payment;
-  const known = method === "COUNTER" && balance === undefined && !tableId ? knownParts(order) : undefined;
-  const parts = known?.parts.filter((line) => line.method !== "COUNTER") ?? [];
+  if (method !== "COUNTER" || balance !== undefined || tableId || !cardInNoBook(order)) return payment;
+  const { creditNoteCode, parts: received } = partsBeside(order);
+  const parts = received.filter((line) => line.method !== "COUNTER");
   const rest = round2(expected - sumOf(parts));
-  if (!known || parts.length === 0 || rest <= 0 || rest < known.card) return payment;
+  if (parts.length === 0 || rest <= 0) return payment;
 
   toast(
     tr("Commande #{{p0}} : {{p1}} étaient déjà reçus autrement, {{p2}} sont comptés en TPE externe.", {
@@ -72,7 +85,7 @@ export function withPartsBeside(payment: OrderPayment): OrderPayment {
     method: "MIXED",
     details: {
       ...details,
-      ...(known.creditNoteCode ? { creditNoteCode: known.creditNoteCode } : {}),
+      ...(creditNoteCode ? { creditNoteCode } : {}),
       payments: [...parts, { method: "COUNTER", amount: rest }],
     },
   };

@@ -17,7 +17,7 @@ import { awaitCharge, chargeCard } from "./chargeCard";
 import { withoutPaid } from "./chargeRest";
 import { type Collection, isAbout, type OrderPayment, type Outcome, paidBookings, termsOf } from "./collection";
 import { followMoneyInHand } from "./endMoneyInHand";
-import { allMoneyInHand } from "./moneyInHand";
+import { allMoneyInHand, keepReceived } from "./moneyInHand";
 import { changeOpen, forgetOpen, isKnownToPeopleOnly, openChargeById, openCharges } from "./openCollections";
 import { bookNoted, cardPartOf, end, settle } from "./settle";
 import { isUnderWay, lockOf, noteTaken, whileTaking } from "./taking";
@@ -153,6 +153,9 @@ async function bookUnbooked(collection: Collection): Promise<Outcome> {
 async function chargeAndSettle(wanted: Collection): Promise<Outcome> {
   const problem = await announceCharge(wanted);
   const collection = problem ? wanted : withoutUnbooked(wanted);
+  // Whatever becomes of the card, the other guests have given their part: nothing else would recall it.
+  if (!problem)
+    for (const { order, details } of wanted.payments) if (details?.payments) keepReceived(order.id, details.payments);
 
   if (!problem && collection.cardAmount > 0 && collection.cardAmount < wanted.cardAmount)
     toast(

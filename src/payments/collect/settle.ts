@@ -39,11 +39,11 @@ function withTransaction(
 
 /** Every collection ends here, whoever began it. */
 export async function end(collection: Collection, outcome: Outcome): Promise<Outcome> {
-  await collectorOf(collection)?.end(collection, outcome);
-
+  // Before the collector tells anything of the order: this takes away what was said of it until now.
   for (const booking of paidBookings(outcome))
     endMoneyInHand(booking.paid, wasPaidBefore(booking) ? undefined : booking);
 
+  await collectorOf(collection)?.end(collection, outcome);
   return outcome;
 }
 

@@ -7,8 +7,8 @@ import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import type { Order } from "@/core/orders/order";
 import { isMeansRefused } from "@/core/payments/paymentRules";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
-import { formatMoney, tr } from "@/i18n";
-import { besideCard } from "@/payments/collect/besideCard";
+import { tr } from "@/i18n";
+import { besideCard, receivedText } from "@/payments/collect/besideCard";
 import { keepReceived } from "@/payments/collect/moneyInHand";
 import { sumOf } from "@/payments/split/splitPayment";
 import { clearSoldCart } from "./earlier/endedSales";
@@ -16,13 +16,10 @@ import { keepPercentage } from "./keepPercentage";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
 import type { Sale, SentSale } from "./sale";
 
-/** Adds what other guests have paid of the same bill: the next payment asks for all of it. */
+/** Adds what other guests have paid of the same bill. */
 export function withReceivedParts(message: string, { details }: Pick<Sale, "details">): string {
   const received = sumOf(besideCard(details?.payments));
-
-  return received > 0
-    ? `${message} ${tr("{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.", { p0: formatMoney(received) })}`
-    : message;
+  return received > 0 ? `${message} ${receivedText(received)}` : message;
 }
 
 /** An order that is not paid uses no credit note: whoever collects it asks for all of it. */
