@@ -110,3 +110,36 @@ it("shows a tablet's table as taken, says whose orders it has, and closes no dra
     .getByText("Table encore ouverte ici : 7 (17,00 €)")
     .waitFor();
 }, 120_000);
+
+it("asks at the counter for what a table has not paid in cash, and frees the table at the tablet", async () => {
+  // Whatever is open there is left.
+  await counter.reload();
+  await go(tablet, "#/tables");
+  await tablet.locator("#table-table-8").click();
+  await press(tablet, "Ouvrir la table");
+  await order(tablet, "Plats", /Curry/, 2);
+  await press(tablet, "Envoyer en cuisine (2)");
+  await press(tablet, "Appeler l'addition");
+  const bill = tablet.getByRole("dialog", { name: "Addition de la table" });
+  await bill.getByRole("button", { name: /Curry/ }).first().click();
+  await bill.getByRole("button", { name: /^Espèces/ }).click();
+  await press(tablet, "Valider le paiement espèces");
+  await bill.getByText("15,90 € sur 31,80 €").waitFor();
+
+  await go(counter, "#/");
+  await counter
+    .getByRole("article")
+    .filter({ hasText: "Table 8" })
+    .getByRole("button", { name: /^Commande #/ })
+    .click({ position: { x: 20, y: 10 } });
+  await panel().getByText("Reste dû").locator("..").getByText("15,90 €").waitFor();
+  await panel().getByText("Une part a pu être payée par carte à la table.").waitFor();
+  await panel()
+    .getByRole("button", { name: /^Espèces/ })
+    .click();
+  await panel()
+    .getByRole("button", { name: /^Confirmer/ })
+    .click();
+  await tablet.getByText("Table 8 : le reste a été payé sur une autre caisse.").waitFor();
+  await bill.waitFor({ state: "detached" });
+}, 120_000);
