@@ -161,8 +161,8 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
   const { shown, setColumnOrder } = useColumnOrder(columns);
   useAutoPreparation(columns);
   const { preview, dragged, handlers } = useOrderBoardDrag(columns, setColumnOrder);
-  const { selected, select, keepPanel } = useSelectedOrder(orders);
-  const close = () => select(undefined);
+  const { selected, select, close: closeOrder, keepPanel } = useSelectedOrder(orders);
+  const close = () => closeOrder(selected?.id);
   const place = useRef<HTMLDivElement>(null);
   // The first order that awaits its payment brings a column, which moves the others.
   useEffect(() => ordersStore.subscribe((now, before) => now.orders !== before.orders && keepAim(place.current)), []);

@@ -219,6 +219,25 @@ it("confirms all that await their payment, and rejects one in its panel", async 
   await waitFor(() => expect(screen.queryByRole("region", { name: "Attente paiement" })).toBeNull());
 });
 
+it("leaves the next order open when the papers of the one before come out", async () => {
+  const sales = ["a", "b"].map(async (name) => (await createOrder(saleOf(COMPTOIR.id, name))).order);
+  const [first, second] = await Promise.all(
+    sales.map(async (sale) => (await startCounterPayment((await sale).id)).order),
+  );
+  if (!first || !second) throw new Error("No orders");
+  await open();
+  press(await screen.findByRole("button", card(first)));
+  const panel = () => within(screen.getByRole("complementary", { name: "Details de la commande" }));
+  // Whoever reads that the money is booked goes on at once.
+  const goOn = vi.fn(() => press(screen.getByRole("button", card(second))));
+  onTestFinished(notifStore.subscribe(({ notifs }) => void (notifs.length > 0 && !goOn.mock.calls.length && goOn())));
+  press(await waitFor(() => panel().getByRole("button", { name: "TPE externe" })));
+  await waitFor(() => expect(orderOf(first.id).isFinalized).toBe(true));
+  await waitFor(() => expect(goOn).toHaveBeenCalled());
+  await act(() => new Promise((resolve) => setTimeout(resolve, 300)));
+  panel().getByText(`Commande #${second.displayOrderNumber}`);
+});
+
 it("shows where an order is by now, although this till's own move was answered late", async () => {
   backEnd.knowAdditions();
   const order = await sell();

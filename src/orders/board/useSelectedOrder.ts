@@ -26,6 +26,8 @@ export function useSelectedOrder(orders: readonly Order[]) {
     selected: live ?? (selection?.isKept ? selection.order : undefined),
     keepPanel,
     // What was handed over is on no board: somebody goes on to it from another order of its table.
-    select: (order: Order | undefined) => setSelection(order && { order, isKept: isClosedStatus(order.status) }),
+    select: (order: Order) => setSelection({ order, isKept: isClosedStatus(order.status) }),
+    // What is done with one order may end when somebody looks at the next.
+    close: (id: string | undefined) => setSelection((now) => (now?.order.id === id ? undefined : now)),
   };
 }
