@@ -25,6 +25,7 @@ import {
   type OrderPayment,
   type Outcome,
 } from "@/payments/collect/collection";
+import { giveBackCard } from "@/payments/collect/endMoneyInHand";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { openChargeOf } from "@/payments/collect/openCollections";
 import { isBeingPaid } from "@/payments/collect/taking";
@@ -123,7 +124,8 @@ const isTaken = (outcome: Outcome): boolean => outcome.state === "booked" && out
 const isNothingDue = (booking: Booking): boolean =>
   booking.state === "unconfirmed" && readFailure(booking.error).code === "NOTHING_DUE";
 
-function tellUnbooked({ order, details, balance = 0, ...booking }: Booking): void {
+function tellUnbooked(booking: Booking): void {
+  const { order, details, balance = 0 } = booking;
   const transaction = details?.tpeTransactionId;
 
   if (booking.state !== "unconfirmed" || !transaction) {
@@ -139,18 +141,22 @@ function tellUnbooked({ order, details, balance = 0, ...booking }: Booking): voi
 
   reportError("AdjustOrderDialog:chargedButNotBooked", booking.error);
   const p = { p0: getDisplayOrderNumber(order), p1: formatMoney(balance), p2: transaction };
-  const message =
-    booking.answer === "later"
-      ? tr(
-          "Commande #{{p0}} : carte débitée de {{p1}} (transaction {{p2}}). Le solde sera enregistré dès que le serveur répondra : ne l'encaissez pas une seconde fois.",
-          p,
-        )
-      : tr(
-          "Commande #{{p0}} : carte débitée de {{p1}} (transaction {{p2}}), mais ce solde n'est plus dû. S'il a été réglé autrement, remboursez le client depuis le TPE.",
-          p,
-        );
 
-  toast(message, "error", { about: order.id });
+  if (booking.answer === "later") {
+    const message = tr(
+      "Commande #{{p0}} : carte débitée de {{p1}} (transaction {{p2}}). Le solde sera enregistré dès que le serveur répondra : ne l'encaissez pas une seconde fois.",
+      p,
+    );
+
+    return toast(message, "error", { about: order.id });
+  }
+
+  const message = tr(
+    "Commande #{{p0}} : carte débitée de {{p1}} (transaction {{p2}}), mais ce solde a changé ou a été réglé entre-temps. Remboursez {{p1}} depuis le TPE, puis encaissez ce qui reste dû.",
+    p,
+  );
+
+  giveBackCard(booking, message);
 }
 
 function endBalance(collection: Collection<BalanceWork>, outcome: Outcome): void {

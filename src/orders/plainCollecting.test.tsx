@@ -13,6 +13,7 @@ import { confirmCounterPayment, startCounterPayment } from "@/core/payments/coun
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { authStore } from "@/core/session/authStore";
 import { formatMoney } from "@/i18n";
 import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
 import { isAllPaid } from "@/payments/collect/collection";
@@ -267,6 +268,56 @@ describe("the balance of a changed order at a plain server", () => {
     await goOnWithAll();
     expect([chargesOf(changed), legsOf(changed, "ADJUSTMENT")]).toEqual([[220], ["CARD 2.2"]]);
   });
+
+  it("is charged to no card once another till has changed the order", async () => {
+    const changed = await dearer();
+    await adjustElsewhere(changed.id, [], "expresso");
+    expect([await collectBalance(changed, "CARD", 2.2), chargesOf(changed), toasts()]).toEqual([
+      false,
+      [],
+      [expect.stringMatching(/^Le montant de cette commande a changé/)],
+    ]);
+  });
+
+  it("is given back to the card that was charged while another till changed the order, until somebody has read it", async () => {
+    const changed = await dearer();
+    backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 1 });
+    const running = collectBalance(changed, "CARD", 2.2);
+    await waitFor(() => expect(chargesOf(changed)).toEqual([220]));
+    await adjustElsewhere(changed.id, [], "expresso");
+    expect(await running).toBe(false);
+    backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
+    const told = [expect.stringMatching(/débitée de 2,20.€ .* a changé .*Remboursez 2,20.€ depuis le TPE/)];
+    expect([legsOf(changed, "ADJUSTMENT"), toasts()]).toEqual([[], told]);
+    // The next page.
+    notifStore.setState({ notifs: [] });
+    await goOnWithAll();
+    expect(toasts()).toEqual(told);
+    closeToasts();
+    await goOnWithAll();
+    expect([toasts(), allMoneyInHand()]).toEqual([[], []]);
+  });
+
+  it.each(["ADMIN", "CASHIER"] as const)(
+    "is never called settled while another till asks for more: %s",
+    async (role) => {
+      const { user } = authStore.getState();
+      const changed = await dearer();
+      await ordersStore.getState().initLoad();
+      authStore.setState({ user: user && { ...user, role } });
+      render(<OrderDetailModal order={changed} onClose={cleanup} />);
+      await press("Encaisser le solde");
+      const dialog = within(await screen.findByRole("dialog", { name: "Regler l'ajustement" }));
+      await adjustElsewhere(changed.id, [], "expresso");
+      const now = await fetchOrder(changed.id);
+      act(() => ordersStore.getState().onOrderUpdated(now));
+      // Whoever may read the order's history can take all of it here.
+      if (role === "ADMIN") await dialog.findByText(/^4[.,]40/);
+      else await dialog.findByText(/autre caisse.* 4,40.€/);
+      expect(dialog.queryByText(/n'est plus dû/)).toBeNull();
+      authStore.setState({ user });
+    },
+  );
 
   it("is asked about, and not sent again, when an earlier page left it unanswered", async () => {
     const changed = await dearer();

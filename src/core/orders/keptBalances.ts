@@ -24,14 +24,17 @@ records.watch(() => keptBalancesStore.setState({ changed: records.read() }));
 
 /**
  * What a change of a paid order left to collect. A plain server says it once, to the till that made the change: that
- * one remembers.
+ * one remembers. `there`: another till has changed the order since, was told the whole balance, and asks for it.
  */
-export function keptBalance({ id, totalAmount }: Priced): number {
+function leftOf({ id, totalAmount }: Priced): { here: number; there: number } {
   const known = keptBalancesStore.getState().changed.find(({ orderId }) => orderId === id);
-  // Another till has changed it since: it was told the whole balance, and asks for it.
-  if (!known || (known.total !== undefined && known.total !== totalAmount)) return 0;
-  return Math.max(0, round2(totalAmount - known.paid));
+  const left = known ? Math.max(0, round2(totalAmount - known.paid)) : 0;
+  const isChangedThere = known?.total !== undefined && known.total !== totalAmount;
+  return isChangedThere ? { here: 0, there: left } : { here: left, there: 0 };
 }
+
+export const keptBalance = (order: Priced): number => leftOf(order).here;
+export const balanceElsewhere = (order: Priced): number => leftOf(order).there;
 
 export const forgetBalance = (orderId: string): void => {
   if (keptBalancesStore.getState().changed.some((known) => known.orderId === orderId)) records.drop(orderId);

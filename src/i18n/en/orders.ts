@@ -168,8 +168,10 @@ export const ordersTexts = {
   "Erreur encaissement du solde": "The balance could not be collected",
   "Commande #{{p0}} : carte débitée de {{p1}} (transaction {{p2}}). Le solde sera enregistré dès que le serveur répondra : ne l'encaissez pas une seconde fois.":
     "Order #{{p0}}: {{p1}} charged to the card (transaction {{p2}}). The balance will be recorded as soon as the server answers: do not collect it a second time.",
-  "Commande #{{p0}} : carte débitée de {{p1}} (transaction {{p2}}), mais ce solde n'est plus dû. S'il a été réglé autrement, remboursez le client depuis le TPE.":
-    "Order #{{p0}}: {{p1}} charged to the card (transaction {{p2}}), but this balance is no longer due. If it was paid another way, refund the customer from the terminal.",
+  "Commande #{{p0}} : carte débitée de {{p1}} (transaction {{p2}}), mais ce solde a changé ou a été réglé entre-temps. Remboursez {{p1}} depuis le TPE, puis encaissez ce qui reste dû.":
+    "Order #{{p0}}: {{p1}} charged to the card (transaction {{p2}}), but this balance has changed or was paid meanwhile. Refund {{p1}} from the terminal, then collect what is still due.",
+  "Commande modifiée entre-temps sur une autre caisse, qui demande maintenant tout le solde : {{p0}}.":
+    "Order changed meanwhile at another till, which now asks for the whole balance: {{p0}}.",
   "Solde encaisse": "Balance collected",
   "Rejeter la commande": "Reject the order",
   "Le paiement a echoue. Rejeter cette commande ? Cette action est irreversible.":

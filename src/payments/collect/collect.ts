@@ -6,7 +6,9 @@ import { knowsAdditions } from "@/core/http/additions";
 import { readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
+import { balanceOf } from "@/core/orders/owedFor";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { authStore } from "@/core/session/authStore";
@@ -79,17 +81,22 @@ function refusedOf(outcome: Outcome, orderIds: readonly string[]): readonly stri
   );
 }
 
+const isSameSum = ({ order, balance }: OrderPayment, now: Order): boolean =>
+  balance === undefined
+    ? now.totalAmount === order.totalAmount && (now.tip ?? 0) === (order.tip ?? 0)
+    : balanceOf(now) === balance;
+
 /**
  * A plain server keeps no other till away, and opens no payment on a paid order: the till looks whether the order is
  * still what the person saw.
  */
-async function changeOf({ order, balance }: OrderPayment): Promise<string | null> {
-  const now = balance === undefined ? await fetchOrder(order.id).catch(() => null) : null;
+async function changeOf(payment: OrderPayment): Promise<string | null> {
+  const now = await fetchOrder(payment.order.id).catch(() => null);
   if (!now) return null;
-  if (stageOf(now) === "paid") return tr("Cette commande est déjà encaissée.");
   if (stageOf(now) === "cancelled") return tr("Cette commande est annulée.");
+  if (stageOf(now) === "paid" && payment.balance === undefined) return tr("Cette commande est déjà encaissée.");
 
-  return now.totalAmount === order.totalAmount && (now.tip ?? 0) === (order.tip ?? 0)
+  return isSameSum(payment, now)
     ? null
     : tr("Le montant de cette commande a changé entre-temps : rien n'a été encaissé.");
 }

@@ -14,6 +14,7 @@ import {
   allMoneyInHand,
   forgetMoneyInHand,
   isAnyInHand,
+  keepCard,
   keepMoneyInHand,
   type MoneyInHand,
   moneyInHandOf,
@@ -105,6 +106,13 @@ function uncountedText({ parts }: MoneyInHand, order: Order, own?: OrderPayment)
     parts,
     parts.some((part) => part.method === method),
   );
+}
+
+/** A card has paid what is asked for no more, or not in this sum. */
+export function giveBackCard(payment: OrderPayment, toGiveBack: string): void {
+  keepCard(payment);
+  keepMoneyInHand({ ...moneyInHandOf(payment.order.id), toGiveBack });
+  tell(payment.order.id, toGiveBack);
 }
 
 /** `more` holds for this moment only. */

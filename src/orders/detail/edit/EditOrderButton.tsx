@@ -77,7 +77,8 @@ export function BalanceDue({ order, keepPanel, onClose }: ChangeProps) {
   const [isOpen, setOpen] = useState(false);
   useKeptPanel(keepPanel, isOpen);
   const delta = balanceOf(order);
-  if (delta <= 0) return null;
+  // Whoever is taking it hears why it is not asked for any more.
+  if (delta <= 0 && !isOpen) return null;
 
   const finish = () => {
     setOpen(false);

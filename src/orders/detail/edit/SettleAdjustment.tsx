@@ -3,9 +3,10 @@ import { useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
+import { balanceElsewhere } from "@/core/orders/keptBalances";
 import type { OrderAdjustment } from "@/core/orders/service/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
-import { formatAmount, tr } from "@/i18n";
+import { formatAmount, formatMoney, tr } from "@/i18n";
 import { cardInNoBook } from "@/payments/collect/besideCard";
 import { isKnownToPeopleOnly, openChargeOf } from "@/payments/collect/openCollections";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
@@ -93,9 +94,20 @@ export function SettleAdjustment({
     }
 
     if (delta <= 0 && !isCollecting) {
+      const there = balanceElsewhere(order);
+
       return (
         <>
-          <p role="status">{tr("Commande modifiée. Son solde n'est plus dû.")}</p>
+          <p role="status">
+            {there > 0
+              ? tr(
+                  "Commande modifiée entre-temps sur une autre caisse, qui demande maintenant tout le solde : {{p0}}.",
+                  {
+                    p0: formatMoney(there),
+                  },
+                )
+              : tr("Commande modifiée. Son solde n'est plus dû.")}
+          </p>
           <POSButton variant="action" onClick={onSettled}>
             {tr("Fermer")}
           </POSButton>
