@@ -111,6 +111,29 @@ it("shows a tablet's table as taken, says whose orders it has, and closes no dra
     .waitFor();
 }, 120_000);
 
+it("has what guests owe together at the counter though they changed tables between two orders", async () => {
+  await go(tablet, "#/tables");
+  await tablet.locator("#table-table-4").click();
+  await press(tablet, "Ouvrir la table");
+  await order(tablet, "Plats", /Risotto/, 1);
+  await press(tablet, "Envoyer en cuisine (1)");
+  await tablet.getByText("Envoyé", { exact: true }).waitFor();
+  await press(tablet, "Changer de table");
+  const move = tablet.getByRole("dialog", { name: "Transferer la table" });
+  await move.getByRole("button", { name: /^9/ }).first().click();
+  await move.getByRole("button", { name: "Transferer", exact: true }).click();
+  await tablet.getByText("Ailleurs, sa commande reste au nom de Table 4").waitFor();
+  await tablet.getByRole("heading", { name: "Table 9" }).first().waitFor();
+  await order(tablet, "Desserts", /Tarte au citron/, 1);
+  await press(tablet, "Envoyer en cuisine (1)");
+
+  await go(counter, "#/tables/bills");
+  const table = counter.getByRole("article", { name: "Table 9" });
+  await table.getByText("25,40 €").waitFor();
+  await table.getByText("#4, #5, Karim").waitFor();
+  expect(await counter.getByRole("article", { name: "Table 4" }).count()).toBe(0);
+}, 120_000);
+
 it("asks at the counter for what a table has not paid in cash, and frees the table at the tablet", async () => {
   // Whatever is open there is left.
   await counter.reload();

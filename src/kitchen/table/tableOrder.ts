@@ -1,15 +1,19 @@
 import { businessStore } from "@/core/business/businessStore";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { knowsAdditions } from "@/core/http/additions";
 import { retry } from "@/core/lib/retry";
 import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
+import { readUnpaidOrders } from "@/core/orders/service/orderCaches";
 import { createOrder } from "@/core/orders/service/orderService";
-import { tableNote } from "@/core/orders/texts/tableNote";
+import { readTableNote, tableKey, tableNote } from "@/core/orders/texts/tableNote";
 import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
 import { customerOrderFields } from "@/tables/rules/customer";
 import { joinOrderNotes } from "@/tables/rules/lines";
 import { isPreparedAlike } from "@/tables/rules/orderLines";
 import { isSameDish, type SentQuantity } from "@/tables/rules/sentLines";
+import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { isNoResponseError, KITCHEN_SEND_MAX_ATTEMPTS } from "./kitchenSendKey";
@@ -22,6 +26,23 @@ function orderTable(tableId: string, session: TableSession | undefined): Pick<Re
   return { table: { id: tableId, openedAt: session.openedAt, deviceId: getDeviceId(), covers: session.couverts } };
 }
 
+/**
+ * What these guests owe from before they changed or joined tables, by its numbers. No server changes what such an order
+ * says of its table, so the next one tells where they sit.
+ */
+function ordersOfFormerTables(session: TableSession | undefined, tableName: string): string[] {
+  if (!session || knowsAdditions()) return [];
+  const unpaid = unconfirmedOrderIds(session);
+
+  return readUnpaidOrders().flatMap((order) => {
+    const former = readTableNote(order.kitchenNote).tableName;
+
+    return unpaid.includes(order.id) && former && tableKey(former) !== tableKey(tableName)
+      ? [getDisplayOrderNumber(order)]
+      : [];
+  });
+}
+
 export function tableOrderInput(send: OpenSend): RegisterOrderInput {
   const { restaurantId, pressed: items, customer, kitchenNote, tableName } = send;
   const tableId = tableOf(send);
@@ -29,7 +50,7 @@ export function tableOrderInput(send: OpenSend): RegisterOrderInput {
   const billId = session?.externalBillIds?.at(-1);
   const { posId } = authStore.getState();
   const said = joinOrderNotes([kitchenNote, ...items.map(({ orderNote }) => orderNote)]);
-  const note = tableName ? tableNote(tableName, said) : said;
+  const note = tableName ? tableNote(tableName, said, ordersOfFormerTables(session, tableName)) : said;
 
   return {
     restaurantId,

@@ -586,14 +586,14 @@ it("tells what is noted for the kitchen with a dish that goes to another table b
   await send();
   store().addItem(T2, curry);
   store().mergeSessions(T1, T2);
-  expect(await sendNext("curry")).toBe("Table T2");
+  expect(await sendNext("curry")).toMatch(/^Table T2 \(#\d+\)$/);
 
   // The same dish is one line by then.
   store().openSession(T1, 2);
   for (const tableId of [T1, T2]) store().addItem(tableId, frites);
   store().setKitchenNote(T1, "sans sel");
   store().mergeSessions(T1, T2);
-  expect(await sendNext("frites")).toBe("Table T2 — sans sel");
+  expect(await sendNext("frites")).toMatch(/^Table T2 \(#\d+\) — sans sel$/);
 });
 
 it("tells every till which table an order is for, and its own cooks only once, though the guests moved before the answer", async () => {

@@ -224,6 +224,7 @@ it("leaves the next order open when the papers of the one before come out", asyn
   const [first, second] = await Promise.all(
     sales.map(async (sale) => (await startCounterPayment((await sale).id)).order),
   );
+
   if (!first || !second) throw new Error("No orders");
   await open();
   press(await screen.findByRole("button", card(first)));

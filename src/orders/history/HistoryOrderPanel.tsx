@@ -16,10 +16,11 @@ interface HistoryOrderPanelProps {
   onClose: () => void;
   /** The order is no longer what the list shows. */
   onChanged: () => void;
+  onShow?: (order: Order) => void;
 }
 
 /** An order of the list, with what can still be done about its money. */
-export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPanelProps) {
+export function HistoryOrderPanel({ order, onClose, onChanged, onShow }: HistoryOrderPanelProps) {
   const run = (action: () => Promise<void>, failureText: (error: unknown) => string) =>
     // The cash keypad closes the panel at once, and the order may be opened again meanwhile.
     onlyOnce(order.id, async () => {
@@ -74,6 +75,7 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
       variant="inline"
       order={order}
       onClose={onClose}
+      {...(onShow ? { onShow } : {})}
       onConfirm={collect}
       onCancel={cancel}
       onRefund={refund}

@@ -312,6 +312,7 @@ export function HistoryPage() {
               order={selected}
               onClose={() => select((current) => (current?.id === selected.id ? undefined : current))}
               onChanged={history.reload}
+              onShow={select}
             />
           </div>
         )}

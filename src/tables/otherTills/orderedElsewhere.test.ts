@@ -44,6 +44,20 @@ it("gathers what a table owes, the oldest order first, also what was handed over
   ]);
 });
 
+it("has the orders of guests who changed tables together as soon as they order again, apart from those of who sits there now", () => {
+  const moved = [
+    order("starter", "7", { displayOrderNumber: "4" }),
+    order("new guests", "7", { displayOrderNumber: "5" }),
+    order("dessert", null, { displayOrderNumber: "6", kitchenNote: tableNote("9", "sans sel", ["4", "3"]) }),
+  ];
+
+  expect(found(...moved)).toEqual([
+    ["t9", "Table 9", "starter", "dessert"],
+    ["t7", "7", "new guests"],
+  ]);
+  expect(moved.at(-1)?.kitchenNote).toBe("Table 9 (#4, #3) — sans sel");
+});
+
 it.each<[string, Order]>([
   ["is paid", order("o", "7", { paymentStatus: "SUCCEEDED" })],
   ["was sold without the server", order("o", "7", { paymentStatus: "OFFLINE_PENDING_SYNC" })],

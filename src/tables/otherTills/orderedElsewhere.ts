@@ -1,6 +1,7 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { Order } from "@/core/orders/order";
 import { isMoneyTaken } from "@/core/orders/orderActs";
-import { tableKey } from "@/core/orders/texts/tableNote";
+import { readTableNote, tableKey } from "@/core/orders/texts/tableNote";
 import { type Floor, tableOfOrder } from "@/tables/tableOfOrder";
 
 /** The unpaid orders of a table that this till does not serve, the oldest first. */
@@ -20,13 +21,27 @@ const LONGEST_MEAL_MS = 6 * 3600_000;
  */
 export function orderedElsewhere(orders: readonly Order[], floor: Floor, now: Date): OrderedElsewhere[] {
   const served = new Set(Object.values(floor.sessions).flatMap(({ backendOrderIds = [] }) => backendOrderIds));
+  const isOpen = (order: Order) =>
+    !isMoneyTaken(order.paymentStatus) &&
+    order.status !== "CANCELLED" &&
+    !order.paymentDeferred &&
+    !served.has(order.id) &&
+    !order.externalTableBillId &&
+    !order.due?.payAt &&
+    now.getTime() - Date.parse(order.createdAt) <= LONGEST_MEAL_MS;
+  const open = orders.filter(isOpen).sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
+  // Guests who have changed tables say so with their next order.
+  const seats = new Map(
+    open.flatMap((order) => {
+      const { tableName } = tableOfOrder(order, floor);
+      return readTableNote(order.kitchenNote).formerOrders.map((number) => [number, tableName] as const);
+    }),
+  );
   const found = new Map<string, OrderedElsewhere>();
 
-  for (const order of orders.toSorted((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt))) {
-    if (isMoneyTaken(order.paymentStatus) || order.status === "CANCELLED" || order.paymentDeferred) continue;
-    if (served.has(order.id) || order.externalTableBillId || order.due?.payAt) continue;
-    if (now.getTime() - Date.parse(order.createdAt) > LONGEST_MEAL_MS) continue;
-    const { tableName } = tableOfOrder(order, floor);
+  for (const order of open) {
+    const { tableName: ordered } = tableOfOrder(order, floor);
+    const tableName = ordered && (seats.get(getDisplayOrderNumber(order)) ?? ordered);
     if (!tableName) continue;
     const key = tableKey(tableName);
     const table = floor.tables.find(({ name }) => tableKey(name) === key);

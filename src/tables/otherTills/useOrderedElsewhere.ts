@@ -4,6 +4,7 @@ import { businessStore } from "@/core/business/businessStore";
 import { knowsAdditions } from "@/core/http/additions";
 import { heardOrders, readUnpaidOrders } from "@/core/orders/service/orderCaches";
 import { fetchOrders } from "@/core/orders/service/orderService";
+import { onLogout } from "@/core/session/restaurantSession";
 import { currentTime } from "@/core/time/clock";
 import { tableStore } from "@/tables/store/tableStore";
 import { type OrderedElsewhere, orderedElsewhere } from "./orderedElsewhere";
@@ -11,6 +12,7 @@ import { type OrderedElsewhere, orderedElsewhere } from "./orderedElsewhere";
 const SERVED_ORDERS = 100;
 const READ_AGAIN_MS = 10 * 60_000;
 let readAt = -Infinity;
+onLogout(() => (readAt = -Infinity));
 
 /**
  * What was handed over is among the open orders no more: a till that was off, or without a network, would not know of

@@ -1,9 +1,27 @@
 const TABLE_NOTE = /^Table ([^—\r\n]+)(?:—\s*)?/;
 
-/** "Table 12 — sans oignons": an order of a table begins its kitchen note with the table's name. */
-export function readTableNote(note: string | null | undefined): { tableName: string | undefined; rest: string } {
+const FORMER_ORDERS = /\s*\(#([^()]+)\)\s*$/;
+
+interface TableNote {
+  tableName: string | undefined;
+  /** The numbers of what the same guests have ordered at another table. */
+  formerOrders: readonly string[];
+  rest: string;
+}
+
+/**
+ * "Table 12 — sans oignons": an order of a table begins its kitchen note with the table's name. "Table 12 (#4)": its
+ * guests have order 4 too, which names the table where they sat before.
+ */
+export function readTableNote(note: string | null | undefined): TableNote {
   const match = TABLE_NOTE.exec(note ?? "");
-  return { tableName: match?.[1]?.trim() || undefined, rest: (note ?? "").slice(match?.[0].length ?? 0).trim() };
+  const named = match?.[1] ?? "";
+
+  return {
+    tableName: named.replace(FORMER_ORDERS, "").trim() || undefined,
+    formerOrders: FORMER_ORDERS.exec(named)?.[1]?.split(", #") ?? [],
+    rest: (note ?? "").slice(match?.[0].length ?? 0).trim(),
+  };
 }
 
 /** A plan may call its tables "Table 3" itself. */
@@ -20,8 +38,10 @@ export const tableKey = (tableName: string): string => bareName(tableName).toLow
  * What was said of a table's dishes, behind the table's name: every server keeps that text, and every till reads it
  * back.
  */
-export const tableNote = (tableName: string, said: string): string =>
-  `Table ${bareName(tableName)}${said && ` — ${said}`}`;
+export function tableNote(tableName: string, said: string, formerOrders: readonly string[] = []): string {
+  const former = formerOrders.length > 0 ? ` (#${formerOrders.join(", #")})` : "";
+  return `Table ${bareName(tableName)}${former}${said && ` — ${said}`}`;
+}
 
 /** The same note for dishes that go to another table. */
 export const noteForTable = (note: string | undefined, tableName: string): string =>

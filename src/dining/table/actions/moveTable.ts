@@ -20,9 +20,10 @@ import { attachCustomerToOrders } from "../cart/attachCustomer";
 
 const sessionOf = (tableId: string) => tableStore.getState().sessions[tableId];
 
-const unpaidOrdersAt = (tableId: string): readonly string[] => {
+/** Whether other devices go by what the orders of these guests say of their table. A bill of the waiters' app moves. */
+const isKnownByOrders = (tableId: string): boolean => {
   const session = sessionOf(tableId);
-  return session ? unconfirmedOrderIds(session) : [];
+  return Boolean(session && !session.externalBillIds?.length && unconfirmedOrderIds(session).length > 0);
 };
 
 /** The waiters' app follows: its bills go first, or the table would come back with them. */
@@ -36,8 +37,8 @@ async function relocateWaiterBills(tableId: string, targetId: string): Promise<b
 }
 
 /** No server changes what an order says of its table: whoever collects it elsewhere has to ask for the former one. */
-function tellMoved(said: string, formerName: string | undefined, orderIds: readonly string[]): void {
-  if (knowsAdditions() || !formerName || orderIds.length === 0) toast(said, "success");
+function tellMoved(said: string, formerName: string | undefined, isElsewhere: boolean): void {
+  if (knowsAdditions() || !formerName || !isElsewhere) toast(said, "success");
   else
     toast(
       tr("{{p0}}. Ailleurs, sa commande reste au nom de {{p1}}.", { p0: said, p1: tableLabel(formerName) }),
@@ -53,9 +54,9 @@ export async function transferTable(tableId: string, targetId: string): Promise<
   }
 
   if (!(await relocateWaiterBills(tableId, targetId))) return false;
-  const orderIds = unpaidOrdersAt(tableId);
+  const isElsewhere = isKnownByOrders(tableId);
   const isMoved = tableStore.getState().transferSession(tableId, targetId);
-  if (isMoved) tellMoved(tr("Table transferee"), tableNameOf(tableId), orderIds);
+  if (isMoved) tellMoved(tr("Table transferee"), tableNameOf(tableId), isElsewhere);
   else toast(tr("Transfert impossible"), "error");
   return isMoved;
 }
@@ -121,14 +122,14 @@ export async function mergeTables(tableId: string, targetId: string): Promise<bo
 
   if (!(await relocateWaiterBills(tableId, targetId))) return false;
 
-  const orderIds = unpaidOrdersAt(tableId);
+  const isElsewhere = isKnownByOrders(tableId);
 
   if (!tableStore.getState().mergeSessions(tableId, targetId, tableSaving)) {
     toast(tr("Fusion impossible"), "error");
     return false;
   }
 
-  tellMoved(tr("Tables fusionnees"), tableNameOf(tableId), orderIds);
+  tellMoved(tr("Tables fusionnees"), tableNameOf(tableId), isElsewhere);
   const merged = sessionOf(targetId);
 
   if (merged?.customer?.id) {
