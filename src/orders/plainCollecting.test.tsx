@@ -69,11 +69,11 @@ const loseAnswers = (ending: string, count = 1) => {
   backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.endsWith(ending) && (left -= 1) >= 0;
 };
 
-/** Does not wait between two attempts to book a payment. */
+/** Hardly waits between two attempts to book a payment. The server still has the time to say how it is. */
 function withoutPauses(): void {
   const later = globalThis.setTimeout;
   vi.spyOn(globalThis, "setTimeout").mockImplementation(((run: () => void, ms = 0) =>
-    later(run, ms > 1000 && ms % 1000 === 0 && ms <= 5000 ? 0 : ms)) as typeof setTimeout);
+    later(run, ms > 1000 && ms % 1000 === 0 && ms <= 5000 ? ms / 50 : ms)) as typeof setTimeout);
 }
 
 /** What another till does: this one does not hear the answer. */
@@ -662,6 +662,59 @@ describe("a card call that a plain server leaves unanswered", () => {
       await pay();
       await waitFor(() => expect(legsOf(shared, "SALE").sort()).toEqual(money));
       await waitFor(() => expect([chargesOf(shared), openCharges(), allMoneyInHand()]).toEqual([charged, [], []]));
+    },
+  );
+});
+
+describe("cash that was handed over in the register while the server says nothing of its booking, and answers otherwise", () => {
+  afterEach(() => vi.restoreAllMocks());
+
+  const given = [expect.stringMatching(/^3,00.€ à rendre en espèces/)];
+
+  it.each(["its answers are lost", "it never arrives"])("is a sale that is sent by itself: %s", async (fault) => {
+    withoutPauses();
+    const all = () =>
+      kinds(backEnd.context.store)
+        .orders.list(COMPTOIR.id)
+        .map(({ id }) => id);
+    const before = all();
+    CartStore.getState().addCustomItem("Plat", 17);
+    if (fault === "it never arrives") unreached = "/counter/confirm";
+    else backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/counter/confirm");
+    await processOrder("CASH", { cashAmount: 20 });
+    unreached = undefined;
+    backEnd.faults.dropAnswer = () => false;
+    expect(toasts()).toEqual([...given, expect.stringMatching(/^Vente OFF-/)]);
+    await goOnWithAll();
+    const made = all().filter((id) => !before.includes(id));
+    await waitFor(() => expect(made.map((id) => legsOf({ id } as Order, "SALE"))).toEqual([["CASH 17"]]));
+  });
+
+  it.each(["its answers are lost", "it never arrives"])(
+    "is asked of nobody twice where only the server can make the sale: %s",
+    async (fault) => {
+      withoutPauses();
+      const edited = await order();
+      editingOrderStore.getState().enterEditMode(edited);
+      const { unmount } = renderHook(useEditedOrder);
+      await waitFor(() => expect(currentAmounts().restToPay).toBe(17));
+      if (fault === "it never arrives") unreached = "/counter/confirm";
+      else backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/counter/confirm");
+      await act(() => processOrder("CASH", { cashAmount: 20 }));
+      unmount();
+      unreached = undefined;
+      backEnd.faults.dropAnswer = () => false;
+      expect(toasts()).toEqual([...given, expect.stringMatching(/n'a pas répondu.* 17,00.€ déjà reçus/)]);
+
+      if (fault === "it never arrives") {
+        render(<HistoryOrderPanel order={await fetchOrder(edited.id)} onClose={cleanup} onChanged={() => undefined} />);
+        await press("Paiement séparé");
+        await press("Valider le paiement");
+      } else await goOnWithAll();
+
+      await waitFor(() => expect(legsOf(edited, "SALE")).toEqual(["CASH 17"]));
+      await waitFor(() => expect(allMoneyInHand()).toEqual([]));
+      expect(toasts().filter((text) => /rendez-les/.test(text))).toEqual([]);
     },
   );
 });

@@ -342,6 +342,8 @@ export const registerTexts = {
     "This till no longer prints for the kitchen: change it in Receipts & printing.",
   "L'avoir {{p0}} n'est pas utilisé : pour le compter, rouvrez la commande en caisse avant de l'encaisser.":
     "Credit note {{p0}} is not used: to count it, open the order in the register before you collect it.",
+  "Commande #{{p0}} : le serveur n'a pas répondu, elle reste en attente de paiement.":
+    "Order #{{p0}}: the server did not answer, it still awaits its payment.",
   "à annoncer en cuisine": "tell the kitchen",
   "Cette commande est ouverte à une table : enregistrez-la sans encaisser, ses clients paient là-bas.":
     "This order is open at a table: save it without payment, its guests pay there.",

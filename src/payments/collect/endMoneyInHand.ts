@@ -98,8 +98,8 @@ function uncountedText({ parts }: MoneyInHand, order: Order, own?: OrderPayment)
   if (stageOf(order) === "cancelled") return partsText(parts, false);
   const method = own?.method ?? order.paymentMethod;
   const { total, tip, deposit } = owedFor(order);
-  // Where only the order tells, the parts may have paid all of it.
-  if (!method || method === "MIXED" || (!own && sumOf(parts) >= total + tip - deposit - 0.005)) return undefined;
+  // The parts may have paid all of it.
+  if (!method || method === "MIXED" || sumOf(parts) >= total + tip - deposit - 0.005) return undefined;
 
   // Whoever took the rest in the same way may have counted them in.
   return partsText(

@@ -1,17 +1,21 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
-import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
+import { isDoneLater, mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import type { Order } from "@/core/orders/order";
+import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { isMeansRefused } from "@/core/payments/paymentRules";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
-import { tr } from "@/i18n";
+import { formatMoney, tr } from "@/i18n";
 import { besideCard, receivedText } from "@/payments/collect/besideCard";
 import { keepReceived } from "@/payments/collect/moneyInHand";
+import { paymentLinesFor } from "@/payments/collect/paymentDetails";
 import { sumOf } from "@/payments/split/splitPayment";
 import { clearSoldCart } from "./earlier/endedSales";
+import { openDrawerFor, paymentOf } from "./finishSale";
 import { keepPercentage } from "./keepPercentage";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
 import type { Sale, SentSale } from "./sale";
@@ -64,9 +68,27 @@ function whyUnpaid(order: Order, error: unknown): string {
   return status === 409 ? told : message;
 }
 
-/** The server has the order, but not its payment. Cash that was taken while it went away is booked when it is back. */
+/** The server says nothing of the payment, and only it can make this sale. What was handed over goes into the drawer. */
+function leaveGiven(sale: SentSale, order: Order, payments: PaymentLine[]): void {
+  const p = { p0: getDisplayOrderNumber(order) };
+  openDrawerFor(order, sale.method, paymentOf(sale));
+  leaveUnpaid(
+    { ...sale, details: { ...sale.details, payments } },
+    order,
+    tr("Commande #{{p0}} : le serveur n'a pas répondu, elle reste en attente de paiement.", p),
+  );
+}
+
+/** The server has the order, and maybe its payment. What was handed over is booked when it answers. */
 export async function afterUnbookedPayment(sale: SentSale, order: Order, error: unknown): Promise<void> {
   reportError("ManualOrderPage:confirmPayment", error);
-  if (!offlineBlocker(sale) && (isSessionOver(error) || (await isServerGone(error)))) recordOfflineSale(sale);
+  const { method, details, amounts } = sale;
+  const isSilent = mayHaveBeenDone(error);
+  const change = isSilent && method === "CASH" ? round2((details?.cashAmount ?? 0) - amounts.restToPay) : 0;
+  // The customer has waited for long, and nobody has it in mind any more.
+  if (change > 0) toast(tr("{{p0}} à rendre en espèces", { p0: formatMoney(change) }), "warning");
+  if (!offlineBlocker(sale) && ((await isServerGone(error)) || isDoneLater(error))) return recordOfflineSale(sale);
+  const given = paymentLinesFor(method, details, amounts.restToPay).filter(({ amount }) => amount > 0);
+  if (isSilent && besideCard(given).length > 0) leaveGiven(sale, order, given);
   else leaveUnpaid(sale, order, whyUnpaid(order, error));
 }
