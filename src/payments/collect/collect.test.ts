@@ -120,6 +120,22 @@ it("lets the customer go while nobody knows, and books the card when the termina
   ]);
 });
 
+it("gives the order free for other tills when its card is found refused only later", async () => {
+  backEnd.knowAdditions();
+  simulate({ seconds: 0, outcome: "refuse" });
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("/tpe/payment");
+  const order = await open("Tarte");
+  const running = collect({ collector: "test", work, payments: [{ order, method: "CARD" }], cardAmount: 4.5 });
+  await vi.waitFor(() => expect(unknownChargeStore.getState().charge).not.toBeNull());
+  setAsideUnknownCharge();
+  await running;
+  const isHeld = async () => (await fetchOrder(order.id)).charging !== undefined;
+  expect(await isHeld()).toBe(true);
+  backEnd.faults.dropAnswer = () => false;
+  await resumeSetAside();
+  await vi.waitFor(async () => expect(await isHeld()).toBe(false));
+});
+
 it("asked again for an order whose card may have been charged, waits for that answer and charges no second card", async () => {
   backEnd.knowAdditions();
   backEnd.faults.dropAnswer = ({ url }) => url.includes("/tpe/payment");

@@ -122,11 +122,6 @@ async function announceCharge({ payments }: Collection): Promise<string | null> 
   return null;
 }
 
-function withdrawCharge({ payments }: Collection): void {
-  // What a lost call keeps for its payment is free again after some minutes.
-  for (const { order } of payments) startCounterPayment(order.id, { charging: false }).catch(() => undefined);
-}
-
 /** What is left to charge where a card has paid a part already, and the server had refused to book that. */
 function withoutUnbooked(collection: Collection): Collection {
   const parts = collection.payments.map((payment) => withoutPaid(payment, cardPartOf(collection, payment)));
@@ -175,12 +170,8 @@ async function chargeAndSettle(wanted: Collection): Promise<Outcome> {
 
   const charge = async () =>
     collection.cardAmount > 0 ? settle(collection, await chargeCard(collection)) : bookUnbooked(collection);
-  const outcome: Outcome = problem
-    ? await end(collection, { state: "refused", reason: problem, isStale: true })
-    : await charge();
 
-  if (outcome.state === "refused" && knowsAdditions()) withdrawCharge(collection);
-  return outcome;
+  return problem ? end(collection, { state: "refused", reason: problem, isStale: true }) : charge();
 }
 
 /**

@@ -1,4 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
+import { knowsAdditions } from "@/core/http/additions";
+import { startCounterPayment } from "@/core/payments/counterPayments";
 import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
@@ -37,6 +39,13 @@ function withTransaction(
   });
 }
 
+/** No card was charged: other tills may have the orders again. */
+function withdrawCharge({ payments }: Collection): void {
+  if (!knowsAdditions()) return;
+  // What a lost call keeps for its payment is free again after some minutes.
+  for (const { order } of payments) startCounterPayment(order.id, { charging: false }).catch(() => undefined);
+}
+
 /** Every collection ends here, whoever began it. */
 export async function end(collection: Collection, outcome: Outcome): Promise<Outcome> {
   // Before the collector tells anything of the order: this takes away what was said of it until now.
@@ -44,6 +53,7 @@ export async function end(collection: Collection, outcome: Outcome): Promise<Out
     endMoneyInHand(booking.paid, wasPaidBefore(booking) ? undefined : booking);
 
   await collectorOf(collection)?.end(collection, outcome);
+  if (outcome.state === "refused") withdrawCharge(collection);
   return outcome;
 }
 

@@ -68,7 +68,7 @@ function whyUnpaid(order: Order, error: unknown): string {
   return status === 409 ? told : message;
 }
 
-/** The server says nothing of the payment, and only it can make this sale. What was handed over goes into the drawer. */
+/** The server is silent, and only it can make this sale. What was handed over goes into the drawer all the same. */
 function leaveGiven(sale: SentSale, order: Order, payments: PaymentLine[]): void {
   const p = { p0: getDisplayOrderNumber(order) };
   openDrawerFor(order, sale.method, paymentOf(sale));
