@@ -68,6 +68,8 @@ describe("a question", () => {
     ["Combien de commandes ces 14 derniers jours ?", "Sur les 14 derniers jours : 322,00 €"],
     ["Comment se sont passées mes ventes cette semaine ?", "Sur les sept derniers jours : 322,00 €"],
     ["Mes ventes ?", "Aujourd'hui : 212,00 €"],
+    ["Le CA du jour", "Aujourd'hui : 212,00 €"],
+    ["Les recettes de la journée ?", "Aujourd'hui : 212,00 €"],
     ["Mes ventes du 5 au 8 juin", "Du 5 juin 2026 au 8 juin 2026 : 110,00 €"],
     ["Le CA entre le 15 décembre et le 8 janvier", "Du 15 décembre 2025 au 8 janvier 2026 : 40,00 €"],
     ["Mes ventes du 5 au 8", "Je n'ai pas compris « 5 », « 8 »."],

@@ -137,7 +137,7 @@ const PRESETS: ReadonlyArray<readonly [RegExp, PeriodPreset, string]> = [
   [/\b(?:ce |du )?trimestre\b/, "quarter", "Sur les 90 derniers jours"],
   [/\b(?:cette |l.)?annee\b|this year/, "year", "Sur les douze derniers mois"],
   [/\b(?:ce |du )?mois\b|this month/, "month", "Sur les trente derniers jours"],
-  [/aujourd.?hui|\bce (?:jour|midi|soir)\b|today/, "today", "Aujourd'hui"],
+  [/aujourd.?hui|\b(?:ce|du) jour\b|\b(?:de )?la journee\b|\bce (?:midi|soir)\b|today/, "today", "Aujourd'hui"],
 ];
 
 /** After what was understood, these say that something else was meant. */
