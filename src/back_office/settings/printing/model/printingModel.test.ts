@@ -189,12 +189,16 @@ it("proposes what each station prepares", () => {
     { path: "a", name: "Barbecue", type: "usb" },
     { path: "b", name: "Bar (10.0.0.2)", type: "network" },
   ];
+  const folder = { path: "virtual://cuisine", name: "Cuisine (virtual://cuisine)", type: "usb" };
 
   expect([
     suggestStationPrinter(" bar ", printers),
     suggestStationPrinter("Grill", printers),
     suggestStationPrinter("", printers),
-  ]).toEqual(["b", null, null]);
+    suggestStationPrinter("Cuisine", [folder]),
+    // The restaurant has real printers by now: no cook reads a folder.
+    suggestStationPrinter("Cuisine", [folder, ...printers]),
+  ]).toEqual(["b", null, null, "virtual://cuisine", null]);
   expect([...choiceOnlyCategories(CATEGORIES, PRODUCTS)]).toEqual(["deals"]);
 });
 

@@ -115,7 +115,7 @@ export function choiceOnlyCategories(
   return new Set(categories.filter(({ id }) => isOnlyFormulas(index.productsOf(id))).map(({ id }) => id));
 }
 
-/** The printer that is called like the station. */
+/** The printer that is called like the station. Beside a real printer, the folders of a till's first start are none. */
 export function suggestStationPrinter(name: string, printers: readonly KnownPrinter[]): string | null {
   const wanted = name.trim().toLowerCase();
 
@@ -124,7 +124,8 @@ export function suggestStationPrinter(name: string, printers: readonly KnownPrin
     return known.split(/[ (]/)[0] === wanted || known.startsWith(`${wanted} `);
   };
 
-  return (wanted && printers.find(isNamed)?.path) || null;
+  const real = printers.filter(({ path }) => !isFolder(path));
+  return (wanted && (real.length > 0 ? real : printers).find(isNamed)?.path) || null;
 }
 
 /** The stations of usual restaurants and what they prepare. The first rule that knows the station's name counts. */

@@ -8,6 +8,7 @@ import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
 import { removePrinter, setTicketPrinter } from "../model/printerChanges";
+import { shortPrinterPath } from "../model/printerLabels";
 import { usePrintersInUse } from "../usePrintersInUse";
 
 /** Everything that comes out on the printer, in one line. */
@@ -34,8 +35,8 @@ export function printerRolesText(
 
 export function FoundPrintersList() {
   const printers = useStore(knownPrintersStore, (state) => state.printers);
-  const { canDropTicketPrinter, ...roles } = usePrintersInUse();
-  const settings = { ...useStore(deviceSettingsStore), ...roles };
+  const { canDropTicketPrinter, ...inUse } = usePrintersInUse();
+  const settings = { ...useStore(deviceSettingsStore), ...inUse };
 
   if (printers.length === 0) {
     return (
@@ -59,9 +60,15 @@ export function FoundPrintersList() {
     >
       {printers.map(({ path, name }) => {
         const printsTickets = path === settings.printerCaisse;
+        const isNamesake = printers.some((other) => other.path !== path && other.name === name);
+        const roles = printerRolesText(path, settings);
 
         return (
-          <SettingsRow key={path} label={name} description={printerRolesText(path, settings)}>
+          <SettingsRow
+            key={path}
+            label={name}
+            description={isNamesake ? `${shortPrinterPath(path)} · ${roles}` : roles}
+          >
             {printsTickets ? (
               <POSButton
                 data-meaning="drop"
