@@ -15,6 +15,7 @@ import { externalLines } from "@/tables/rules/externalLines";
 import { confirmExternalBillOrders, type ExternalBillMethod } from "@/tables/sync/externalBills";
 import { fetchBillRequestedTableBills, settleTableBill } from "@/tables/sync/tableBills";
 import type { TableBill } from "@/tables/store/billData";
+import { tableLabel } from "@/tables/tableName";
 import { printTableReceipt } from "../settlement/receipts/printTableReceipt";
 import { readUnsettled, reapplyTablePricing } from "../settlement/service/tablePricing";
 
@@ -115,7 +116,7 @@ export async function payWaiterBill(
     const taken = dueOf(orders.filter(({ id }) => confirmedIds.includes(id)));
     toast(
       tr("{{p0}} vient d’être encaissée sur une autre caisse. Pris ici : {{p1}}. Rendez le reste au client.", {
-        p0: bill.tableName,
+        p0: tableLabel(bill.tableName),
         p1: formatMoney(taken),
       }),
       "error",
@@ -127,7 +128,7 @@ export async function payWaiterBill(
     onChanged(dueOf(orders.filter(({ id }) => !confirmedIds.includes(id))));
     toast(
       tr("{{p0}} : encaissement interrompu, {{p1}} commande(s) restent à encaisser.", {
-        p0: bill.tableName,
+        p0: tableLabel(bill.tableName),
         p1: orders.length - confirmedIds.length,
       }),
       "error",
@@ -135,7 +136,7 @@ export async function payWaiterBill(
     return null;
   }
 
-  toast(tr("{{p0}} encaissée", { p0: bill.tableName }), "success");
+  toast(tr("{{p0}} encaissée", { p0: tableLabel(bill.tableName) }), "success");
   settleTableBill(bill.id).catch((failure: unknown) => reportError("TableBillsPage:settle", failure));
   Promise.all(bill.orders.filter(({ status }) => status !== "CANCELLED").map(({ id }) => fetchOrder(id)))
     .then((paid) => printTableReceipt(paid, bill.tableName))

@@ -17,7 +17,7 @@ import { oneAtATime } from "../settlement/service/oneAtATime";
 import { dueAt } from "../settlement/service/payTable";
 import { cancelTable, deferTableAsUnpaid, summarizePendingLegs } from "./actions/closeTable";
 import { canMergeTables, mergeTables, transferTable, withSettledLines } from "./actions/moveTable";
-import { tableNameOf } from "@/tables/tableName";
+import { bareTableName, tableLabel, tableNameOf } from "@/tables/tableName";
 import { TableActionBar } from "./cart/TableActionBar";
 import { CloseTableDialog } from "./dialogs/CloseTableDialog";
 import { TableMoveDialog } from "./dialogs/TableMoveDialog";
@@ -88,7 +88,7 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
     const target = tableNameOf(targetId) ?? tr("la table cible");
     const question = tr(
       "Fusionner {{p0}} avec {{p1}} ? Les deux commandes seront combinees et {{p2}} redeviendra libre.",
-      { p0: tableName, p1: target, p2: tableName },
+      { p0: tableLabel(tableName), p1: tableLabel(target), p2: tableLabel(tableName) },
     );
 
     if (!(await confirm(tr("Fusionner les tables"), question, "warning"))) return;
@@ -131,7 +131,7 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
           canDefer={unconfirmedOrderIds(session).length > 0}
           hasPartialPayments={legs.other > 0}
           cashDeposit={legs.cash}
-          defaultName={customer?.name ?? tr("Table {{p0}}", { p0: tableName })}
+          defaultName={customer?.name ?? tr("Table {{p0}}", { p0: bareTableName(tableName) })}
           busy={isBusy}
           allowDefer={can("defer_payment")}
           allowCancel={can("cancel_order")}

@@ -12,7 +12,7 @@ import { joinOrderNotes } from "@/tables/rules/lines";
 import { isHeldSince, isSameDish, type SentQuantity } from "@/tables/rules/sentLines";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { tableNameOf } from "@/tables/tableName";
+import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { countPendingModifications, sendTableModifications } from "./tableChanges";
 import { printTableKitchenTicket } from "./tableKitchenPrints";
 import { linesByNow, postTableOrder, sentQuantities, tableOrderInput } from "./tableOrder";
@@ -65,7 +65,9 @@ export async function startInKitchen(send: OpenSend & { step: "ordered" }): Prom
 
   try {
     await updateKdsStatus(send.orderId, "PREPARING", "PENDING");
-    addNotif(tr("{{p0}} : envoyé en cuisine", { p0: nameOf(send) }), "success", { link: `/tables/${tableOf(send)}` });
+    addNotif(tr("{{p0}} : envoyé en cuisine", { p0: tableLabel(nameOf(send)) }), "success", {
+      link: `/tables/${tableOf(send)}`,
+    });
   } catch (error) {
     reportError("tableKitchen:status", error);
     addNotif(tr("Commande creee mais pas encore affichee en cuisine : verifiez l'ecran cuisine"), "error");
@@ -85,7 +87,10 @@ const openOrderIds = () =>
 export function sayUnanswered(send: OpenSend, failure = tr("Erreur lors de l'envoi en cuisine")): void {
   const { addNotif } = notifStore.getState();
   addNotif(failure, "error");
-  addNotif(tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra", { p0: nameOf(send) }), "info");
+  addNotif(
+    tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra", { p0: tableLabel(nameOf(send)) }),
+    "info",
+  );
 }
 
 /** Without an answer it stays posted: that keeps its table from being paid, and it goes out again by itself. */

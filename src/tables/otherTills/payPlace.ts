@@ -10,7 +10,7 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { bareTableName } from "@/tables/tableName";
+import { bareTableName, tableLabel } from "@/tables/tableName";
 import { OPEN_TABLES_PATH, tellTables } from "./tellTables";
 
 /** Where an order that is open at a table is paid. */
@@ -47,7 +47,7 @@ async function takeTable({ tableId, tableName, deviceId }: PayAt): Promise<strin
     if (at) return addressOf(at);
     toast(
       tr("{{p0}} est en cours d’encaissement sur cette caisse : la table de l’autre caisse arrive ensuite.", {
-        p0: tableName,
+        p0: tableLabel(tableName),
       }),
       "info",
     );

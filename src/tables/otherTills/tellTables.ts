@@ -27,7 +27,7 @@ import { isRestToSettle, restOf, type TableRest, tableSummary, together, uncount
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableDue } from "@/tables/tableDue";
-import { tableNameOf } from "@/tables/tableName";
+import { tableLabel, tableNameOf } from "@/tables/tableName";
 
 /**
  * The server knows which tables this till has open, with all that was ordered and paid there: when the till breaks,
@@ -177,7 +177,7 @@ function leaveTables(lost: readonly LostTable[]): number {
     else for (const table of own) leaveJoined(session.tableId, table.session);
     // What a guest has given here of a part counts there too.
     const given = isWhole && session.guestPart ? recordLegsTotal({ legs: [...session.guestPart.legs] }) : 0;
-    const names = { p0: tableName, p1: first.by || tr("l’autre caisse") };
+    const names = { p0: tableLabel(tableName), p1: first.by || tr("l’autre caisse") };
     if (given > 0) passedOn.add(session.tableId);
     if (given > 0)
       toast(

@@ -10,7 +10,7 @@ import { isExternalLine } from "@/tables/rules/lines";
 import { visitOf } from "@/tables/rules/sessions";
 import type { OpenMove, TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { tableNameOf } from "@/tables/tableName";
+import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { isCancellationKnown } from "./cancelLine";
 import { goOnFromColleague, seenLine } from "./colleagueChange";
 import { atBackendLine, type ChangedLine, changeKey, hasLost, type LineBefore, whileChanging } from "./lineChange";
@@ -120,7 +120,10 @@ interface Transfer {
 
 function tellTransferred({ name }: TableLine, { quantity, targetName, isQuiet }: Transfer): void {
   if (!isQuiet)
-    toast(tr("{{p0}} × {{p1}} transféré sur {{p2}}", { p0: quantity, p1: name, p2: targetName }), "success");
+    toast(
+      tr("{{p0}} × {{p1}} transféré sur {{p2}}", { p0: quantity, p1: name, p2: tableLabel(targetName) }),
+      "success",
+    );
 }
 
 async function transferNow(tableId: string, line: TableLine, transfer: Transfer): Promise<boolean> {
@@ -246,7 +249,7 @@ function bringOver(
     toast(
       tr(
         "{{p0}} a quitté cette table, mais n’a pas pu être ajouté à {{p1}} : cherche-le dans la liste des commandes pour l’encaisser.",
-        { p0: line.name, p1: targetName },
+        { p0: line.name, p1: tableLabel(targetName) },
       ),
       "error",
     );
@@ -273,6 +276,7 @@ export async function transferTableLines(
     moved += quantity;
   }
 
-  if (moved > 0) toast(tr("{{p0}} article(s) transféré(s) sur {{p1}}", { p0: moved, p1: targetName }), "success");
+  if (moved > 0)
+    toast(tr("{{p0}} article(s) transféré(s) sur {{p1}}", { p0: moved, p1: tableLabel(targetName) }), "success");
   return moved === selection.reduce((sum, { quantity }) => sum + quantity, 0);
 }

@@ -8,7 +8,7 @@ import { followedOrder } from "@/tables/rules/orderLines";
 import { isTableChanging } from "@/tables/server/lineChange";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { tableNameOf } from "@/tables/tableName";
+import { tableLabel, tableNameOf } from "@/tables/tableName";
 
 /**
  * The server announces this till's own changes too, often before it answers them. So a table is only compared once
@@ -36,9 +36,13 @@ export function followTableOrder(order: Order): void {
   followCalls(order);
   const tableId = tableStore.getState().followOrder(order);
   if (tableId)
-    toast(tr("{{p0}} : commande modifiée depuis une autre caisse", { p0: tableNameOf(tableId) ?? "" }), "info", {
-      link: `/tables/${tableId}`,
-    });
+    toast(
+      tr("{{p0}} : commande modifiée depuis une autre caisse", { p0: tableLabel(tableNameOf(tableId) ?? "") }),
+      "info",
+      {
+        link: `/tables/${tableId}`,
+      },
+    );
 }
 
 /** An order was changed, here or elsewhere. */

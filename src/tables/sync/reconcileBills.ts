@@ -9,6 +9,7 @@ import type { Sessions } from "@/tables/rules/sessions";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableLabel } from "@/tables/tableName";
 import { joinMoneyOfBill, pushBillDrafts, setDraftTargets } from "./billPushes";
 import { billsForTable, externalBillCancellations, isServedElsewhere, resolveBillTable } from "./externalBills";
 import { isFloorPlanShared, setBillCarriedTables } from "./statusPush";
@@ -112,15 +113,15 @@ async function postHandoffs({ handoffs = [] }: TableSession, billId: string): Pr
 }
 
 const sayCancelled = ({ id, name }: FloorTable) =>
-  inform(tr("{{p0}} : article annulé depuis l’app serveurs, retiré de la table", { p0: name }), id);
+  inform(tr("{{p0}} : article annulé depuis l’app serveurs, retiré de la table", { p0: tableLabel(name) }), id);
 
 function adoptAndFollow(table: FloorTable, bill: TableBill): void {
   const { adoptExternalOrders, syncExternalBill, markOrderPaid } = store();
   if (adoptExternalOrders(table.id, bill) > 0)
-    inform(tr("{{p0}} : commande du serveur ajoutée à la table", { p0: table.name }), table.id);
+    inform(tr("{{p0}} : commande du serveur ajoutée à la table", { p0: tableLabel(table.name) }), table.id);
   if (syncExternalBill(table.id, bill) > 0) sayCancelled(table);
   if (joinMoneyOfBill(table.id, bill))
-    inform(tr("{{p0}} : une part a été encaissée sur une autre caisse", { p0: table.name }), table.id);
+    inform(tr("{{p0}} : une part a été encaissée sur une autre caisse", { p0: tableLabel(table.name) }), table.id);
   followCancelledOrders(
     table,
     bill.orders.filter(({ status }) => status === "CANCELLED"),
@@ -172,7 +173,7 @@ function freeSettledTables(tables: readonly FloorTable[]): void {
     if (session.items.length > 0) store().payItems(id, []);
     else {
       store().closeSession(id);
-      toast(tr("{{p0}} : tout a été annulé, table libérée", { p0: name }), "info");
+      toast(tr("{{p0}} : tout a été annulé, table libérée", { p0: tableLabel(name) }), "info");
     }
   }
 }

@@ -12,6 +12,7 @@ import { listTablePaymentRecords, recordLegsTotal } from "@/tables/rules/payment
 import { tipIn } from "@/tables/rules/tips";
 import type { PaymentLeg, PaymentSelectionEntry, TablePaymentRecord, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableLabel } from "@/tables/tableName";
 import { sumOfLegs } from "../rules/legs";
 import { buildPaidItemsReceipt, type VatRateOf } from "./tableReceipts";
 
@@ -96,7 +97,10 @@ export function printPaidItemsReceipt(
       done?.(false);
       reportError("useTablePaymentReceipts:paidItemsReceipt", error);
       toast(
-        tr("Ticket de caisse non imprimé pour {{p0}} : {{p1}}", { p0: tableName, p1: printerErrorMessage(error) }),
+        tr("Ticket de caisse non imprimé pour {{p0}} : {{p1}}", {
+          p0: tableLabel(tableName),
+          p1: printerErrorMessage(error),
+        }),
         "error",
       );
     }

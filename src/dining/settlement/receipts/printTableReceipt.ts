@@ -6,6 +6,7 @@ import { tr } from "@/i18n";
 import { printReceipt, printSimplifiedReceipt } from "@/printing/service/receipts";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import type { PaymentLeg } from "@/tables/store/tableData";
+import { tableLabel } from "@/tables/tableName";
 import { mergeTableOrders } from "./tableReceipts";
 
 /** The receipt of a whole table, as this till prints receipts by itself. Never fails: it says what did not come out. */
@@ -33,7 +34,10 @@ export async function printTableReceipt(
   } catch (error) {
     reportError("tableReceipt:print", error);
     toast(
-      tr("Ticket de caisse non imprimé pour {{p0}} : {{p1}}", { p0: tableName, p1: printerErrorMessage(error) }),
+      tr("Ticket de caisse non imprimé pour {{p0}} : {{p1}}", {
+        p0: tableLabel(tableName),
+        p1: printerErrorMessage(error),
+      }),
       "error",
     );
   }

@@ -19,7 +19,7 @@ import { withTip } from "@/tables/rules/tips";
 import { settleShares } from "@/tables/server/loyaltyShares";
 import type { PaymentLeg, TableBooking, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { tableNameOf } from "@/tables/tableName";
+import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { settleTableBill, withdrawTableBillPayments } from "@/tables/sync/tableBills";
 import {
   type PaidItems,
@@ -125,7 +125,7 @@ async function beginFinalReceipt(
     reportError("TableSessionPage:tableReceipt", error);
     toast(
       tr("Ticket de caisse non imprimé pour {{p0}} : {{p1}}", {
-        p0: tableName,
+        p0: tableLabel(tableName),
         p1: apiErrorMessage(error, tr("Serveur injoignable")),
       }),
       "error",

@@ -5,6 +5,7 @@ import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { tellTables } from "@/tables/otherTills/tellTables";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableLabel } from "@/tables/tableName";
 import { finishBooking } from "./bookTable";
 import { oneAtATime } from "./oneAtATime";
 // So does the cash of guests who have not paid all yet.
@@ -28,7 +29,7 @@ export async function resumeTableBookings(): Promise<void> {
       (error: unknown) => reportError("tableBookings:resume", error),
     );
 
-    if (isClosed) toast(tr("{{p0}} : paiement enregistré, table libérée", { p0: name }), "success");
+    if (isClosed) toast(tr("{{p0}} : paiement enregistré, table libérée", { p0: tableLabel(name) }), "success");
   }
 }
 

@@ -19,7 +19,7 @@ import { releaseShares } from "@/tables/server/loyaltyShares";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { tableNameOf } from "@/tables/tableName";
+import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { subtractSettledLegs, sumOfLegs } from "../../settlement/rules/legs";
 import { type Deposit, spreadCashDeposits } from "../../settlement/rules/deposits";
 import { inTurn, keepUntoldCash, withoutDeposit } from "../../settlement/service/tableDeposits";
@@ -127,7 +127,7 @@ async function leaveUnpaid(tableId: string, { reason, customerName }: Deferral):
 
   toast(
     tr("{{p0}} mise en impayé ({{p1}}) : à encaisser dans Ventes › Impayés", {
-      p0: tableNameOf(tableId) ?? "",
+      p0: tableLabel(tableNameOf(tableId) ?? ""),
       p1: reason,
     }),
     "success",

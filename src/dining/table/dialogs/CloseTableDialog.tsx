@@ -2,6 +2,7 @@ import { useId, useState } from "react";
 import { formatMoney, tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { tableLabel } from "@/tables/tableName";
 
 /** Why a table leaves without paying. They go through `tr` when they are shown, and are kept as they were read. */
 export const DEFER_REASONS = ["Client parti sans payer", "Paiera plus tard", "Compte client"] as const;
@@ -65,7 +66,7 @@ export function CloseTableDialog(props: CloseTableDialogProps) {
   return (
     <ModalShell
       title={tr("Fermer la table")}
-      header={tr("Fermer {{p0}}", { p0: tableName })}
+      header={tr("Fermer {{p0}}", { p0: tableLabel(tableName) })}
       onClose={onClose}
       onEscape={onClose}
       maxWidth="max-w-lg"

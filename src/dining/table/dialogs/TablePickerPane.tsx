@@ -4,6 +4,7 @@ import { tr } from "@/i18n";
 import { TablePlanPicker } from "@/register/table/TablePlanPicker";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableViewMode } from "@/tables/store/tableViewMode";
+import { tableLabel } from "@/tables/tableName";
 
 export interface TablePickerPaneProps {
   view: TableViewMode;
@@ -22,7 +23,8 @@ export function TablePickerPane({ view, candidates, selectedTableId, onPick, lis
   const pick = (table: FloorTable) => {
     const candidate = candidates.find(({ id }) => id === table.id);
     if (candidate) onPick(candidate);
-    else notifStore.getState().addNotif(tr("{{p0}} ne peut pas être choisie ici", { p0: table.name }), "info");
+    else
+      notifStore.getState().addNotif(tr("{{p0}} ne peut pas être choisie ici", { p0: tableLabel(table.name) }), "info");
   };
 
   // It has no height of its own: a column that shared its height out would leave it none.
