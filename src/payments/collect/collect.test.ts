@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
+import { lookForOpenWork } from "@/core/connection/openWork";
 import { notifStore } from "@/core/notify/notifStore";
 import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
@@ -108,7 +109,9 @@ it("lets the customer go while nobody knows, and books the card when the termina
   await resumeSetAside();
   expect(ends).toHaveLength(1);
   backEnd.faults.dropAnswer = () => false;
-  await resumeSetAside();
+  // No new connection, and nobody comes back to the window.
+  lookForOpenWork();
+  await vi.waitFor(() => expect(ends).toHaveLength(2));
   expect(ends[1]).toMatchObject([
     { isSetAside: true, work },
     { state: "booked", bookings: [{ state: "paid" }] },

@@ -1,4 +1,4 @@
-import { onConnection, whileOpen } from "@/core/connection/openWork";
+import { whileOpen } from "@/core/connection/openWork";
 import { readFailure } from "@/core/http/failures";
 import { withoutOtherWindows, withWindowLock } from "@/core/lib/windowLock";
 import { fetchOrder } from "@/core/orders/service/orderService";
@@ -8,6 +8,7 @@ import { awaitCharge, findCharge } from "./chargeCard";
 import { type Collection, collectorOf, type OrderPayment, type Outcome } from "./collection";
 import {
   changeOpen,
+  countUnbookedCharges,
   forgetOpen,
   type OpenBooking,
   type OpenCharge,
@@ -120,5 +121,9 @@ export async function resumeBookings(): Promise<void> {
   if (!trainingModeStore.getState().isTraining) for (const { id } of leftBookings()) await resumeBooking(id);
 }
 
-onConnection(() => resumeSetAside());
+// The kitchen hears of such an order only once it is paid.
+whileOpen(
+  () => countUnbookedCharges() > 0,
+  () => resumeSetAside(),
+);
 whileOpen(() => leftBookings().length > 0, resumeBookings);
