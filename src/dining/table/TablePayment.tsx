@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
@@ -62,27 +62,29 @@ function usePaidElsewhere(tableId: string, tableName: string) {
 }
 
 /**
- * Asks how guests have paid at another till, before this one books it. Only between two guests: whoever counts the
- * cash of one would answer with the next key.
+ * Asks how guests have paid at another till, before this one books it: between two guests, and once a payment is given,
+ * for a bill that has been open since. Whoever counts the cash of a guest would answer with the next key.
  */
 function useMoneyOfOthers(tableId: string, guest: number, isAsked: boolean) {
   const { confirm, dialog } = useConfirm();
 
-  useEffect(() => {
+  const nameIt = useCallback(async () => {
     const { sessions, nameMoneyOfBill } = tableStore.getState();
-    const amount = isAsked && sessions[tableId] ? unnamedMoney(sessions[tableId]) : 0;
+    const amount = sessions[tableId] ? unnamedMoney(sessions[tableId]) : 0;
     if (amount === 0) return;
     const question = tr("{{p0}} ont été reçus pour cette table sur une autre caisse. En espèces ?", {
       p0: formatMoney(amount),
     });
     const answers = { confirm: tr("En espèces"), cancel: tr("Carte ou autre") };
+    const isCash = await confirm(tr("Déjà payé sur une autre caisse"), question, "default", answers);
+    nameMoneyOfBill(tableId, isCash ? "CASH" : "COUNTER");
+  }, [tableId, confirm]);
 
-    void confirm(tr("Déjà payé sur une autre caisse"), question, "default", answers).then((isCash) =>
-      nameMoneyOfBill(tableId, isCash ? "CASH" : "COUNTER"),
-    );
-  }, [tableId, guest, isAsked, confirm]);
+  useEffect(() => {
+    if (isAsked) void nameIt();
+  }, [guest, isAsked, nameIt]);
 
-  return dialog;
+  return { nameIt, dialog };
 }
 
 /** Everything about paying a table. Once that is free its page leaves for the floor plan, if it is still shown. */
@@ -98,7 +100,7 @@ export function TablePayment({ session, tableName, kitchenNote, view, onClose }:
   const [areSharesShown, setSharesShown] = useState(view === "shares");
   /** Each guest starts with a fresh dialog. */
   const [guest, setGuest] = useState(0);
-  const moneyQuestion = useMoneyOfOthers(session.tableId, guest, view === "bill");
+  const moneyOfOthers = useMoneyOfOthers(session.tableId, guest, view === "bill");
   const { tableId, openedAt, customer, loyaltyShares = [] } = session;
   const table: PaidTable = { tableId, kitchenNote, vatRateOf };
 
@@ -124,11 +126,15 @@ export function TablePayment({ session, tableName, kitchenNote, view, onClose }:
           imageOf={(id) => products.get(id)?.image}
           categoryOf={(id) => paths.get(id)}
           onPay={async (payment, isShared) => {
+            await moneyOfOthers.nameIt();
             const outcome = await payTableSelection(table, payment);
             if (outcome === "part" && !isShared) setGuest((number) => number + 1);
             return outcome;
           }}
-          onPayAmount={(amount, method) => payTableAmount(table, amount, method)}
+          onPayAmount={async (amount, method) => {
+            await moneyOfOthers.nameIt();
+            return payTableAmount(table, amount, method);
+          }}
           onTipChange={(tip) => tableStore.getState().setSessionTip(tableId, tip)}
           onSendKept={(items) =>
             sendTableItemsToKitchen({
@@ -161,7 +167,7 @@ export function TablePayment({ session, tableName, kitchenNote, view, onClose }:
           onClose={closeShares}
         />
       )}
-      {moneyQuestion}
+      {moneyOfOthers.dialog}
     </>
   );
 }

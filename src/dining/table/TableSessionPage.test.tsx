@@ -15,6 +15,7 @@ import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { ordersStore } from "@/orders/ordersStore";
 import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
 import { tableStore } from "@/tables/store/tableStore";
+import { reconcileTableBills } from "@/tables/sync/reconcileBills";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { demoClient } from "../../../server/testing/demoClient";
@@ -264,7 +265,9 @@ it("has nobody pay twice when a colleague collects what is being counted here", 
 it.each([
   ["in cash", "En espèces"],
   ["by card", "Carte ou autre"],
+  ["in cash while the bill was open here", "En espèces"],
 ])("expects in its drawer what lies there, when a colleague's till took a part %s", async (given, answer) => {
+  const isOpen = given.includes("open");
   const waiter = demoClient(backEnd, "lea", "tablet");
   const { id } = (await waiter("POST", "/api/waiter/bills", { tableId: TABLE, covers: 2 })).body.data.bill;
   const { order } = (
@@ -274,15 +277,26 @@ it.each([
     })
   ).body;
 
-  if (given === "in cash")
-    await waiter("POST", "/api/admin/cash/table-partials", { orderId: order.id, amount: 4.9, deviceId: "tablet" });
-  await waiter("POST", `/api/admin/table-bills/${id}/register-payments`, { paidAmount: 4.9 });
+  const payPart = async () => {
+    if (given.startsWith("in cash"))
+      await waiter("POST", "/api/admin/cash/table-partials", { orderId: order.id, amount: 4.9, deviceId: "tablet" });
+    await waiter("POST", `/api/admin/table-bills/${id}/register-payments`, { paidAmount: 4.9 });
+  };
+
+  if (!isOpen) await payPart();
   open();
   await press("Appeler l'addition");
-  await press(answer);
+  if (!isOpen) await press(answer);
   await press("Tout sélectionner");
+
+  if (isOpen) {
+    await payPart();
+    await act(reconcileTableBills);
+    await screen.findAllByText(/1 part payée/);
+  }
   await press(/^Espèces/);
   await press("Valider le paiement espèces");
+  if (isOpen) await press(answer);
   await screen.findByText("the floor plan");
   const cash = kinds(backEnd.context.store)
     .payments.list(COMPTOIR.id, { state: order.id })
