@@ -91,7 +91,7 @@ export async function openListed(page: Page, number: string, mark: string): Prom
   const panel = page
     .getByLabel(/^Details de la commande/)
     .filter({ hasText: mark })
-    .filter({ has: page.getByRole("heading", { name: new RegExp(`#${number}$`) }) });
+    .filter({ has: page.getByRole("heading", { name: new RegExp(`#${number}(?!\\d)`) }) });
 
   for (let turn = 0; turn < LOOKS; turn += 1) {
     const count = await rows.count();

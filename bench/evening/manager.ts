@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { minutesToTime, wallClockOf } from "@/core/time";
 import type { OrderDue } from "@/core/orders/orderActs";
+import { readTableNote } from "@/core/orders/texts/tableNote";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import type { BackEnd } from "./backEnd";
 import { TIME_ZONE } from "./clock";
@@ -98,7 +99,7 @@ export class Manager {
   /** By its mark. */
   async find(mark: string): Promise<ListedOrder | undefined> {
     const { orders } = await this.ask<{ orders: ListedOrder[] }>("/books/orders");
-    return orders.find(({ kitchenNote }) => kitchenNote === mark);
+    return orders.find(({ kitchenNote }) => readTableNote(kitchenNote).rest === mark);
   }
 
   /** The kitchen has it ready, whatever is being done with it at a till. */
