@@ -294,6 +294,7 @@ it.each([
     await act(reconcileTableBills);
     await screen.findAllByText(/1 part payée/);
   }
+
   await press(/^Espèces/);
   await press("Valider le paiement espèces");
   if (isOpen) await press(answer);
