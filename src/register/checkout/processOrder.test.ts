@@ -3,6 +3,7 @@ import { type AddressInfo, createServer } from "node:net";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { notifStore } from "@/core/notify/notifStore";
+import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -298,15 +299,27 @@ describe("before anything is charged", () => {
     expect([allOrders()[0]?.status, openCharges(), CartStore.getState().items]).toEqual(["AWAITING_PAYMENT", [], []]);
   });
 
-  it("says what other guests have paid already when the card of one of them is refused", async () => {
+  it.each<[string, (rest: number) => [CheckoutMethod, PaymentDetails]]>([
+    [
+      "other guests have paid",
+      (rest) => [
+        "MIXED",
+        {
+          payments: [
+            { method: "CASH", amount: 1 },
+            { method: "CARD", amount: rest },
+          ],
+        },
+      ],
+    ],
+    [
+      "vouchers have paid",
+      (rest) => ["MEAL_VOUCHER", { voucherAmount: 1, complementMethod: "CARD", cardAmount: rest }],
+    ],
+  ])("says what %s already when a card is refused", async (_who, pay) => {
     const price = ring();
     simulate({ seconds: 0, outcome: "refuse" });
-    await processOrder("MIXED", {
-      payments: [
-        { method: "CASH", amount: 1 },
-        { method: "CARD", amount: Math.round((price - 1) * 100) / 100 },
-      ],
-    });
+    await processOrder(...pay(Math.round((price - 1) * 100) / 100));
     expect(toasts()[0]).toMatch(/conservee en attente paiement\. 1,00.€ déjà reçus pour cette commande/);
   });
 });

@@ -11,7 +11,7 @@ import { isMeansRefused } from "@/core/payments/paymentRules";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { formatMoney, tr } from "@/i18n";
 import { besideCard, receivedText } from "@/payments/collect/besideCard";
-import { keepReceived } from "@/payments/collect/moneyInHand";
+import { keepReceived, moneyInHandOf } from "@/payments/collect/moneyInHand";
 import { paymentLinesFor } from "@/payments/collect/paymentDetails";
 import { sumOf } from "@/payments/split/splitPayment";
 import { clearSoldCart } from "./earlier/endedSales";
@@ -20,9 +20,9 @@ import { keepPercentage } from "./keepPercentage";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
 import type { Sale, SentSale } from "./sale";
 
-/** Adds what other guests have paid of the same bill. */
-export function withReceivedParts(message: string, { details }: Pick<Sale, "details">): string {
-  const received = sumOf(besideCard(details?.payments));
+/** Adds what was received of the same bill. */
+export function withReceivedParts(message: string, parts: readonly PaymentLine[] = []): string {
+  const received = sumOf(besideCard(parts));
   return received > 0 ? `${message} ${receivedText(received)}` : message;
 }
 
@@ -35,7 +35,7 @@ export function leaveUnpaid(sale: Sale, order: Order, why: string): void {
   if (sale.details?.payments) keepReceived(order.id, sale.details.payments);
   const { creditNote } = sale.cart;
   const told = creditNote && sale.amounts.creditNoteApplied > 0 ? [unusedCreditNoteText(creditNote.code)] : [];
-  toast([withReceivedParts(why, sale), ...told].join(" "), "error", aboutOrder(order.id));
+  toast([withReceivedParts(why, moneyInHandOf(order.id).parts), ...told].join(" "), "error", aboutOrder(order.id));
   clearSoldCart(sale);
   void keepPercentage(order, sale.cart.discount);
 }

@@ -142,7 +142,7 @@ export function followColleague(error: unknown, sale: Pick<Sale, "details"> = {}
   toast(
     withReceivedParts(
       tr("Un collègue a modifié cette commande entre-temps. Reprenez à partir de ce qu'elle est maintenant."),
-      sale,
+      sale.details?.payments,
     ),
     "error",
   );
