@@ -254,7 +254,9 @@ it("writes a browser's receipt and bill in English for a till in English", async
   onTestFinished(() => i18n.changeLanguage("fr"));
   const page = receiptHtmlPage(paidSale, restaurant, layout(SHOWS_ALL));
   const texts = page.replace(/<style>[\s\S]*<\/style>/, "").split(/<[^>]*>/);
-  expect(texts.filter((text) => /remise|paye|total ht|recu|pourboire|n° fiscal|tva:?$/i.test(text))).toEqual([]);
+  expect(
+    texts.filter((text) => /remise|paye|total ht|recu|pourboire|n° fiscal|tva:?$|^tva: |tva incluse|merci/i.test(text)),
+  ).toEqual([]);
   expect(page).toMatch(/Subtotal excl\. VAT[\s\S]*TOTAL[\s\S]*Paid by: /);
 });
 

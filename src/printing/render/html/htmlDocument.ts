@@ -1,6 +1,6 @@
 import { getTaxIdLabel } from "@/core/business/taxContext";
 import type { RestaurantInfo } from "@/core/session/user";
-import { currencySymbol } from "@/i18n";
+import { currencySymbol, tr } from "@/i18n";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import { DEFAULT_RECEIPT_CUSTOMIZATION } from "@/settings/receipts/layoutDefaults";
 import { plainAmount } from "../templates/shared";
@@ -125,7 +125,7 @@ export function receiptHtmlHeader(restaurant: RestaurantInfo | null | undefined,
     layout.showAddress && restaurant?.address,
     layout.showPhone && restaurant?.phone && `Tel: ${restaurant.phone}`,
     layout.showSiret && restaurant?.siret && `SIRET: ${restaurant.siret}`,
-    layout.showTvaNumber && restaurant?.tvaNumber && `${getTaxIdLabel()}: ${restaurant.tvaNumber}`,
+    layout.showTvaNumber && restaurant?.tvaNumber && `${tr(getTaxIdLabel())}: ${restaurant.tvaNumber}`,
   ].flatMap((line) => (line ? [escapeHtml(line)] : []));
 
   if (!logo && !title && lines.length === 0) return "";
@@ -138,8 +138,9 @@ export function receiptHtmlFooter(customization: ReceiptLayout): string {
 
   return [
     SEPARATOR,
-    htmlLine("s10 muted", htmlTextLines(legalNote)),
-    htmlLine("s11 muted gap", htmlTextLines(footerMessage)),
+    // Where the owner has written nothing else, they are the till's own words.
+    htmlLine("s10 muted", htmlTextLines(tr(legalNote))),
+    htmlLine("s11 muted gap", htmlTextLines(tr(footerMessage))),
     showPoweredBy ? htmlLine("s9 light", "Powered by VARNO") : "",
   ].join("");
 }
