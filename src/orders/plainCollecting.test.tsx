@@ -939,6 +939,18 @@ describe("an order with a deposit at a plain server", () => {
     await waitFor(() => expect(legsOf(owed, "SALE")).toContain("COUNTER 5"));
   });
 
+  it("costs less while its cash is being counted, and the till says so", async () => {
+    const owed = await withDeposit();
+    show(owed);
+    await shows(7);
+    await press(/^Espèces/);
+    await screen.findByRole("button", { name: /^Confirmer — rendu 0[.,]00/ });
+    await createDeposit(owed.id, 2);
+    act(() => ordersStore.getState().onOrderUpdated(owed));
+    await screen.findByRole("button", { name: /^Confirmer — rendu 2[.,]00/ });
+    expect(toasts()).toEqual([expect.stringMatching(/^Le montant de cette commande a changé/)]);
+  });
+
   it("is not collected while its deposit is unknown", async () => {
     const owed = await withDeposit();
     unreached = "/cash/deposits";

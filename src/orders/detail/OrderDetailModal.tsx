@@ -1,6 +1,7 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { keptBalancesStore } from "@/core/orders/keptBalances";
+import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { CheckoutMethod, PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails";
 import { isChargedElsewhere, stageOf } from "@/core/orders/orderActs";
@@ -33,6 +34,7 @@ import { PanelFrame, type PanelVariant } from "./PanelFrame";
 import { type CardRetry, PaymentChoices } from "./PaymentChoices";
 import { ReceivedParts, SplitRest } from "./ReceivedParts";
 import { Reprints } from "./Reprints";
+import { AmountChanged } from "../ordersStore";
 import { OrderTracePanel } from "../trace/OrderTracePanel";
 import { mayHavePaidByCard, tableOfOrder } from "@/tables/tableOfOrder";
 import { useNow } from "@/ui/date/useNow";
@@ -116,6 +118,15 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
     if (isOver && isCashChosen && !isPaying) tellCountedInVain(order);
     // oxlint-disable-next-line react/exhaustive-deps -- only the moment at which somebody else ended the order counts
   }, [isOver]);
+
+  // Guests may pay a part at their table while the rest is counted here: the change on the keypad is another one then.
+  const countedFor = useRef(due);
+  useEffect(() => {
+    if (isCashOpen && !isPaying && countedFor.current !== due)
+      toast(new AmountChanged().message, "warning", { about: `due:${order.id}` });
+    countedFor.current = due;
+    // oxlint-disable-next-line react/exhaustive-deps -- only the moment at which the sum changes counts
+  }, [due]);
 
   const pay = async (method: CheckoutMethod, details?: PaymentDetails) => {
     if (isPaying) return;
