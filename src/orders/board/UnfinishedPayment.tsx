@@ -97,12 +97,6 @@ export function UnfinishedPayment({
         {known.length > 0 ? known.join(" ") : tr("Réessayer carte ou changer de moyen.")}
       </p>
       <div className={cn("mt-2 grid gap-1.5", gridOf(received > 0, isPaidByCard))}>
-        {/* "Carte" and "Espèces" ask for the whole order: what is left of it is paid in its panel. */}
-        {received > 0 && (
-          <POSButton variant="secondary" disabled={isBusy} onClick={onOpen} className={small}>
-            {tr("Paiement séparé")}
-          </POSButton>
-        )}
         {isPaidByCard && (
           <POSButton
             variant="secondary"
@@ -111,6 +105,12 @@ export function UnfinishedPayment({
             className={cn(small, "col-span-2")}
           >
             {tr("Paiement comptoir")}
+          </POSButton>
+        )}
+        {/* "Carte" and "Espèces" ask for the whole order: what is left of it is paid in its panel. */}
+        {received > 0 && (
+          <POSButton variant="secondary" disabled={isBusy} onClick={onOpen} className={small}>
+            {tr("Paiement séparé")}
           </POSButton>
         )}
         {/* A card that has paid is only booked by it, or asked for what the order costs more by now. */}
