@@ -1,13 +1,13 @@
+import { reapplyTableFormulas } from "./tableDeals";
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { reportError } from "@/core/errors/reportError";
 import { isAnswerAwaited } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { readActiveOrders, reapplyFormulas } from "@/core/orders/service/orderService";
+import { readActiveOrders } from "@/core/orders/service/orderService";
 import { readTableNote } from "@/core/orders/texts/tableNote";
 import { tr } from "@/i18n";
-import { formulasStore } from "@/pricing/formulasStore";
 import { joinOrderNotes } from "@/tables/rules/lines";
 import { isHeldSince, isSameDish, type SentQuantity } from "@/tables/rules/sentLines";
 import type { TableLine } from "@/tables/store/tableData";
@@ -46,16 +46,6 @@ function isOnlyLess(lines: readonly TableLine[], sent: readonly SentQuantity[]):
     );
 
   return less.length > 0 && countPendingModifications(lines) === 0 && !sent.some(isChanged) && !less.some(isWantedAnew);
-}
-
-/** The deals of a table hold over everything that it ordered. */
-async function reapplyTableFormulas(tableId: string, orderId: string): Promise<void> {
-  if (formulasStore.getState().formulas.length === 0) return;
-  const session = tableStore.getState().sessions[tableId];
-  const orderIds = session?.backendOrderIds?.length ? session.backendOrderIds : [orderId];
-  await reapplyFormulas(orderIds, Boolean(session?.discount)).catch((error: unknown) =>
-    console.error("[tableKitchen] formulas", error),
-  );
 }
 
 /** The server has the order: its kitchen begins, and the table gets its deals. The page may be closed before that. */

@@ -4,6 +4,7 @@ import { fetchOrder } from "@/core/orders/service/orderService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
+import { formulasStore } from "@/pricing/formulasStore";
 import { KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { transferTableLine } from "@/tables/server/moveLine";
@@ -205,4 +206,17 @@ it("sends nothing in training", async () => {
   trainingModeStore.setState({ isTraining: true });
   expect(await sendTableModifications(T1)).toBe(0);
   expect(countPendingModifications(lines())).toBe(1);
+});
+
+it("takes a deal off the order as soon as the dish that made it is cancelled", async () => {
+  await formulasStore.getState().load();
+  const beers = { menuItemId: "blonde", name: "Blonde pression", price: 4, quantity: 4 };
+  await sendTableItemsToKitchen({ ...table, items: store().addLinesToTable(T1, [beers]) });
+  const orderId = lineNamed(beers.name).backendOrderId ?? "";
+  await vi.waitFor(async () => expect((await fetchOrder(orderId)).totalAmount).toBe(12));
+  stageLineCancel(T1, lineNamed(beers.name), 1, "Erreur de saisie");
+  await sendTableModifications(T1);
+  // Three beers cost what they cost, and not three quarters of four for three.
+  await vi.waitFor(async () => expect((await fetchOrder(orderId)).totalAmount).toBe(12));
+  expect(lineNamed(beers.name).quantity).toBe(3);
 });

@@ -1,3 +1,4 @@
+import { reapplyTableFormulas } from "./tableDeals";
 import { reportError } from "@/core/errors/reportError";
 import { isDoneLater } from "@/core/http/failures";
 import { createTurns } from "@/core/lib/turns";
@@ -246,6 +247,8 @@ async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<n
   }
 
   if (count === 0) return 0;
+  // Else the order keeps its share of a deal that no longer holds, and the counter asks these guests for less.
+  void reapplyTableFormulas(place());
   const done = tr("{{p0}} modification(s) envoyée(s) en cuisine", { p0: count });
   toast(isQuiet ? `${tableLabel(tableNameOf(place()) ?? "")} : ${done}` : done, "success", {
     link: `/tables/${place()}`,

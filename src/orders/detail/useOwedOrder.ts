@@ -3,6 +3,7 @@ import type { Order } from "@/core/orders/order";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { lacksDue, withDeposit, withPayPlace } from "@/core/orders/owedFor";
 import { withDueAndPlace } from "@/payments/credits/withDue";
+import { keepAim } from "@/ui/keyboard";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { onOrderHeard } from "../ordersStore";
 
@@ -13,9 +14,13 @@ import { onOrderHeard } from "../ordersStore";
 export function useOwedOrder(order: Order, depositPaid: number | undefined) {
   const { id } = order;
   const isAsked = lacksDue(order);
-  const { value, error, isLoading, reload } = useLoaded(String(isAsked), async () =>
-    isAsked ? (await withDueAndPlace(order, depositPaid)).due : undefined,
-  );
+  const { value, error, isLoading, reload } = useLoaded(String(isAsked), async () => {
+    if (!isAsked) return undefined;
+    const { due } = await withDueAndPlace(order, depositPaid);
+    // The ways to pay come in above the other buttons now: who reaches for one of those books no payment.
+    if (isDeferredUnpaid(order)) keepAim(document.body);
+    return due;
+  });
 
   useEffect(() => (isAsked ? onOrderHeard((heard) => heard.id === id && reload()) : undefined), [isAsked, id, reload]);
   const deposit = depositPaid ?? value?.deposit;

@@ -44,7 +44,9 @@ export function receiptItem(item: OrderItem): PrintItem {
   const discount = ownDiscount
     ? { label: formatDiscountLabel(ownDiscount, { currency: currencySymbol() }), amount: ownDiscount.amount }
     : byFormula;
-  const price = ownDiscount?.originalUnitPrice ?? item.unitPrice;
+  // The formula follows on a line of its own; a sale without the server has it in its unit price already.
+  const beforeFormula = byFormula && round2((item.totalPrice + byFormula.amount) / item.quantity);
+  const price = ownDiscount?.originalUnitPrice ?? beforeFormula ?? item.unitPrice;
   const options = printedOptions(item.options);
   const note = item.note?.trim();
 
