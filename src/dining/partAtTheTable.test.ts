@@ -99,6 +99,8 @@ async function tableWith(...sends: Array<Array<ReturnType<typeof dish>>>) {
   };
 }
 
+type Page = Awaited<ReturnType<typeof tableWith>>;
+
 it.each(["CASH", "COUNTER"])("asks at the counter for what the table has not paid in cash, by %s", async (method) => {
   const page = await tableWith([SOUPS]);
   expect(await page.pay(["Soupe"], "CASH", 8.9)).toBe("part");
@@ -201,19 +203,59 @@ it("has the cash in its drawer's figures at a server that takes no deposit for a
 
 it("says at once what guests get back who had paid by card what the counter took too", async () => {
   const page = await tableWith([SOUPS], [COFFEE]);
-  const [soups = "", coffee = ""] = page.orderIds;
   expect(await page.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
-  await payAtCounter(soups, "CASH");
+  await payAtCounter(page.first, "CASH");
   // It pays for the coffee, and more.
   expect(await page.left()).toBe(-6.7);
   expect(page.told()).toEqual([
     expect.stringMatching(/^Table 5 : payée aussi sur une autre caisse\. Rends 6,70\s€ aux clients\.$/),
   ]);
-  await payAtCounter(coffee, "CASH");
-  expect(await page.left()).toBe(-8.9);
-  expect(page.told()).toEqual([expect.stringMatching(/Rends 8,90\s€ aux clients/)]);
   expect(await page.payAmount(0, "CASH")).toBe("closed");
   expect(page.told()).toEqual([]);
+});
+
+it("asks the next guests for all that they have, though those before them had paid twice", async () => {
+  const page = await tableWith([SOUPS], [COFFEE]);
+  const [soups = "", coffee = ""] = page.orderIds;
+  expect(await page.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
+  await payAtCounter(soups, "CASH");
+  await page.left();
+  // Nobody gives it any more.
+  page.store().setSessionTip(TABLE, 5);
+  await payAtCounter(coffee, "CASH");
+  await page.left();
+  expect(page.session()).toBeUndefined();
+  const toReturn = [expect.stringMatching(/Rends 8,90\s€ aux clients\.$/)];
+  expect(page.told()).toEqual(toReturn);
+  page.store().openSession(TABLE, 2);
+  page.store().addLinesToTable(TABLE, [SOUPS]);
+  await page.send(() => true);
+  expect(await page.left()).toBe(17.8);
+  expect(await page.payAmount(17.8, "CASH")).toBe("closed");
+  expect(page.told()).toEqual(toReturn);
+});
+
+it.each<{ act: string; others?: Array<typeof COFFEE>; begin: (page: Page) => unknown }>([
+  { act: "a dish is still to be sent", begin: (page) => page.store().addLinesToTable(TABLE, [COFFEE]) },
+  {
+    act: "a guest is paying",
+    begin: (page) =>
+      page
+        .store()
+        .noteGuestPart(TABLE, { units: {}, legs: [{ method: "CASH", amount: 5 }], payer: null, redeem: null }),
+  },
+  {
+    act: "an order was paid here only",
+    others: [COFFEE],
+    begin: (page) => page.pay(["Expresso"], "COUNTER", 2.2),
+  },
+])("keeps a table that the counter has paid while $act", async ({ others, begin }) => {
+  const page = await tableWith([SOUPS], ...(others ? [others] : []));
+  expect(await page.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
+  await begin(page);
+  await payAtCounter(page.first, "CASH");
+  await page.left();
+  expect(page.session()?.pendingPayments?.[0]).toMatchObject({ amount: 8.9 });
 });
 
 it("says what was cancelled or changed at a table, and was paid at the counter before it was sent", async () => {

@@ -57,6 +57,22 @@ export function hasMoneyOfItsOwn(session: TableSession): boolean {
   return unbookedMoney(session) > (billId ? knownOn(session, billId) : 0);
 }
 
+/**
+ * Whether all of this table was paid at other tills, and only its guests' own money is left: it would pay for what the
+ * next ones eat. Not while somebody is paying here, or has points here that are to be settled, nor at a waiters' table:
+ * its bill may be hearing of that money at this moment.
+ */
+export const isLeftToGuests = ({
+  items,
+  confirmedBackendOrderIds = [],
+  guestPart,
+  loyaltyShares = [],
+  externalBillIds = [],
+}: TableSession): boolean =>
+  items.every(({ backendOrderId }) => confirmedBackendOrderIds.includes(backendOrderId ?? "")) &&
+  !guestPart &&
+  loyaltyShares.length + externalBillIds.length === 0;
+
 /** The table with what other tills have taken of its bill, as a deposit. Null when this till knows of all of it. */
 export function withMoneyOfBill(session: TableSession, bill: TableBill, now: Date): TableSession | null {
   const known = knownOn(session, bill.id);

@@ -3,7 +3,7 @@ import { isCancelledHere } from "@/core/orders/cancelledHere";
 import type { Order } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
-import { hasMoneyOfItsOwn } from "@/tables/rules/billMoney";
+import { hasMoneyOfItsOwn, isLeftToGuests } from "@/tables/rules/billMoney";
 import { normalizeSessionCustomer } from "@/tables/rules/customer";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import { followedOrder } from "@/tables/rules/orderLines";
@@ -69,7 +69,7 @@ export function closed(
   { sessions, tables, history }: TableData,
   session: TableSession,
   reason: ClosedTableSession["closeReason"],
-  more: Pick<ClosedTableSession, "isPaidElsewhere"> = {},
+  more: Pick<ClosedTableSession, "isPaidElsewhere" | "withMoney"> = {},
 ): Partial<TableData> {
   const table = tables.find(({ id }) => id === session.tableId);
   const entry = closedSessionEntry(session, table, reason, { id: uuid(), closedAt: currentTime().toISOString() });
@@ -154,10 +154,13 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       const session = tableOfOrder(data, orderId);
       if (!session || session.confirmedBackendOrderIds?.includes(orderId)) return;
       const updated = withPaidOrder(session, orderId, tip);
-      const isDone = updated.items.every((line) => line.paidQuantity >= line.quantity) && !hasMoneyOfItsOwn(updated);
+      const hasMoney = hasMoneyOfItsOwn(updated);
+      const isDone =
+        updated.items.every((line) => line.paidQuantity >= line.quantity) && (!hasMoney || isLeftToGuests(updated));
+
       change(
         isDone
-          ? closed(data, updated, "paid", { isPaidElsewhere: true })
+          ? closed(data, updated, "paid", { isPaidElsewhere: true, ...(hasMoney ? { withMoney: updated } : {}) })
           : { sessions: { ...data.sessions, [session.tableId]: updated } },
       );
     },

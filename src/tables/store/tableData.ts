@@ -271,6 +271,8 @@ export interface ClosedTableSession {
   closeReason: "paid" | "forced";
   /** This till has not taken the last of the money. */
   isPaidElsewhere?: true;
+  /** The table with its payments, where they are in no book and go back to the guests. */
+  withMoney?: TableSession;
   itemCount: number;
   revenue: number;
 }

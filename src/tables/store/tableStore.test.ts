@@ -58,7 +58,7 @@ it("keeps each restaurant's open tables apart, and brings them back", () => {
   expect(JSON.parse(localStorage.getItem("caisse_table_data") ?? "").sessions["default-t1"].items).toHaveLength(3);
 });
 
-it("frees a table once all that it ordered is paid or cancelled elsewhere, unless it still holds money", () => {
+it("frees a table once all that it ordered is paid or cancelled elsewhere, and keeps what it had taken by then", () => {
   signIn("paying");
 
   const open = (orderIds: string[]) => {
@@ -96,10 +96,10 @@ it("frees a table once all that it ordered is paid or cancelled elsewhere, unles
   open(["order-4"]);
   store().recordTablePayment("default-t1", { method: "CASH", amount: 4 });
   store().markOrderPaid("order-4");
-  expect(session()?.pendingPayments).toHaveLength(1);
+  expect(session()).toBeUndefined();
+  expect(store().history[0]?.withMoney?.pendingPayments).toHaveLength(1);
 
   // While the till itself settles the table, the server's news of each order changes nothing.
-  store().closeSession("default-t1");
   open(["order-5"]);
   store().startBooking("default-t1", { orders: [{ orderId: "order-5", method: "CASH", due: 4, tip: 0 }] }, [
     { method: "CASH", amount: 4 },

@@ -4,6 +4,7 @@ import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
 import { hasMoneyOfItsOwn } from "@/tables/rules/billMoney";
 import { unbookedMoney, visitOf } from "@/tables/rules/sessions";
+import { givenTip } from "@/tables/rules/tips";
 import { computeSessionTotals } from "@/tables/rules/totals";
 import type { TableData, TableLine, TableSession } from "@/tables/store/tableData";
 import { tableLabel } from "@/tables/tableName";
@@ -13,8 +14,9 @@ import { tableLabel } from "@/tables/tableName";
 interface PaidTable {
   name: string;
   before: TableSession;
-  /** Null: the table is free. */
+  /** Null: the table is free, and has no money left. */
   after: TableSession | null;
+  isFree: boolean;
   /** What was paid there. */
   lines: TableLine[];
 }
@@ -22,7 +24,7 @@ interface PaidTable {
 /** Below this, two ways to add up differ by the rounding of single parts. */
 const ROUNDING = 0.05;
 
-const toReturn = (tableId: string) => `to-return:${tableId}`;
+const toReturn = (session: TableSession) => `to-return:${visitOf(session)}`;
 
 /** This table, if orders of it were paid at another till just now. This one writes down first what it books itself. */
 function paidTable(before: TableSession, now: TableData, { history: [known], tables }: TableData): PaidTable | null {
@@ -31,15 +33,22 @@ function paidTable(before: TableSession, now: TableData, { history: [known], tab
   const [last] = now.history;
   if (booking || after === before) return null;
   const name = tableLabel(tables.find(({ id }) => id === tableId)?.name ?? "");
-  if (last && last !== known && last.isPaidElsewhere && last.tableId === tableId)
-    return { name, before, after: null, lines: items };
+  if (last && last.id !== known?.id && last.isPaidElsewhere && last.tableId === tableId)
+    return { name, before, after: last.withMoney ?? null, isFree: true, lines: items };
   if (!after || visitOf(after) !== visitOf(before)) return null;
   const paid = after.confirmedBackendOrderIds?.filter(
     (id) => backendOrderIds.includes(id) && !confirmedBackendOrderIds.includes(id),
   );
 
   if (!paid?.length) return null;
-  return { name, before, after, lines: items.filter((line) => paid.includes(line.backendOrderId ?? "")) };
+
+  return {
+    name,
+    before,
+    after,
+    isFree: false,
+    lines: items.filter((line) => paid.includes(line.backendOrderId ?? "")),
+  };
 }
 
 /** What was cancelled or changed here, and had not been sent, was paid as it was. */
@@ -67,10 +76,12 @@ function surplusOf(session: TableSession): number {
   const { confirmedBackendOrderIds = [], items, tip = 0 } = session;
   const open = items.filter(({ backendOrderId }) => !confirmedBackendOrderIds.includes(backendOrderId ?? ""));
   const worth = open.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
-  return round2(unbookedMoney(session) - worth * computeSessionTotals(session).ratio - tip);
+  // What nobody has given yet is no tip once there is nothing more to pay.
+  const keptTip = open.length > 0 ? tip : Math.min(tip, givenTip(session));
+  return round2(unbookedMoney(session) - worth * computeSessionTotals(session).ratio - keptTip);
 }
 
-function sayMoney({ name, before, after }: PaidTable): void {
+function sayMoney({ name, before, after, isFree }: PaidTable): void {
   const { tableId, openedAt, deposits = {} } = before;
 
   if (after) {
@@ -82,7 +93,7 @@ function sayMoney({ name, before, after }: PaidTable): void {
           p1: formatMoney(surplus),
         }),
         "warning",
-        { about: toReturn(tableId), link: `/tables/${tableId}` },
+        { about: toReturn(before), ...(isFree ? {} : { link: `/tables/${tableId}` }) },
       );
     return;
   }
@@ -106,7 +117,7 @@ export function sayPaidElsewhere(now: TableData, before: TableData): void {
 
   for (const session of Object.values(before.sessions)) {
     const paid = paidTable(session, now, before);
-    if (!now.sessions[session.tableId]) notifStore.getState().settleNotif(toReturn(session.tableId));
+    if (!now.sessions[session.tableId]) notifStore.getState().settleNotif(toReturn(session));
     if (!paid) continue;
     sayUnsentChanges(paid);
     sayMoney(paid);
