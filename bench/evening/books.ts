@@ -63,7 +63,7 @@ async function problemsAfter(dataDir: string, evenings: readonly Evening[], tick
     return [
       ...problems,
       ...loyaltyProblems(shared, program, orders, parties),
-      ...tableProblems(parties, orders),
+      ...tableProblems(parties, orders, legs),
       ...stockProblems(shared, orders),
       ...creditNoteProblems(shared, legs),
       ...reservationProblems(shared),

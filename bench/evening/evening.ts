@@ -7,7 +7,8 @@ import type { Manager } from "./manager";
 import { markOf } from "./marks";
 import { money } from "./money";
 import { changeTills, dine, type Party } from "./parties";
-import { type Closing, closeTill, deviceIdOf, finishWork } from "./till";
+import { changeMember, type Closing, closeTill, deviceIdOf, finishWork } from "./till";
+import { dineAtTablets } from "./tablets";
 import { dineOutside } from "./terrace";
 import { dineTogether } from "./together";
 import { type Trouble, TROUBLES } from "./troubles";
@@ -17,6 +18,8 @@ export interface Restaurant {
   backEnd: BackEnd;
   calendar: Calendar;
   cashiers: readonly Cashier[];
+  /** For the waiters who serve with one, once the rush is over. */
+  openTablets: () => Promise<Cashier[]>;
   manager: Manager;
   visitors: Visitors;
   kitchenTickets: () => string[];
@@ -54,6 +57,10 @@ const CORNERS = [
   ["5", "6", "2"],
   ["8", "9", "3"],
 ];
+/** In the order of the team. */
+const MANAGER = 1;
+/** The tables that are served with the tablets. */
+const TABLET_TABLES = ["6", "3"];
 const PARTY_EVERY = 4;
 const ONLINE_EVERY = 5;
 const QR_EVERY = 10;
@@ -70,7 +77,7 @@ export const isLeftOpen = ({ days }: Pick<Plan, "days">, day: number, till: stri
 /** Two tills and a customer's screen sell to so many guests, and are closed. */
 export async function playEvening(restaurant: Restaurant, plan: Plan, day: number, date: string): Promise<Evening> {
   const { seed, guests, passages, troubles } = plan;
-  const { backEnd, calendar, cashiers, manager, visitors, kitchenTickets, log } = restaurant;
+  const { backEnd, calendar, cashiers, openTablets, manager, visitors, kitchenTickets, log } = restaurant;
   const evening: Evening = {
     date,
     from: calendar.now(),
@@ -205,15 +212,37 @@ export async function playEvening(restaurant: Restaurant, plan: Plan, day: numbe
       );
   }
 
-  for (const cashier of cashiers) await finishWork(cashier);
+  const tablets = passages > 0 ? await openTablets() : [];
+
+  for (let count = 0; count < passages; count += 1) {
+    const parties = await dineAtTablets(
+      cashiers[0] as Cashier,
+      manager,
+      tablets.map((tablet, index) => ({
+        tablet,
+        table: TABLET_TABLES[index] ?? "",
+        mark: markOf(tablet.till, day * passages + count),
+        random: randomOf(random() * 1e9),
+      })),
+      kitchenTickets().length - ticketsBefore,
+    );
+
+    for (const { mark, way, paid } of parties) log(`${mark} was served with a tablet, ${way}: ${paid}`);
+    evening.parties.push(...parties);
+  }
+
+  const tills = [...cashiers, ...tablets];
+  for (const till of tills) await finishWork(till);
   await collect();
-  for (const cashier of cashiers)
-    if (!isLeftOpen(plan, day, cashier.till)) evening.closings.push(await closeTill(cashier, manager));
+  for (const tablet of tablets) await changeMember(tablet, MANAGER);
+  for (const till of tills)
+    if (!isLeftOpen(plan, day, till.till)) evening.closings.push(await closeTill(till, manager));
   if (day + 1 < plan.days)
     for (const [table] of CORNERS)
       await manager.reserve(`table-${table}`, `Famille ${table} du ${day + 2}e soir`, calendar.openingOf(day + 1));
   evening.kitchenTickets = kitchenTickets().slice(ticketsBefore);
-  evening.heard = cashiers.flatMap(({ heard }, index) => heard.slice(before[index]));
+  evening.heard = tills.flatMap(({ heard }, index) => heard.slice(before[index]));
+  for (const { device } of tablets) await device.close();
   for (const text of evening.heard) if (text.startsWith("(again)")) log(text);
   return evening;
 }

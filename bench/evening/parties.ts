@@ -29,6 +29,8 @@ export interface Party {
   served?: Served;
   /** What all of it costs by the menu, in cents. */
   price?: number;
+  /** What of it went into which drawer, in cents: by the id of its device. */
+  cash?: Readonly<Record<string, number>>;
   /** In which way they paid. */
   way?: string;
   /** How many receipts of a whole bill they got. */
@@ -185,7 +187,7 @@ export async function changeTills(
   await before.seat(table, "Libre");
   await before.order(table);
   await before.leave();
-  if (random() < 0.7) party.paid += await before.takeHalf(table);
+  if (random() < 0.7) party.paid += await before.takePart(table);
   // Whoever goes over to the other till takes a moment: by then the back end knows the table.
   await wait(1500);
   if (SHARES_TABLES) await after.takeOver(table, (await manager.find(mark))?.displayOrderNumber ?? "");

@@ -106,6 +106,10 @@ export class TableService {
     await this.untilSaid(new RegExp(`${table} : envoyé en cuisine`), [tap(SEND)]);
   }
 
+  async giveDiscount(percent: number): Promise<void> {
+    await this.touch([tap("^Remise sur la table"), tap(`^${percent} ?%`), tap("^Appliquer")]);
+  }
+
   /** One of a dish that the kitchen has. */
   async cancelDish(name: string): Promise<void> {
     const { heard } = this.cashier;
@@ -178,7 +182,8 @@ export class TableService {
   private async readBill(): Promise<number | undefined> {
     const { page } = this.cashier;
     const isRead = await page
-      .getByRole("button", { name: /^Partager par montant/, disabled: false })
+      // Where nothing is left to pay there is nothing to share.
+      .getByRole("button", { name: /^(Partager par montant|Solder la table à 0)/, disabled: false })
       .waitFor({ timeout: A_MOMENT_MS })
       .then(
         () => true,
@@ -212,15 +217,31 @@ export class TableService {
     return this.until(() => this.readBill(), [tap("^Réessayer")]);
   }
 
-  /** One guest pays half of it in cash and leaves. Gives what they paid. */
-  async takeHalf(table: string): Promise<number> {
-    const total = await this.openBill(table);
-    await this.touch([
+  /** Gives what the guest paid for a dish of their own. */
+  private async payDish(isCash: boolean): Promise<number> {
+    const [part] = await this.touch([
+      tap("0 sur \\d+ sélectionné"),
+      { read: "Cette personne paie ?([\\d\\s]+,\\d\\d)" },
+      ...(isCash ? [tap("^Espèces"), tap("^Valider le paiement")] : [tap("^TPE externe")]),
+      { read: "1 part payée" },
+    ]);
+
+    return centsOf(part);
+  }
+
+  private payHalf(isCash: boolean) {
+    return this.touch([
       tap("^Partager par montant"),
       tap("^2 parts"),
-      tap("^Espèces"),
+      tap(isCash ? "^Espèces" : "^TPE externe"),
       { read: "1 paiement\\(s\\) encaisse" },
     ]);
+  }
+
+  /** One guest pays half of it, or a dish, and leaves. Gives what they paid. */
+  async takePart(table: string, isCash = true): Promise<number> {
+    const total = await this.openBill(table);
+    await (this.random() < 0.5 ? this.payHalf(isCash) : this.payDish(isCash));
     const left = centsOf((await this.touch([{ read: "Reste à payer ?([\\d\\s]+,\\d\\d)" }]))[0]);
     await this.leave();
     return total - left;
@@ -300,24 +321,9 @@ export class TableService {
     let last = [tap("^Tout sélectionner"), tap("^TPE externe")];
 
     if (guests === 2 && this.random() < 0.5) {
-      await this.touch([
-        tap("^Partager par montant"),
-        tap("^2 parts"),
-        tap("^Espèces"),
-        { read: "1 paiement\\(s\\) encaisse" },
-      ]);
+      await this.payHalf(true);
       last = [tap("^Reste$"), tap("^TPE externe")];
-    } else if (guests === 2) {
-      const [part] = await this.touch([
-        tap("0 sur \\d+ sélectionné"),
-        { read: "Cette personne paie ?([\\d\\s]+,\\d\\d)" },
-        tap("^Espèces"),
-        tap("^Valider le paiement"),
-        { read: "1 part payée" },
-      ]);
-
-      firstGuest = centsOf(part);
-    }
+    } else if (guests === 2) firstGuest = await this.payDish(true);
 
     beforeLast();
     await this.touch(last);

@@ -1,4 +1,4 @@
-import type { OrderRecord } from "../../server/model";
+import type { OrderRecord, PaymentRecord } from "../../server/model";
 import { markOfOrder } from "./marks";
 import { cents, money, sum } from "./money";
 import type { Party } from "./parties";
@@ -7,13 +7,29 @@ import type { Party } from "./parties";
  * What a waiter cancelled or discounted, and whom the till named at a table, is what its orders say, also those of
  * moved dishes.
  */
-export function tableProblems(parties: readonly Party[], orders: readonly OrderRecord[]): string[] {
+export function tableProblems(
+  parties: readonly Party[],
+  orders: readonly OrderRecord[],
+  legs: readonly PaymentRecord[],
+): string[] {
   const problems: string[] = [];
 
-  for (const { mark, served, customer, price, paid, way } of parties) {
+  for (const { mark, served, customer, price, paid, cash, way } of parties) {
     if (price !== undefined && price !== paid)
       problems.push(`${mark} (${way}) paid ${money(paid)} for what costs ${money(price)}`);
     const own = orders.filter((order) => markOfOrder(order) === mark && order.status !== "CANCELLED");
+    const booked = legs.filter(({ method, orderId }) => method === "CASH" && own.some(({ id }) => id === orderId));
+
+    for (const deviceId of cash ? new Set([...Object.keys(cash), ...booked.map((leg) => leg.deviceId ?? "")]) : []) {
+      const there = sum(
+        booked.filter((leg) => (leg.deviceId ?? "") === deviceId),
+        ({ amount }) => amount,
+      );
+      const given = cash?.[deviceId] ?? 0;
+      if (there !== given)
+        problems.push(`${mark} (${way}) put ${money(given)} into the drawer of ${deviceId}, which has ${money(there)}`);
+    }
+
     for (const { displayOrderNumber, customerName } of own)
       if (customer !== undefined && customerName !== customer)
         problems.push(`#${displayOrderNumber} of ${mark} is of ${customerName} in place of ${customer}`);

@@ -1,4 +1,4 @@
-import type { Browser } from "playwright-core";
+import type { Browser, BrowserContextOptions } from "playwright-core";
 import { openCash, scrollBetweenPresses, signIn, unlock } from "../../e2e/harness";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { Cashier } from "./cashier";
@@ -10,18 +10,17 @@ import type { Manager, Report } from "./manager";
 /** For a machine that does much else. */
 const PATIENCE_MS = 300_000;
 
+export const TABLET: BrowserContextOptions = { viewport: { width: 1024, height: 768 }, hasTouch: true };
+
 export async function openTill(
   browser: Browser,
   calendar: Calendar,
   url: string,
   name: string,
   member: number,
+  screen: BrowserContextOptions = { viewport: { width: 1280, height: 800 } },
 ): Promise<Cashier> {
-  const device = await browser.newContext({
-    viewport: { width: 1280, height: 800 },
-    locale: "fr-FR",
-    timezoneId: "Europe/Paris",
-  });
+  const device = await browser.newContext({ ...screen, locale: "fr-FR", timezoneId: "Europe/Paris" });
 
   device.setDefaultTimeout(PATIENCE_MS);
   await device.addInitScript(scrollBetweenPresses);
@@ -74,6 +73,12 @@ const QUEUES = [
 export async function finishWork({ page }: Cashier): Promise<void> {
   await page.waitForFunction((keys) => keys.every((key) => (localStorage.getItem(key) ?? "[]") === "[]"), QUEUES);
   await page.waitForTimeout(3000);
+}
+
+/** Somebody else goes on at a till: whoever only sells may not count its drawer. */
+export async function changeMember({ page }: Cashier, member: number): Promise<void> {
+  await page.getByRole("button", { name: "Changer de compte" }).click();
+  await unlock(page, COMPTOIR.members[member]);
 }
 
 export interface Closing {

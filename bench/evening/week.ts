@@ -1,11 +1,11 @@
-import { chromium } from "playwright-core";
+import { type BrowserContextOptions, chromium } from "playwright-core";
 import { BackEnd } from "./backEnd";
 import { disagreements } from "./books";
 import { Calendar } from "./clock";
 import { type Evening, isLeftOpen, type Plan, playEvening, type Restaurant } from "./evening";
 import { Manager } from "./manager";
 import { Tickets } from "./tickets";
-import { beginWork, deviceIdOf, openCustomerDisplay, openTill } from "./till";
+import { beginWork, deviceIdOf, openCustomerDisplay, openTill, TABLET } from "./till";
 import { Visitors } from "./visitors";
 
 export interface WeekPlan extends Plan {
@@ -28,7 +28,8 @@ export async function playWeek({ log = () => undefined, ...plan }: WeekPlan): Pr
   });
 
   try {
-    const open = (name: string, member: number) => openTill(browser, calendar, backEnd.url, name, member);
+    const open = (name: string, member: number, screen?: BrowserContextOptions) =>
+      openTill(browser, calendar, backEnd.url, name, member, screen);
     const cashiers = await Promise.all([open("A", 0), open("B", 1)]);
     if (cashiers[0]) await openCustomerDisplay(cashiers[0]);
     const manager = new Manager(backEnd);
@@ -37,6 +38,7 @@ export async function playWeek({ log = () => undefined, ...plan }: WeekPlan): Pr
       backEnd,
       calendar,
       cashiers,
+      openTablets: () => Promise.all([open("F", 2, TABLET), open("G", 3, TABLET)]),
       manager,
       visitors: new Visitors(backEnd),
       kitchenTickets: () => tickets.of("cuisine"),
