@@ -210,7 +210,7 @@ describe("the balance of a changed order at a plain server", () => {
     await press("Encaisser le solde");
     await press("Espèces");
     await waitFor(() => expect(legsOf(here, "ADJUSTMENT")).toEqual(["CASH 2.2"]));
-    expect(balanceOf(await fetchOrder(here.id))).toBe(0);
+    await waitFor(async () => expect(balanceOf(await fetchOrder(here.id))).toBe(0));
   });
 
   it.each([
