@@ -14,7 +14,7 @@ import type { Order } from "@/core/orders/order";
 import { balanceOf } from "@/core/orders/owedFor";
 import { fetchOrder, unansweredBalances } from "@/core/orders/service/orderService";
 import type { CheckoutMethod } from "@/core/payments/paymentDetails";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";
@@ -58,8 +58,6 @@ const isDoubtedBalance = (value: unknown): value is DoubtedBalance =>
   isRecord(value) && typeof value.id === "string" && isRecord(value.payment);
 const doubted = storedRecords("caisse_doubted_balances", isDoubtedBalance, ({ id }) => id, { most: 50 });
 
-const restaurantNow = () => authStore.getState().user?.restaurantId;
-
 /** The person looks, and has it booked only if it is missing. */
 function askWhetherBooked(doubt: DoubtedBalance): void {
   const { id, payment } = doubt;
@@ -86,7 +84,7 @@ function askWhetherBooked(doubt: DoubtedBalance): void {
 function doubtBalance({ order, method, details, balance = 0 }: OrderPayment): void {
   const doubt = {
     id: uuid(),
-    restaurantId: restaurantNow(),
+    restaurantId: signedInRestaurant(),
     payment: { order, method, balance, ...(details ? { details } : {}) },
   };
 
@@ -223,7 +221,7 @@ export async function collectBalance(order: Order, method: BalanceMethod, balanc
  * paid comes back with its charge.
  */
 async function askForUnheardBalances(): Promise<void> {
-  for (const doubt of doubted.read()) if (doubt.restaurantId === restaurantNow()) askWhetherBooked(doubt);
+  for (const doubt of doubted.read()) if (doubt.restaurantId === signedInRestaurant()) askWhetherBooked(doubt);
   const unheard = () =>
     unansweredBalances().filter(({ orderId, paymentDetails }) => !paymentDetails && !isBeingPaid(orderId));
 

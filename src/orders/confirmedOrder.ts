@@ -1,4 +1,4 @@
-import { notifStore } from "@/core/notify/notifStore";
+import { toast } from "@/core/notify/notifStore";
 import type { OrderWithLoyalty } from "@/core/payments/loyaltyResult";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
@@ -18,14 +18,12 @@ export interface ConfirmedOrderPrints {
   printKitchen?: boolean;
 }
 
-const warn = (message: string) => notifStore.getState().addNotif(message, "error");
-
 /** The sale is made: a print that fails is told, and the next one still comes out. */
 async function orWarn(message: (reason: string) => string, print: () => Promise<unknown>) {
   try {
     await print();
   } catch (error) {
-    warn(message(printerErrorMessage(error)));
+    toast(message(printerErrorMessage(error)), "error");
   }
 }
 

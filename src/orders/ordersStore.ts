@@ -7,7 +7,7 @@ import { failedAnswer } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { isRecord } from "@/core/lib/json";
 import { isCancelledHere } from "@/core/orders/cancelledHere";
-import { notifStore } from "@/core/notify/notifStore";
+import { notifStore, toast } from "@/core/notify/notifStore";
 import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { OFFLINE_ORDER_PREFIX, type Order, type OrderStatus } from "@/core/orders/order";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
@@ -111,8 +111,6 @@ const releaseSettled = (order: Order) => {
         });
   }
 };
-
-const toast = (message: string, type: "info" | "success" | "error") => notifStore.getState().addNotif(message, type);
 
 /** Without the local stand-ins of offline sales that have arrived: the server's own orders are in the list. */
 function withoutArrivedSales(orders: Order[]): Order[] {

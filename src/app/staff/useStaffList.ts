@@ -3,7 +3,7 @@ import { isServerSilent } from "@/core/connection/connectionStore";
 import { reportError } from "@/core/errors/reportError";
 import { readFailure } from "@/core/http/failures";
 import { notifStore } from "@/core/notify/notifStore";
-import { authStore } from "@/core/session/authStore";
+import { authStore, signedInRestaurant } from "@/core/session/authStore";
 import { keepPinChecksOf, wasPinUsed } from "@/core/staff/offlinePin";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { fetchStaff, type StaffMember } from "@/core/staff/staffService";
@@ -27,12 +27,10 @@ export interface StaffList {
 /** The team as last seen, so that the lock screen is complete the moment it opens. */
 let lastSeen: { restaurantId: string | undefined; staff: readonly StaffMember[] } | undefined;
 
-const restaurantOf = () => authStore.getState().user?.restaurantId;
-
 /** Without the server the till opens for nobody else. */
 const keepPinsOf = (staff: readonly StaffMember[]) =>
   keepPinChecksOf(
-    restaurantOf(),
+    signedInRestaurant(),
     new Map(
       staff
         .filter(({ pinSet, isAllowedHere }) => pinSet && isAllowedHere !== false)
@@ -45,8 +43,8 @@ const keepPinsOf = (staff: readonly StaffMember[]) =>
  */
 export function useStaffList(): StaffList {
   const [list, setList] = useState<StaffList>(() => ({
-    staff: lastSeen && lastSeen.restaurantId === restaurantOf() ? lastSeen.staff : null,
-    isOffline: isServerSilent() && wasPinUsed(restaurantOf()),
+    staff: lastSeen && lastSeen.restaurantId === signedInRestaurant() ? lastSeen.staff : null,
+    isOffline: isServerSilent() && wasPinUsed(signedInRestaurant()),
   }));
 
   useEffect(() => {
@@ -56,7 +54,7 @@ export function useStaffList(): StaffList {
       !isOver && setList((current) => ({ ...current, isOffline: true, isSessionOver }));
 
     const load = async () => {
-      const patience = setTimeout(() => wasPinUsed(restaurantOf()) && goOffline(), PATIENCE_MS);
+      const patience = setTimeout(() => wasPinUsed(signedInRestaurant()) && goOffline(), PATIENCE_MS);
 
       try {
         const staff = await fetchStaff();
@@ -73,13 +71,13 @@ export function useStaffList(): StaffList {
         }
 
         keepPinsOf(staff);
-        lastSeen = { restaurantId: restaurantOf(), staff };
+        lastSeen = { restaurantId: signedInRestaurant(), staff };
         setList({ staff, isOffline: false });
       } catch (error) {
         if (isOver) return;
         reportError("staffLock:list", error);
 
-        if (!wasPinUsed(restaurantOf()) && !staffLockStore.getState().isUnknown) {
+        if (!wasPinUsed(signedInRestaurant()) && !staffLockStore.getState().isUnknown) {
           staffLockStore.getState().unlock();
           return;
         }

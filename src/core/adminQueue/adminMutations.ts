@@ -7,7 +7,7 @@ import type { OrderStatus } from "@/core/business/orderStatus";
 import { uuid } from "@/core/lib/ids";
 import { asRecord } from "@/core/lib/json";
 import { noteCancelledHere } from "@/core/orders/cancelledHere";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import {
   enqueueAdminMutation as storeForLater,
   hasAdminOfflineDb,
@@ -114,7 +114,7 @@ export async function sendOrQueueMutation<T>(
   options: MutationOptions = {},
 ): Promise<T> {
   const { config, follows, readNow, ...kept } = options;
-  const restaurantId = authStore.getState().user?.restaurantId;
+  const restaurantId = signedInRestaurant();
   const mutation: NewAdminMutation = {
     method,
     path,

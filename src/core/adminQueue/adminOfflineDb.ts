@@ -1,6 +1,6 @@
 import { type DBSchema, type IDBPDatabase, openDB } from "idb";
 import { uuid } from "@/core/lib/ids";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 
 const DB_NAME = "caisse-admin-offline-db";
@@ -76,7 +76,7 @@ export const hasAdminOfflineDb = (): boolean => typeof indexedDB !== "undefined"
 
 /** Stores a write for later. Resolves once it is on disk. */
 export async function enqueueAdminMutation(mutation: NewAdminMutation): Promise<void> {
-  const restaurantId = mutation.restaurantId ?? authStore.getState().user?.restaurantId;
+  const restaurantId = mutation.restaurantId ?? signedInRestaurant();
   const db = await openAdminOfflineDb();
   const entry = {
     triedAt: null,

@@ -1,6 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { isSameRestaurant } from "@/core/session/restaurantSession";
 import { type AdminMutation, deleteAdminMutation, hasAdminOfflineDb, listAdminMutations } from "./adminOfflineDb";
 
@@ -22,7 +22,7 @@ export const keptMutationsStore = createStore<KeptMutationsState>()((set, get) =
     if (!hasAdminOfflineDb()) return;
 
     try {
-      const restaurantId = authStore.getState().user?.restaurantId ?? null;
+      const restaurantId = signedInRestaurant() ?? null;
       const kept = (await listAdminMutations())
         .filter(isKept)
         .filter(

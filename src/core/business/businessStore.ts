@@ -4,7 +4,7 @@ import { getClient } from "@/core/http/client";
 import { asRecord, asText, isRecord, toNumber } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { getDesktopShell } from "@/core/platform/desktopShell";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { OpeningHoursWeek } from "@/core/time/openingHours";
 import { type Currency, getCurrency, setCurrency, tr } from "@/i18n";
@@ -121,8 +121,6 @@ function inForceHere(config: Record<string, unknown>): Clock & Pick<BusinessStat
   setTaxContext(config);
   return { currency: getCurrency(), ...clockOf(config) };
 }
-
-const signedInRestaurant = () => authStore.getState().user?.restaurantId;
 
 /** What the restaurant is and offers. Readable at once after a restart, server or not. */
 export const businessStore = createStore<BusinessState>()((set, get) => {

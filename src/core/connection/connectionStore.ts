@@ -28,7 +28,8 @@ import {
   type SaleQueues,
   saveSaleQueues,
 } from "./offlineQueues";
-import { createSaleReplay, OFFLINE_RETRY_DELAY_MS, signedInRestaurant } from "./saleReplay";
+import { signedInRestaurant } from "@/core/session/authStore";
+import { createSaleReplay, OFFLINE_RETRY_DELAY_MS } from "./saleReplay";
 import { withWindowLock } from "../lib/windowLock";
 
 const SINCE_KEY = "caisse_offline_since";
@@ -105,8 +106,8 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
     set({ offlineQueue: queues.offlineQueue, rejectedOfflineOrders: queues.rejectedOfflineOrders });
   };
 
-  const waitingSales = (restaurant: string | null) =>
-    get().offlineQueue.filter(({ payload }) => isSameRestaurant(payload.restaurantId, restaurant));
+  const waitingSales = (restaurant: string | undefined) =>
+    get().offlineQueue.filter(({ payload }) => isSameRestaurant(payload.restaurantId, restaurant ?? null));
 
   const retryIn = (delayMs: number) => {
     clearTimeout(retryTimer);

@@ -4,7 +4,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { replaceCachedOrder } from "@/core/orders/service/orderCaches";
 import { isOrderNotReady } from "@/core/payments/paymentRules";
 import { createPause } from "@/core/lib/wait";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { readFailure, retryAfterMs } from "../http/failures";
 import type { OfflineSaleEntry } from "./offlineQueues";
@@ -17,8 +17,6 @@ export const OFFLINE_RETRY_DELAY_MS = 30_000;
 /** Short at first: a network that returns may fail a moment longer, and the sales follow it at once. */
 const FIRST_SILENCE_PAUSE_MS = 1000;
 
-export const signedInRestaurant = (): string | null => authStore.getState().user?.restaurantId ?? null;
-
 /** Why the server refused a sale, in its own words. */
 export function offlineRejectionReason(error: unknown): string {
   const { status, code, message } = readFailure(error);
@@ -28,7 +26,7 @@ export function offlineRejectionReason(error: unknown): string {
 /** The queue as a replay sees it. */
 export interface WaitingSales {
   /** The restaurant's sales, oldest first. */
-  waiting: (restaurant: string | null) => OfflineSaleEntry[];
+  waiting: (restaurant: string | undefined) => OfflineSaleEntry[];
   arrived: (id: string) => void;
   refused: (id: string, reason: string) => void;
   failed: (id: string, serverFailures: number) => void;
@@ -98,7 +96,7 @@ export function createSaleReplay(sales: WaitingSales) {
 
   return {
     pause,
-    run: async (restaurant: string | null, hasLock: () => boolean): Promise<void> => {
+    run: async (restaurant: string | undefined, hasLock: () => boolean): Promise<void> => {
       const tried = new Set<string>();
       let failuresInRow = 0;
       const isOurs = () => signedInRestaurant() === restaurant;

@@ -114,3 +114,5 @@ export const authStore = createStore<AuthState>()((set, get) => ({
 
 export const hasSession = (state: Pick<AuthState, "token" | "user">): boolean =>
   state.token !== null && state.user !== null;
+
+export const signedInRestaurant = (): string | undefined => authStore.getState().user?.restaurantId;

@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { round2 } from "@/core/lib/money";
 import { notifStore, toast } from "@/core/notify/notifStore";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { formatMoney, tr } from "@/i18n";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { useOpenPayment } from "@/payments/collect/taking";
@@ -140,7 +140,7 @@ export function TablePayment({ session, tableName, kitchenNote, view, onClose }:
             sendTableItemsToKitchen({
               tableId,
               tableName,
-              restaurantId: authStore.getState().user?.restaurantId ?? "",
+              restaurantId: signedInRestaurant() ?? "",
               customer,
               kitchenNote,
               items,

@@ -6,7 +6,7 @@ import { wait } from "@/core/lib/wait";
 import type { Product } from "@/core/menu/menu";
 import { toast } from "@/core/notify/notifStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { flushTableChanges } from "@/kitchen/table/flushTable";
@@ -146,7 +146,7 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
   const kitchenSend = {
     tableId,
     tableName,
-    restaurantId: authStore.getState().user?.restaurantId ?? "",
+    restaurantId: signedInRestaurant() ?? "",
     customer: session.customer,
     kitchenNote,
   };

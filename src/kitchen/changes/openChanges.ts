@@ -2,7 +2,7 @@ import type { CookedOrder } from "@/core/kitchen/changePaper";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import type { Order } from "@/core/orders/order";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 
 export interface ChangedDish {
   productId: string;
@@ -48,10 +48,8 @@ const changes = storedRecords("caisse_open_kitchen_changes", isOpenChange, ({ be
   doubted: (change) => ({ ...change, isDoubted: true }),
 });
 
-const restaurantId = () => authStore.getState().user?.restaurantId;
-
 export const readOpenChanges = (): OpenChange[] =>
-  changes.read().filter((change) => change.restaurantId === restaurantId());
+  changes.read().filter((change) => change.restaurantId === signedInRestaurant());
 
 /** Written down before the server is asked: the paper comes although the answer is lost, or the page. */
 export function keepOpenChange(
@@ -62,7 +60,7 @@ export function keepOpenChange(
   changes.put({
     before: { id, status, items, serviceMode, refundedItemIds, updatedAt },
     said,
-    restaurantId: restaurantId(),
+    restaurantId: signedInRestaurant(),
     startedAt,
   });
 }

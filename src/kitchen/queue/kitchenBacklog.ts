@@ -1,6 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { firstTicketNumber, isTicketOut, ordersOfTicket } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
@@ -71,7 +71,7 @@ const givenUpAmong = (toCheck: readonly TicketToCheck[]) =>
 
 /** Prints the missing copies at once instead of at the next planned try, for when somebody has repaired the printer. */
 export async function printKitchenBacklog(): Promise<void> {
-  const restaurantId = authStore.getState().user?.restaurantId;
+  const restaurantId = signedInRestaurant();
   const isOurs = (ticket: Pick<KitchenRetryEntry, "restaurantId">) => isTicketOfRestaurant(ticket, restaurantId);
   const { late, toCheck } = kitchenBacklogStore.getState();
   for (const { orderId } of late.filter(isOurs)) retryKitchenPrintNow(orderId);

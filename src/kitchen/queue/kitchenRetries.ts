@@ -2,7 +2,7 @@ import { reportError } from "@/core/errors/reportError";
 import { withoutOtherWindows, withWindowLock } from "@/core/lib/windowLock";
 import { toast } from "@/core/notify/notifStore";
 import { fetchOrder } from "@/core/orders/service/orderService";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { ordersNow } from "@/kitchen/tickets/cooksOfOrder";
 import { isChangeTicket } from "@/printing/model/kitchenOrder";
@@ -172,7 +172,7 @@ let isProcessing = false;
 
 async function processOnce(now: number): Promise<void> {
   await tellDonePending();
-  const { expired, due } = takeDueKitchenRetries(now, authStore.getState().user?.restaurantId);
+  const { expired, due } = takeDueKitchenRetries(now, signedInRestaurant());
   expired.forEach(giveUpTicket);
   for (const entry of due) await retryIfWaiting(entry);
 }

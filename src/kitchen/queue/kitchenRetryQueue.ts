@@ -2,7 +2,7 @@ import { reportError } from "@/core/errors/reportError";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { timeLeft } from "@/core/lib/wait";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { isSameRestaurant } from "@/core/session/restaurantSession";
 import { numberSince, ordersOfTicket } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
@@ -124,7 +124,7 @@ export const newTicket = (order: KitchenOrder, label: string, token?: string): K
   orderId: order.id,
   label,
   order,
-  restaurantId: authStore.getState().user?.restaurantId,
+  restaurantId: signedInRestaurant(),
   state: { step: "first try", token },
   owned: !token,
   printedRoutes: [],

@@ -1,6 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { ordersOfTicket } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { allows, isTicketOfRestaurant, type KitchenRetryEntry, readKitchenRetryQueue } from "./kitchenRetryQueue";
@@ -41,7 +41,7 @@ export interface Missing {
 
 /** The papers of an order that did not come out, or may not have. */
 export function missingOf(order: KitchenOrder): Missing {
-  const restaurantId = authStore.getState().user?.restaurantId;
+  const restaurantId = signedInRestaurant();
   const isHere = (entry: Pick<KitchenRetryEntry, "restaurantId">) => isTicketOfRestaurant(entry, restaurantId);
 
   /** What the kitchen still needs of a paper; nothing of another order's. */

@@ -1,7 +1,7 @@
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { toast } from "@/core/notify/notifStore";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import type { KitchenTicketJob } from "@/kitchen/tickets/kitchenPlanner";
 import type { KitchenRetryEntry } from "./kitchenRetryQueue";
@@ -62,7 +62,7 @@ export function askToCheckTicket(label: string, orderId: string, papers: readonl
   const known = tickets.read().find((ticket) => ticket.id === id);
   // Of two copies for one zone, the other may be missing since an earlier try.
   const missing = [...(known && "papers" in known ? known.papers : []), ...papers];
-  tickets.put({ id, label, papers: missing, at: Date.now(), restaurantId: authStore.getState().user?.restaurantId });
+  tickets.put({ id, label, papers: missing, at: Date.now(), restaurantId: signedInRestaurant() });
   sayToCheck(label, papers);
 }
 

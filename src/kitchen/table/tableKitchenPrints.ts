@@ -1,6 +1,6 @@
 import { supportsDirectPrinting } from "@/core/platform/platform";
 import { reportError } from "@/core/errors/reportError";
-import { notifStore } from "@/core/notify/notifStore";
+import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
@@ -10,8 +10,6 @@ import { giveUpTicket } from "@/kitchen/queue/ticketsToCheck";
 import { tableLabel } from "@/tables/tableName";
 import { printErrorText } from "@/printing/service/printResult";
 
-const warn = (message: string) => notifStore.getState().addNotif(message, "error");
-
 /**
  * Prints an order in the kitchen when this till does that by itself. Never fails: whoever is there is told. A ticket
  * that may be out already is only asked about.
@@ -20,16 +18,20 @@ export async function autoPrintKitchenTicket(order: KitchenOrder, label: string,
   if (!getPrinterSettings().autoPrintKitchen) return;
 
   if (!supportsDirectPrinting()) {
-    warn(tr("Bon cuisine non imprimé : le navigateur ne peut pas imprimer en cuisine, utilise l'application caisse."));
+    toast(
+      tr("Bon cuisine non imprimé : le navigateur ne peut pas imprimer en cuisine, utilise l'application caisse."),
+      "error",
+    );
     return;
   }
 
   try {
     if (planKitchenTickets(order).length === 0) {
-      warn(
+      toast(
         tr("Bon cuisine non imprimé pour {{p0}} : aucun poste cuisine ne reçoit ces articles (Zones de préparation).", {
           p0: label,
         }),
+        "error",
       );
       return;
     }
@@ -39,7 +41,7 @@ export async function autoPrintKitchenTicket(order: KitchenOrder, label: string,
     else await printOwnTicket(order, shownLabel);
   } catch (error) {
     reportError("printer:tableKitchenTicket", error);
-    warn(tr("Bon cuisine non imprime pour {{p0}} : {{p1}}", { p0: label, p1: printErrorText(error) }));
+    toast(tr("Bon cuisine non imprime pour {{p0}} : {{p1}}", { p0: label, p1: printErrorText(error) }), "error");
   }
 }
 

@@ -4,7 +4,7 @@
  */
 import { storedRecords } from "@/core/lib/storedRecords";
 import { isRecord } from "@/core/lib/json";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { keepTableWhile } from "@/tables/otherTills/tellTables";
 import { isChangePressed } from "@/tables/rules/lines";
 import { visitOf } from "@/tables/rules/sessions";
@@ -113,7 +113,7 @@ export const openSends = (): OpenSend[] =>
   tableSends
     .read()
     .filter(isOpen)
-    .filter(({ restaurantId }) => restaurantId === authStore.getState().user?.restaurantId);
+    .filter(({ restaurantId }) => restaurantId === signedInRestaurant());
 
 export const openSendsOf = (guests: string): OpenSend[] =>
   openSends().filter((send) => guestsAt(tableOf(send)) === guests);

@@ -1,5 +1,5 @@
 import { notifStore } from "@/core/notify/notifStore";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -59,7 +59,7 @@ export const tellRefusedChange = (tableId: string, line: TableLine): void =>
     isChange: true,
     failure: tr("modification de {{p0}} non envoyée en cuisine, vérifie la table", { p0: line.name }),
     tableId,
-    restaurantId: authStore.getState().user?.restaurantId ?? "",
+    restaurantId: signedInRestaurant() ?? "",
     items: [line],
   });
 

@@ -1,7 +1,7 @@
 import { supportsDirectPrinting } from "@/core/platform/platform";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { uuid } from "@/core/lib/ids";
-import { notifStore } from "@/core/notify/notifStore";
+import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
@@ -37,8 +37,6 @@ export interface PrintRun {
   /** Printers that still have to print an earlier ticket of the order: nothing overtakes that one. */
   busy?: readonly string[];
 }
-
-const toast = (message: string, type: "info" | "error") => notifStore.getState().addNotif(message, type);
 
 /** Prints the whole order as one ticket on one printer. */
 export async function printKitchenTicket(

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import type { Order } from "@/core/orders/order";
 import { fetchDeferredOrders } from "@/core/cash/cashService";
-import { notifStore } from "@/core/notify/notifStore";
+import { toast } from "@/core/notify/notifStore";
 import { describeReminderResult, sendCustomerReminders } from "@/customers/reminders";
 import { tr } from "@/i18n";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
@@ -11,8 +11,6 @@ import { AmountChanged, collectFailureText, collectUnpaidOrder, onOrderHeard } f
 import { useMissedOrders } from "@/orders/useMissedOrders";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { loadDeposits, loadUnpaidOrders, withHeard } from "./loadUnpaid";
-
-const toast = (message: string, kind: "info" | "success" | "error") => notifStore.getState().addNotif(message, kind);
 
 async function load() {
   const orders = await loadUnpaidOrders().catch((error: unknown) => {

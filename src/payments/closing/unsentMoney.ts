@@ -2,7 +2,7 @@ import { hasAdminOfflineDb, listAdminMutations } from "@/core/adminQueue/adminOf
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { goOnWithAll } from "@/core/connection/networkRecovery";
 import { wait } from "@/core/lib/wait";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { isSameRestaurant } from "@/core/session/restaurantSession";
 import { tableStore } from "@/tables/store/tableStore";
 import { countUnbookedCharges } from "../collect/openCollections";
@@ -15,7 +15,7 @@ const STILL_MS = 3000;
 
 /** Sales, paid tables, cards and cash movements of this till that are not yet at the server. */
 async function countUnsent(): Promise<number> {
-  const restaurantId = authStore.getState().user?.restaurantId ?? null;
+  const restaurantId = signedInRestaurant() ?? null;
   const { offlineQueue, rejectedOfflineOrders } = ConnectionStore.getState();
   const sales = [...offlineQueue, ...rejectedOfflineOrders].filter(({ payload }) =>
     isSameRestaurant(payload.restaurantId, restaurantId),

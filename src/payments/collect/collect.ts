@@ -11,7 +11,7 @@ import { stageOf } from "@/core/orders/orderActs";
 import { balanceOf } from "@/core/orders/owedFor";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { formatMoney, tr } from "@/i18n";
 import { transactionOf } from "../terminal/tpePayment";
 import { withPartsBeside } from "./besideCard";
@@ -179,7 +179,7 @@ async function chargeAndSettle(wanted: Collection): Promise<Outcome> {
  * the caller. Whatever is lost on the way, a card is charged once and an order is booked once.
  */
 export async function collect<Work>({ cardAmount = 0, attempts, ...wanted }: NewCollection<Work>): Promise<Outcome> {
-  const restaurantId = authStore.getState().user?.restaurantId ?? "";
+  const restaurantId = signedInRestaurant() ?? "";
   const collection: Collection = { ...wanted, cardAmount, id: uuid(), restaurantId };
   const orderIds = wanted.payments.map(({ order }) => order.id);
   // Their event comes before the answer.

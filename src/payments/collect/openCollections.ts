@@ -5,7 +5,7 @@
 import { knowsAdditions } from "@/core/http/additions";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { TpePaymentResult } from "../terminal/tpePayment";
 import { type Collection, isAbout } from "./collection";
@@ -43,8 +43,7 @@ const collections = storedRecords("caisse_open_collections", isOpenCollection, (
 });
 
 /** Those of another restaurant wait until its staff is back on this device. */
-const isOfThisRestaurant = ({ restaurantId }: Collection): boolean =>
-  restaurantId === authStore.getState().user?.restaurantId;
+const isOfThisRestaurant = ({ restaurantId }: Collection): boolean => restaurantId === signedInRestaurant();
 
 export const hasOpenCollections = (): boolean => collections.read().length > 0;
 

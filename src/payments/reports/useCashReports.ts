@@ -3,7 +3,7 @@ import { createPeriodClosure, fetchPeriodReport } from "@/core/cash/cashService"
 import type { PeriodReport } from "@/core/cash/reports";
 import { businessStore } from "@/core/business/businessStore";
 import { apiErrorMessage } from "@/core/http/serverMessages";
-import { type NotifKind, notifStore } from "@/core/notify/notifStore";
+import { toast } from "@/core/notify/notifStore";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import {
@@ -18,8 +18,6 @@ import {
 } from "../session/reportPeriods";
 import type { ReportFormat } from "./reportExport";
 import { saveReport } from "./saveReport";
-
-const toast = (message: string, kind: NotifKind) => notifStore.getState().addNotif(message, kind);
 
 const rangeOf = (preset: QuickPeriod): LocalRange => quickPeriodRange(preset, currentTime(), businessStore.getState());
 

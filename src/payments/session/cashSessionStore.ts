@@ -11,7 +11,7 @@ import { failedAnswer } from "@/core/http/failures";
 import { sendDeviceHeartbeat } from "@/core/device/heartbeat";
 import { isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
-import { authStore, hasSession } from "@/core/session/authStore";
+import { authStore, hasSession, signedInRestaurant } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
@@ -65,8 +65,6 @@ function save(session: CashSession | null): void {
     console.error(`${LOG} The session could not be saved`);
 }
 
-const currentRestaurant = () => authStore.getState().user?.restaurantId;
-
 export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
   const keep = (session: CashSession | null): CashSession | null => {
     save(session);
@@ -85,13 +83,13 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
     openSession: async (openingFloat) => {
       if (get().session?.isOpen || get().isOpening) return;
       set({ isOpening: true });
-      const restaurant = currentRestaurant();
+      const restaurant = signedInRestaurant();
 
       try {
         // The server must know the device before a session is tied to it.
         await sendDeviceHeartbeat();
         const { sessionId, openedAt } = await openCashSession(openingFloat);
-        if (restaurant === currentRestaurant())
+        if (restaurant === signedInRestaurant())
           keep({ isOpen: true, openingFloat, openedAt, serverSessionId: sessionId });
       } catch (error) {
         // This device has a session already, opened before its storage was emptied: that one goes on.
@@ -124,12 +122,12 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
     },
 
     syncCurrentSession: async () => {
-      const restaurant = currentRestaurant();
+      const restaurant = signedInRestaurant();
       const known = get().session;
       const { session, closedElsewhere } = await fetchCurrentCashSession();
       // A restaurant was left, or a session opened or closed, while the answer was on its way: it tells how things were
       // before.
-      if (restaurant !== currentRestaurant() || known !== get().session) return get().session;
+      if (restaurant !== signedInRestaurant() || known !== get().session) return get().session;
 
       if (!session) {
         keep(null);

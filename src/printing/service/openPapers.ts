@@ -5,7 +5,7 @@
 import { uuid } from "@/core/lib/ids";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
-import { authStore } from "@/core/session/authStore";
+import { authStore, signedInRestaurant } from "@/core/session/authStore";
 
 /** What a customer gets in the hand: the receipt with its dishes or without them, or the slip of a guest's part. */
 export type PaperKind = "detailed" | "simplified" | "slip";
@@ -81,7 +81,7 @@ export function notePaper(paper: Pick<OpenPaper, "id" | "kind" | "label" | "args
   const isHandedOver = earlier !== undefined && !earlier.hasFailed && !earlier.isDoubted && !own.has(earlier.number);
   const { number, handedOverAt } = isHandedOver ? earlier : { number: uuid(), handedOverAt: Date.now() };
   own.add(number);
-  papers.put({ ...paper, restaurantId: authStore.getState().user?.restaurantId, number, handedOverAt });
+  papers.put({ ...paper, restaurantId: signedInRestaurant(), number, handedOverAt });
 
   const forget = () => {
     own.delete(number);

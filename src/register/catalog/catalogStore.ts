@@ -5,7 +5,7 @@ import type { Combo, MenuCategory, Product } from "@/core/menu/menu";
 import { readCombosCache, readMenuCache } from "@/core/menu/menuCaches";
 import { fetchCombos, fetchMenu } from "@/core/menu/menuService";
 import { notifStore } from "@/core/notify/notifStore";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
@@ -63,8 +63,6 @@ function indexMenu(categories: readonly MenuCategory[]): void {
   setFormulaExcludedProducts(collectDiscountedProductIds(categories));
   indexCatalogProducts(categories);
 }
-
-const signedInRestaurant = () => authStore.getState().user?.restaurantId;
 
 /** Everything the register sells. It outlives the register page, which therefore opens with its products in place. */
 export const catalogStore = createStore<CatalogState>()((set, get) => {

@@ -1,7 +1,7 @@
 import type { Order, ServiceMode } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
-import { authStore } from "@/core/session/authStore";
+import { authStore, signedInRestaurant } from "@/core/session/authStore";
 import { type DeliveryDraft, deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
@@ -35,7 +35,7 @@ export interface SentSale extends Sale {
 }
 
 export const takeSale = (method: CheckoutMethod, details?: PaymentDetails): Sale => ({
-  restaurantId: authStore.getState().user?.restaurantId ?? "",
+  restaurantId: signedInRestaurant() ?? "",
   method,
   ...(details ? { details } : {}),
   cart: CartStore.getState(),

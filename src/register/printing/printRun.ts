@@ -1,5 +1,5 @@
 import { reportError } from "@/core/errors/reportError";
-import { notifStore } from "@/core/notify/notifStore";
+import { toast } from "@/core/notify/notifStore";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
@@ -60,8 +60,6 @@ export interface PrintedSale {
   /** The server has not shown it as it was paid: a receipt could be wrong. The cooks need what was ordered. */
   isUnread?: boolean;
 }
-
-const warn = (message: string) => notifStore.getState().addNotif(message, "error");
 
 /** The next orders are sold by the time that a print is given up: without its number nobody knows which one it was. */
 const failureOf = (order: ReceiptOrder, error: unknown): string =>
@@ -149,16 +147,17 @@ export async function printPaidSale({
       onPrintError: (action, error) => {
         logDiagnostic(autoPrintErrorDiagnostic({ action, error, ...idsOf(action) }), "warn");
         reportError(FAILURES[action].context, error);
-        warn(FAILURES[action].text(failureOf(order, error)));
+        toast(FAILURES[action].text(failureOf(order, error)), "error");
       },
     });
     await told;
   } catch (error) {
     reportError("ManualOrderPage:printSetup", error);
-    warn(
+    toast(
       tr("Paiement encaisse, mais impression non declenchee — {{p0}}. Reimprimez depuis l'historique.", {
         p0: printerErrorMessage(error),
       }),
+      "error",
     );
   }
 }
@@ -178,7 +177,7 @@ export async function printOfflineSale({ order, payment, cartLines, kitchenNote 
       printKitchenReceipt: () => printOwnTicket(buildKitchenOrder(order, cartLines, kitchenNote)),
       onPrintError: (_action, error) => {
         reportError("ManualOrderPage:offlinePrint", error);
-        warn(tr("Impression hors-ligne echouee — {{p0}}", { p0: failureOf(order, error) }));
+        toast(tr("Impression hors-ligne echouee — {{p0}}", { p0: failureOf(order, error) }), "error");
       },
     });
     await told;
@@ -202,7 +201,8 @@ export async function printDeferredOrder({
     printDetailedReceipt: nothing,
     printSimplifiedReceipt: nothing,
     printKitchenReceipt: () => printOwnTicket(buildKitchenOrder(order, cartLines, kitchenNote)),
-    onPrintError: (_action, error) => warn(tr("Bon cuisine non imprime — {{p0}}", { p0: failureOf(order, error) })),
+    onPrintError: (_action, error) =>
+      toast(tr("Bon cuisine non imprime — {{p0}}", { p0: failureOf(order, error) }), "error"),
   });
   await told;
 }

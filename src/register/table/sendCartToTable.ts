@@ -1,5 +1,5 @@
 import { notifStore } from "@/core/notify/notifStore";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
@@ -47,7 +47,7 @@ export async function sendCartToTable(
   covers: number,
   elsewhere?: PayAt,
 ): Promise<boolean> {
-  const restaurantId = authStore.getState().user?.restaurantId;
+  const restaurantId = signedInRestaurant();
   if (!restaurantId || CartStore.getState().items.length === 0) return false;
   // An open table outlives the training, with lines that nobody ordered.
   if (trainingGuard()) return false;

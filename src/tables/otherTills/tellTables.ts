@@ -16,7 +16,7 @@ import { keptKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { wait } from "@/core/lib/wait";
 import { toast } from "@/core/notify/notifStore";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
 import { onRestaurantReload } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
@@ -234,7 +234,7 @@ function hear(answer: unknown): boolean {
 }
 
 async function tellOnce(isAsked: boolean): Promise<boolean> {
-  const restaurantId = authStore.getState().user?.restaurantId;
+  const restaurantId = signedInRestaurant();
   // Nothing is told during training: the other tills would take the practice tables for real ones.
   if (!restaurantId || trainingModeStore.getState().isTraining || !(await askAdditions())) return false;
   const changed = changedTables();
@@ -266,7 +266,7 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
     received: notes.received,
   });
 
-  if (authStore.getState().user?.restaurantId !== restaurantId) return false;
+  if (signedInRestaurant() !== restaurantId) return false;
   isFirst = false;
   for (const table of changed) told.set(visitOf(table.session), table);
   for (const visit of closed) told.delete(visit);

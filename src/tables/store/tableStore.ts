@@ -9,7 +9,7 @@ import { type PaymentActions, paymentActions } from "./paymentActions";
 import { type SessionActions, sessionActions } from "./sessionActions";
 import type { StateAccess } from "./stateAccess";
 import { type TakeOverActions, takeOverActions } from "./takeOverActions";
-import type { TableData } from "./tableData";
+import type { TableData, TableSession } from "./tableData";
 import { DATA_KEY, isDataFromElsewhere, loadTableData, PHOTOS_KEY, persistTableData } from "./tableStorage";
 
 export interface TableStoreState
@@ -80,3 +80,5 @@ onRestaurantReload(() => {
   tableStore.setState(loadTableData());
   leftPlan.clear();
 });
+
+export const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];

@@ -4,7 +4,7 @@ import { doOnce } from "@/core/http/doOnce";
 import { readFailure } from "@/core/http/failures";
 import { asList, asRecord, asTexts, type JsonRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import type { TableEvent } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 
@@ -59,7 +59,7 @@ async function post(
 }
 
 async function traceOnce(): Promise<void> {
-  const restaurantId = authStore.getState().user?.restaurantId;
+  const restaurantId = signedInRestaurant();
   const { sessions, tables } = tableStore.getState();
   const traced = readTraced();
   const keep = (id: string) => storage.setJson(KEY, [...traced.add(id)].slice(-KEPT_IDS));
@@ -71,7 +71,7 @@ async function traceOnce(): Promise<void> {
 
     for (const event of session.handoffs ?? []) {
       if (!TRACED_HANDOFF_TYPES.includes(event.type) || traced.has(event.id)) continue;
-      if (authStore.getState().user?.restaurantId !== restaurantId) return;
+      if (signedInRestaurant() !== restaurantId) return;
       const isResumed = traced.has(triedMark(event));
       keep(triedMark(event));
 

@@ -1,10 +1,10 @@
+import { isSharedFloorPlan } from "../floor/sharedPlan";
 import { readFailure } from "@/core/http/failures";
 import type { OrderDue } from "@/core/orders/orderActs";
 import { getDeviceId } from "@/core/session/device";
 import { takenOnBill } from "@/tables/rules/billMoney";
 import { tableStore } from "@/tables/store/tableStore";
 import { resolveBillTable } from "./externalBills";
-import { isFloorPlanShared } from "./statusPush";
 import { fetchActiveTableBills } from "./tableBills";
 
 /**
@@ -14,7 +14,7 @@ import { fetchActiveTableBills } from "./tableBills";
 export async function partlyPaidTableOf(
   orderId: string,
 ): Promise<Pick<OrderDue, "takenAtTable" | "payAt"> | undefined> {
-  if (!isFloorPlanShared()) return undefined;
+  if (!isSharedFloorPlan()) return undefined;
 
   const bills = await fetchActiveTableBills().catch((error: unknown) => {
     // Whoever may not read the bills of tables still collects orders.

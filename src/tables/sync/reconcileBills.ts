@@ -1,8 +1,9 @@
+import { isSharedFloorPlan } from "../floor/sharedPlan";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { isCancelledHere } from "@/core/orders/cancelledHere";
 import { fetchOrder } from "@/core/orders/service/orderService";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import type { Sessions } from "@/tables/rules/sessions";
@@ -12,7 +13,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel } from "@/tables/tableName";
 import { joinMoneyOfBill, pushBillDrafts, setDraftTargets } from "./billPushes";
 import { billsForTable, externalBillCancellations, isServedElsewhere, resolveBillTable } from "./externalBills";
-import { isFloorPlanShared, setBillCarriedTables } from "./statusPush";
+import { setBillCarriedTables } from "./statusPush";
 import {
   attachOrdersToTableBill,
   fetchActiveTableBills,
@@ -179,10 +180,10 @@ function freeSettledTables(tables: readonly FloorTable[]): void {
 }
 
 async function reconcileOnce(): Promise<void> {
-  if (!isFloorPlanShared() || Object.keys(store().sessions).length === 0) return;
+  if (!isSharedFloorPlan() || Object.keys(store().sessions).length === 0) return;
   const { tables } = store();
-  const restaurantId = authStore.getState().user?.restaurantId;
-  const isLeft = () => authStore.getState().user?.restaurantId !== restaurantId;
+  const restaurantId = signedInRestaurant();
+  const isLeft = () => signedInRestaurant() !== restaurantId;
   let active: TableBill[];
 
   try {

@@ -1,4 +1,4 @@
-import { businessStore } from "@/core/business/businessStore";
+import { isSharedFloorPlan } from "../floor/sharedPlan";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { readFailure } from "@/core/http/failures";
@@ -18,8 +18,6 @@ interface FloorTableStatus {
 }
 
 const PUSH_DELAY_MS = 800;
-
-export const isFloorPlanShared = (): boolean => businessStore.getState().features.sharedFloorPlan;
 
 /** What the server has of this till's tables. */
 const pushed = new Map<string, FloorTableStatus>();
@@ -48,7 +46,7 @@ async function announce(tableIds: readonly string[]): Promise<void> {
 }
 
 async function pushStatuses(): Promise<void> {
-  if (!isFloorPlanShared()) return;
+  if (!isSharedFloorPlan()) return;
   const { sessions, tables } = tableStore.getState();
   const eligible = new Set(
     tables.flatMap(({ id, pendingSync }) => (pendingSync || billCarried.includes(id) ? [] : [id])),

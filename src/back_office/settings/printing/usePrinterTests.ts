@@ -2,7 +2,7 @@ import { supportsDirectPrinting } from "@/core/platform/platform";
 import { useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
-import { notifStore } from "@/core/notify/notifStore";
+import { toast } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { printKitchenTestTicket } from "@/kitchen/tickets/kitchenJobs";
@@ -29,8 +29,6 @@ export interface PrinterTests {
   testKitchenTicket: (path: string) => void;
   testDrawer: () => void;
 }
-
-const toast = (message: string, type: "success" | "error") => notifStore.getState().addNotif(message, type);
 
 /** The previewed order, for a test on paper. Tests print with what is stored, not with what is being edited. */
 const sampleOrder = () =>

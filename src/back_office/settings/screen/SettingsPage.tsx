@@ -6,7 +6,7 @@ import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { fetchRestaurantInfo } from "@/core/session/accountService";
-import { authStore } from "@/core/session/authStore";
+import { authStore, signedInRestaurant } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";
@@ -51,7 +51,7 @@ function useEstablishmentName(): string | undefined {
     if (!restaurantId || name) return;
     fetchRestaurantInfo().then(
       (info) => {
-        if (authStore.getState().user?.restaurantId === restaurantId) authStore.getState().setRestaurantInfo(info);
+        if (signedInRestaurant() === restaurantId) authStore.getState().setRestaurantInfo(info);
       },
       (error: unknown) => reportError("SettingsPage:restaurantInfo", error),
     );

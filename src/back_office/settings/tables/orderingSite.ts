@@ -1,5 +1,5 @@
 import { absoluteApiUrl, normalizeApiUrl } from "@/core/session/serverUrl";
-import { authStore } from "@/core/session/authStore";
+import { authStore, signedInRestaurant } from "@/core/session/authStore";
 
 /**
  * Where the site stands when the build does not say: beside its server, on a port of its own for a server in the
@@ -15,7 +15,7 @@ export const orderingSiteUrl = (): string =>
   normalizeApiUrl(import.meta.env.VITE_ORDERING_SITE_URL) ||
   siteBesideServer(absoluteApiUrl(authStore.getState().apiUrl));
 
-const restaurantId = () => encodeURIComponent(authStore.getState().user?.restaurantId ?? "");
+const restaurantId = () => encodeURIComponent(signedInRestaurant() ?? "");
 
 export const collectLink = (): string => `${orderingSiteUrl()}/#/collect/${restaurantId()}`;
 

@@ -1,7 +1,7 @@
 import { getClient } from "@/core/http/client";
 import { asRecord, isRecord, type JsonRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 
 /**
  * What the back office last read of the menu and the stock, changed by each edit: it is what can be seen and sold
@@ -39,8 +39,8 @@ export function readAdminCache<T>(key: string, fallback: T): T {
  * into the storage of the next one.
  */
 export function sameRestaurant(): () => boolean {
-  const restaurantId = authStore.getState().user?.restaurantId;
-  return () => authStore.getState().user?.restaurantId === restaurantId;
+  const restaurantId = signedInRestaurant();
+  return () => signedInRestaurant() === restaurantId;
 }
 
 /** A full storage keeps what it had: the screen goes on with what it holds. */

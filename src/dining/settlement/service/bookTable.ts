@@ -18,7 +18,7 @@ import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { withTip } from "@/tables/rules/tips";
 import { settleShares } from "@/tables/server/loyaltyShares";
 import type { PaymentLeg, TableBooking, TableSession } from "@/tables/store/tableData";
-import { tableStore } from "@/tables/store/tableStore";
+import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { settleTableBill, withdrawTableBillPayments } from "@/tables/sync/tableBills";
 import {
@@ -36,7 +36,6 @@ type BookedOrder = TableBooking["orders"][number];
 
 const CONFIRM_ATTEMPTS = 3;
 
-const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
 const nameOf = (tableId: string): string => tableNameOf(tableId) ?? "";
 
 function detailsOf(

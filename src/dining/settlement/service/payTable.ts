@@ -4,7 +4,7 @@ import { round2 } from "@/core/lib/money";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import { setOrderTip } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { flushTableChanges } from "@/kitchen/table/flushTable";
@@ -22,7 +22,7 @@ import type {
   TablePaymentRecord,
   TableSession,
 } from "@/tables/store/tableData";
-import { tableStore } from "@/tables/store/tableStore";
+import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { tellDueAs } from "@/tables/tableDue";
 import { tableNameOf } from "@/tables/tableName";
 import { currentTableTotals } from "../../shared/tableFormulas";
@@ -69,7 +69,6 @@ export interface TablePayment {
   isNoted?: boolean;
 }
 
-const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
 const nameOf = (tableId: string): string => tableNameOf(tableId) ?? "";
 const UNREACHABLE = () => tr("Serveur injoignable : encaissement non enregistre, la table reste ouverte.");
 const isSame = (amount: number, other: number) => Math.abs(amount - other) < 0.005;
@@ -125,7 +124,7 @@ function flush(
   session: TableSession,
   paidItemIds: "all" | string[],
 ): Promise<boolean> {
-  const restaurantId = authStore.getState().user?.restaurantId ?? "";
+  const restaurantId = signedInRestaurant() ?? "";
 
   return flushTableChanges({
     tableId,
@@ -396,7 +395,7 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   const { tableId } = table;
   const { selection, loyalty: choice, shown } = payment;
   const before = sessionOf(tableId);
-  if (!before || !authStore.getState().user?.restaurantId || trainingGuard()) return "refused";
+  if (!before || !signedInRestaurant() || trainingGuard()) return "refused";
   // The money is there since an earlier attempt: nobody is asked for it again.
   if (before.booking) return outcomeOf(tableId, await finishBooking(tableId));
   if (!payment.isNoted) noteGiven(tableId, payment);

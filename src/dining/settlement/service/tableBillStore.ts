@@ -11,7 +11,7 @@ import { withDue } from "@/payments/credits/withDue";
 import { unbookedCash } from "@/tables/rules/sessions";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
-import { tableStore } from "@/tables/store/tableStore";
+import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { followTableOrder } from "@/tables/sync/followOrders";
 import { reconcileTableBills } from "@/tables/sync/reconcileBills";
 import type { ChargedOrder } from "../rules/billFigures";
@@ -47,8 +47,6 @@ const isCancelled = ({ status }: Order) => status === "CANCELLED";
 interface ChargedBill extends ReadBill {
   orders: ChargedOrder[];
 }
-
-const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
 
 /** Null for a table that is closed. */
 async function chargedBill(tableId: string, attempts: number): Promise<ChargedBill | null> {

@@ -20,7 +20,7 @@ import { givenTip } from "@/tables/rules/tips";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import { emptyOrdersBy } from "@/tables/server/lineChange";
 import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
-import { tableStore } from "@/tables/store/tableStore";
+import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { type Deposit, spreadTableCash } from "../rules/deposits";
 
 /**
@@ -29,7 +29,6 @@ import { type Deposit, spreadTableCash } from "../rules/deposits";
  */
 
 const sum = (amounts: readonly number[]) => round2(amounts.reduce((total, amount) => total + amount, 0));
-const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
 
 /** The orders on which the server takes no deposit: their table's cash is told as it is. */
 const refusing = new Set<string>();

@@ -7,7 +7,7 @@ import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { deferOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { rejectCounterPayment } from "@/core/payments/counterPayments";
-import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
@@ -18,7 +18,7 @@ import { createDeposit } from "@/payments/credits/deposits";
 import { releaseShares } from "@/tables/server/loyaltyShares";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
-import { tableStore } from "@/tables/store/tableStore";
+import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { subtractSettledLegs, sumOfLegs } from "../../settlement/rules/legs";
 import { type Deposit, spreadCashDeposits } from "../../settlement/rules/deposits";
@@ -47,7 +47,6 @@ export function summarizePendingLegs({
   return { total, cash, other: round2(total - cash) };
 }
 
-const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
 const isPaid = ({ paymentStatus }: Order) => paymentStatus === "SUCCEEDED";
 const sumOf = (amounts: readonly number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
 
@@ -157,7 +156,7 @@ export async function deferTableAsUnpaid(tableId: string, deferral: Deferral, ki
   }
 
   // What the server does not know, nobody would owe.
-  const restaurantId = authStore.getState().user?.restaurantId ?? "";
+  const restaurantId = signedInRestaurant() ?? "";
   if (
     !(await flushTableChanges({
       tableId,

@@ -11,14 +11,12 @@ import { restBehind } from "@/tables/rules/sentLines";
 import { hasConflictingCreditNotes } from "@/tables/rules/sessions";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { TableLine } from "@/tables/store/tableData";
-import { tableStore } from "@/tables/store/tableStore";
+import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { relocateTableBills } from "@/tables/sync/tableBills";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { finishBooking } from "../../settlement/service/bookTable";
 import { oneAtATime } from "../../settlement/service/oneAtATime";
 import { attachCustomerToOrders } from "../cart/attachCustomer";
-
-const sessionOf = (tableId: string) => tableStore.getState().sessions[tableId];
 
 /** Whether other devices go by what the orders of these guests say of their table. A bill of the waiters' app moves. */
 const isKnownByOrders = (tableId: string): boolean => {
