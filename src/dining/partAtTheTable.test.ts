@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { round2 } from "@/core/lib/money";
+import type { PaymentLeg } from "@/tables/store/tableData";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds, type PaymentRecord } from "../../server/model";
@@ -62,10 +63,15 @@ async function askedAtCounter(orderId: string): Promise<number> {
   return round2(total + tip - Number(body.balances[orderId] ?? 0));
 }
 
-async function payAtCounter(orderId: string, paymentMethod: string) {
+async function payAtCounter(orderId: string, paymentMethod: string, ...payments: PaymentLeg[]) {
   const call = demoClient(backEnd);
   await call("POST", "/api/payments/counter", { orderId });
-  await call("POST", "/api/payments/counter/confirm", { orderId, paymentMethod, deviceId: COUNTER });
+  await call("POST", "/api/payments/counter/confirm", {
+    orderId,
+    paymentMethod,
+    deviceId: COUNTER,
+    ...(payments.length > 0 ? { paymentDetails: { payments } } : {}),
+  });
 }
 
 /** Each list of dishes is an order of its own. */
@@ -212,6 +218,21 @@ it("says at once what guests get back who had paid by card what the counter took
   ]);
   expect(await page.payAmount(0, "CASH")).toBe("closed");
   expect(page.told()).toEqual([]);
+});
+
+it("has nobody give back a card part that the counter may have counted", async () => {
+  const page = await tableWith([SOUPS], [COFFEE]);
+  const [soups = "", coffee = ""] = page.orderIds;
+  expect(await page.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
+  await payAtCounter(soups, "MIXED", { method: "COUNTER", amount: 8.9 }, { method: "CASH", amount: 8.9 });
+  await page.left();
+  const ifNotCounted = / aux clients si cet argent n’y a pas été compté\.$/;
+  expect(page.told()).toEqual([expect.stringMatching(ifNotCounted)]);
+  // It is still in doubt when the coffee is paid in one way.
+  await payAtCounter(coffee, "CASH");
+  await page.left();
+  expect(page.session()).toBeUndefined();
+  expect(page.told()).toEqual([expect.stringMatching(ifNotCounted)]);
 });
 
 it("asks the next guests for all that they have, though those before them had paid twice", async () => {

@@ -93,13 +93,13 @@ export function settleLinkedNotice({ id }: Pick<Order, "id">): void {
 
 /** A table keeps only what is still to be paid. */
 const releaseSettled = (order: Order) => {
-  const { id, status, paymentStatus, tip, source } = order;
+  const { id, status, paymentStatus, paymentMethod, tip, source } = order;
   followMoneyInHand(order);
   const { tables, markOrderPaid, releaseOrder } = tableStore.getState();
   // Paid at its table, or on another till.
   if (paymentStatus === "SUCCEEDED" || status === "CANCELLED") settleLinkedNotice({ id });
 
-  if (paymentStatus === "SUCCEEDED") markOrderPaid(id, tip);
+  if (paymentStatus === "SUCCEEDED") markOrderPaid(id, tip, paymentMethod);
   else if (status === "CANCELLED") {
     const tableId = releaseOrder(id);
     const name = tables.find((table) => table.id === tableId)?.name;

@@ -94,6 +94,8 @@ export const tablesTexts = {
   "{{p0}} : le reste a été payé sur une autre caisse.": "{{p0}}: the rest was paid on another till.",
   "{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.":
     "{{p0}}: paid on another till as well. Give the guests {{p1}} back.",
+  "{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients si cet argent n’y a pas été compté.":
+    "{{p0}}: paid on another till as well. Give the guests {{p1}} back if that money was not counted there.",
   "{{p0}} : payée sur une autre caisse avant l’envoi de tes modifications ({{p1}}). La cuisine ne les a pas, et les clients ont payé sans elles.":
     "{{p0}}: paid on another till before your changes were sent ({{p1}}). The kitchen does not have them, and the guests paid without them.",
   "l’autre caisse": "the other till",

@@ -352,7 +352,12 @@ function withSpentDeposit(session: TableSession, orderId: string): TableSession 
 }
 
 /** One of the table's orders was paid elsewhere: nobody at the table owes it, or the tip that came with it. */
-export function withPaidOrder(before: TableSession, orderId: string, tip: number): TableSession {
+export function withPaidOrder(
+  before: TableSession,
+  orderId: string,
+  tip: number,
+  method?: string | null,
+): TableSession {
   const session = withSpentDeposit(before, orderId);
 
   return {
@@ -363,6 +368,7 @@ export function withPaidOrder(before: TableSession, orderId: string, tip: number
         : line,
     ),
     confirmedBackendOrderIds: union(session.confirmedBackendOrderIds, [orderId]),
+    ...(method === "MIXED" ? { isSplitElsewhere: true } : {}),
     ...(session.tip && tip > 0 ? { tip: Math.max(0, round2(session.tip - tip)) } : {}),
   };
 }

@@ -51,7 +51,7 @@ export interface SessionActions {
   /** Whoever is at the till takes the table over. */
   recordHandoff: (tableId: string, event: Pick<TableEvent, "type" | "fromName">) => void;
   /** An order that was paid elsewhere is paid at its table too. A table that owes nothing more is free again. */
-  markOrderPaid: (orderId: string, tip?: number) => void;
+  markOrderPaid: (orderId: string, tip?: number, method?: string | null) => void;
   /**
    * Brings the dishes of an unpaid order up to what others made of it, and says at which table. Null: nothing was
    * different.
@@ -149,11 +149,11 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       if (staff) changeSession(tableId, (session) => takenOver(session, staff, event));
     },
 
-    markOrderPaid: (orderId, tip = 0) => {
+    markOrderPaid: (orderId, tip = 0, method = null) => {
       const data = latest();
       const session = tableOfOrder(data, orderId);
       if (!session || session.confirmedBackendOrderIds?.includes(orderId)) return;
-      const updated = withPaidOrder(session, orderId, tip);
+      const updated = withPaidOrder(session, orderId, tip, method);
       const hasMoney = hasMoneyOfItsOwn(updated);
       const isDone =
         updated.items.every((line) => line.paidQuantity >= line.quantity) && (!hasMoney || isLeftToGuests(updated));

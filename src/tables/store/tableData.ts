@@ -227,6 +227,8 @@ export interface TableSession {
   reservation?: TableReservation;
   backendOrderIds?: string[];
   confirmedBackendOrderIds?: string[];
+  /** One of them was paid elsewhere in several ways: a part that was taken here may be counted there as one of them. */
+  isSplitElsewhere?: true;
   /** All that was taken at the table before it is settled. */
   pendingPayments?: PaymentLeg[];
   paymentLog?: TablePaymentRecord[];

@@ -86,12 +86,15 @@ function sayMoney({ name, before, after, isFree }: PaidTable): void {
 
   if (after) {
     const surplus = surplusOf(after);
+    const amounts = { p0: name, p1: formatMoney(surplus) };
     if (surplus > ROUNDING && hasMoneyOfItsOwn(after))
       toast(
-        tr("{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.", {
-          p0: name,
-          p1: formatMoney(surplus),
-        }),
+        after.isSplitElsewhere
+          ? tr(
+              "{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients si cet argent n’y a pas été compté.",
+              amounts,
+            )
+          : tr("{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.", amounts),
         "warning",
         { about: toReturn(before), ...(isFree ? {} : { link: `/tables/${tableId}` }) },
       );

@@ -150,9 +150,9 @@ async function checkDroppedWaiterOrders(tables: readonly FloorTable[], onBills: 
       if (onBills.has(orderId) || Date.now() - (checkedOrders.get(orderId) ?? 0) <= ORDER_RECHECK_MS) continue;
 
       try {
-        const { id, status, paymentStatus = "PENDING", tip } = await fetchOrder(orderId);
+        const { id, status, paymentStatus = "PENDING", paymentMethod, tip } = await fetchOrder(orderId);
         if (status === "CANCELLED") followCancelledOrders(table, [{ id, status, paymentStatus, total: 0, items: [] }]);
-        else if (paymentStatus === "SUCCEEDED") store().markOrderPaid(id, tip);
+        else if (paymentStatus === "SUCCEEDED") store().markOrderPaid(id, tip, paymentMethod);
         else checkedOrders.set(orderId, Date.now());
       } catch (error) {
         reportError("tableStatusSync:checkOrder", error);

@@ -58,7 +58,7 @@ async function chargedBill(tableId: string, attempts: number): Promise<ChargedBi
   const orders = await readEach(unconfirmedOrderIds(before), fetchOrder, attempts);
 
   for (const order of orders) {
-    if (isPaid(order)) markOrderPaid(order.id, order.tip);
+    if (isPaid(order)) markOrderPaid(order.id, order.tip, order.paymentMethod);
     else if (isCancelled(order)) releaseOrder(order.id);
     else followTableOrder(order);
   }
