@@ -166,3 +166,45 @@ it("asks at the counter for what a table has not paid in cash, and frees the tab
   await tablet.getByText("Table 8 : le reste a été payé sur une autre caisse.").waitFor();
   await bill.waitFor({ state: "detached" });
 }, 120_000);
+
+it("asks new guests at the counter only for what they ordered, though who sat there before owes in the name of their table", async () => {
+  const sit = async () => {
+    await go(tablet, "#/tables");
+    await tablet.locator("#table-table-6").click();
+    await press(tablet, "Ouvrir la table");
+  };
+
+  const send = async (dish: RegExp, count: number) => {
+    await order(tablet, "Plats", dish, count);
+    await press(tablet, `Envoyer en cuisine (${count})`);
+    await tablet.getByText("Envoyé", { exact: true }).first().waitFor();
+  };
+
+  await sit();
+  await send(/Risotto/, 2);
+  await press(tablet, "Changer de table");
+  const move = tablet.getByRole("dialog", { name: "Transferer la table" });
+  await move.getByRole("button", { name: /^3/ }).first().click();
+  await move.getByRole("button", { name: "Transferer", exact: true }).click();
+  await tablet.getByRole("heading", { name: "Table 3" }).first().waitFor();
+  await sit();
+  await send(/Curry/, 1);
+  await send(/Curry/, 2);
+
+  await go(counter, "#/tables/bills");
+  const bills = counter.getByRole("article", { name: "Table 6" });
+  await expect.poll(() => bills.count()).toBe(2);
+  await bills.filter({ hasText: "47,70 €" }).getByRole("button").click();
+  await panel().getByText("Table 6 : 47,70 € à régler en tout").waitFor();
+  const apart = panel().getByText("Aussi au nom de Table 6, peut-être d’autres clients :");
+  await apart
+    .locator("+ ul")
+    .getByRole("button", { name: /Karim.*35,00/ })
+    .waitFor();
+  const pay = () => panel().getByRole("button", { name: "TPE externe" }).click();
+  await pay();
+  await counter.getByText("Table 6 : encore 1 commande à régler").click();
+  await panel().getByRole("heading", { name: "#9 · Table 6" }).waitFor();
+  await pay();
+  await counter.getByText("1 commande reste au nom de Table 6, peut-être d’autres clients").waitFor();
+}, 120_000);

@@ -4,29 +4,43 @@ import { readUnpaidOrders } from "@/core/orders/service/orderCaches";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { currentTime } from "@/core/time/clock";
 import { trPlural } from "@/i18n";
-import { orderedElsewhere } from "@/tables/otherTills/orderedElsewhere";
+import { type OrderedElsewhere, orderedElsewhere } from "@/tables/otherTills/orderedElsewhere";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableDue } from "@/tables/tableDue";
 import { tableLabel } from "@/tables/tableName";
 
-/** Guests who ordered twice think that they have paid everything. */
+/** Guests who ordered twice think that they have paid everything. What may be somebody else's is told as such. */
 export function tellTableRest(paid: Order): void {
   const floor = tableStore.getState();
   const before = [paid, ...readUnpaidOrders().filter(({ id }) => id !== paid.id)];
-  const table = orderedElsewhere(before, floor, currentTime()).find(({ orders }) => orders.includes(paid));
+  const owed = orderedElsewhere(before, floor, currentTime());
+  const table = owed.find(({ orders }) => orders.includes(paid));
   if (!table) return;
-  const { tableId, tableName, orders } = table;
-  const rest = orders.flatMap(({ id }) => (id === paid.id ? [] : [aboutOrder(id).link]));
-  // Its guests may have ordered here too.
-  const own = tableId === undefined ? undefined : floor.sessions[tableId];
-  const links = own && tableDue(own) > 0 ? [...rest, `/tables/${tableId}`] : rest;
+  const { tableId, tableName } = table;
+  const restOf = ({ orders }: OrderedElsewhere) =>
+    orders.flatMap(({ id }) => (id === paid.id ? [] : [aboutOrder(id).link]));
+  const theirs = restOf(table);
+  const apart = owed.filter((other) => other !== table && other.tableName === tableName).flatMap(restOf);
+  const here = tableId === undefined ? undefined : floor.sessions[tableId];
+  if (here && tableDue(here) > 0) apart.push(`/tables/${tableId}`);
+  const p0 = tableLabel(tableName);
+  const tell = (text: string, link: string) => notifStore.getState().addNotif(text, "info", { link });
 
-  if (links[0])
-    notifStore.getState().addNotif(
-      trPlural(links.length, "{{p0}} : encore {{n}} commande à régler", "{{p0}} : encore {{n}} commandes à régler", {
-        p0: tableLabel(tableName),
+  if (theirs[0])
+    tell(
+      trPlural(theirs.length, "{{p0}} : encore {{n}} commande à régler", "{{p0}} : encore {{n}} commandes à régler", {
+        p0,
       }),
-      "info",
-      { link: links[0] },
+      theirs[0],
+    );
+  else if (apart[0])
+    tell(
+      trPlural(
+        apart.length,
+        "{{n}} commande reste au nom de {{p0}}, peut-être d’autres clients",
+        "{{n}} commandes restent au nom de {{p0}}, peut-être d’autres clients",
+        { p0 },
+      ),
+      apart[0],
     );
 }

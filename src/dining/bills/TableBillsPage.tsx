@@ -175,7 +175,7 @@ export function TableBillsPage() {
             ))}
             {owed.map((table) => (
               <OtherTableCard
-                key={table.tableName}
+                key={table.orders[0]?.id}
                 name={table.tableName}
                 about={orderedText(table)}
                 left={table.left}

@@ -15,8 +15,8 @@ import { isReservationDue } from "./tableReservations";
 export interface OpenTableDialogProps {
   tableName: string;
   reservation?: Reservation;
-  /** What its guests ordered at another device. */
-  owed?: OwedElsewhere | undefined;
+  /** What was ordered there at another device. */
+  owed: readonly OwedElsewhere[];
   onCancel: () => void;
   onOpen: (covers: number, reservation?: TableReservation) => void;
 }
@@ -53,9 +53,9 @@ export function OpenTableDialog({ tableName, reservation, owed, onCancel, onOpen
     >
       <div className="flex flex-col items-center gap-5 text-center">
         <p className="font-display text-3xl font-bold">{tableLabel(tableName)}</p>
-        {owed && (
+        {owed.length > 0 && (
           <div className="w-full">
-            <UnpaidOrders table={owed} />
+            <UnpaidOrders owed={owed} />
           </div>
         )}
         {reservation && (

@@ -69,7 +69,8 @@ export function TablePlanPage() {
   const billOf = useCallback(
     (table: FloorTable) => {
       const open = onOtherTill(table);
-      const ordered = owedElsewhere.find(({ tableId }) => tableId === table.id);
+      // Who came last sits there now.
+      const ordered = owedElsewhere.findLast(({ tableId }) => tableId === table.id);
       if (open) return otherTillBill(open);
       return billByTableId.get(table.id) ?? (ordered ? orderAloneBill(ordered.left) : null);
     },
@@ -191,7 +192,7 @@ export function TablePlanPage() {
           key={opened.id}
           tableName={opened.name}
           reservation={reservationByTableId.get(opened.id)}
-          owed={owedElsewhere.find(({ tableId }) => tableId === opened.id)}
+          owed={owedElsewhere.filter(({ tableId }) => tableId === opened.id)}
           onCancel={cancel}
           onOpen={confirm}
         />

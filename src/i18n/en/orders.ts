@@ -266,5 +266,10 @@ export const ordersTexts = {
   "{{p0}} : encore {{n}} commande à régler": "{{p0}}: {{n}} more order to pay",
   "{{p0}} : encore {{n}} commandes à régler": "{{p0}}: {{n}} more orders to pay",
   "{{p0}} : {{p1}} à régler en tout": "{{p0}}: {{p1}} to pay in all",
+  "Aussi au nom de {{p0}}, peut-être d’autres clients :": "Also in the name of {{p0}}, maybe other guests:",
+  "{{n}} commande reste au nom de {{p0}}, peut-être d’autres clients":
+    "{{n}} order is still in the name of {{p0}}, maybe other guests",
+  "{{n}} commandes restent au nom de {{p0}}, peut-être d’autres clients":
+    "{{n}} orders are still in the name of {{p0}}, maybe other guests",
   "Table ouverte ici": "Table open here",
 } as const satisfies Record<string, string>;

@@ -6,7 +6,7 @@ import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem } from "@/core/orders/or
 import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
 import { readUnpaidOrders } from "@/core/orders/service/orderCaches";
 import { createOrder } from "@/core/orders/service/orderService";
-import { readTableNote, tableKey, tableNote } from "@/core/orders/texts/tableNote";
+import { tableNote } from "@/core/orders/texts/tableNote";
 import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
 import { customerOrderFields } from "@/tables/rules/customer";
@@ -27,20 +27,13 @@ function orderTable(tableId: string, session: TableSession | undefined): Pick<Re
 }
 
 /**
- * What these guests owe from before they changed or joined tables, by its numbers. No server changes what such an order
- * says of its table, so the next one tells where they sit.
+ * What these guests owe already, by its numbers. Else no other till could tell them from who sat there before: no
+ * server changes what an order says of its table, though its guests have left it for another.
  */
-function ordersOfFormerTables(session: TableSession | undefined, tableName: string): string[] {
+function formerOrders(session: TableSession | undefined): string[] {
   if (!session || knowsAdditions()) return [];
   const unpaid = unconfirmedOrderIds(session);
-
-  return readUnpaidOrders().flatMap((order) => {
-    const former = readTableNote(order.kitchenNote).tableName;
-
-    return unpaid.includes(order.id) && former && tableKey(former) !== tableKey(tableName)
-      ? [getDisplayOrderNumber(order)]
-      : [];
-  });
+  return readUnpaidOrders().flatMap((order) => (unpaid.includes(order.id) ? [getDisplayOrderNumber(order)] : []));
 }
 
 export function tableOrderInput(send: OpenSend): RegisterOrderInput {
@@ -50,7 +43,7 @@ export function tableOrderInput(send: OpenSend): RegisterOrderInput {
   const billId = session?.externalBillIds?.at(-1);
   const { posId } = authStore.getState();
   const said = joinOrderNotes([kitchenNote, ...items.map(({ orderNote }) => orderNote)]);
-  const note = tableName ? tableNote(tableName, said, ordersOfFormerTables(session, tableName)) : said;
+  const note = tableName ? tableNote(tableName, said, formerOrders(session)) : said;
 
   return {
     restaurantId,

@@ -37,46 +37,66 @@ const Debt = ({ name, about, amount, onPress }: DebtProps) => (
 );
 
 interface UnpaidOrdersProps {
-  table: OwedElsewhere;
+  /** All that is owed in the name of one table. */
+  owed: readonly OwedElsewhere[];
   /** The one that is looked at already. */
   shownId?: string;
   onShow?: ((order: Order) => void) | undefined;
 }
 
-/** What is owed at a table where another device has ordered: by whom, and the way to each order. */
-export function UnpaidOrders({ table, shownId, onShow = showInHistory }: UnpaidOrdersProps) {
-  const { tableId, tableName, orders, left } = table;
-  // Its guests may have ordered here too.
-  const here = useStore(tableStore, ({ sessions }) => sessions[tableId ?? ""]);
+/**
+ * What is owed at a table where another device has ordered: by whom, and the way to each order. Only what the same
+ * guests have ordered makes a sum: the rest may be somebody else's, who sat there before.
+ */
+export function UnpaidOrders({ owed, shownId, onShow = showInHistory }: UnpaidOrdersProps) {
+  const guests = owed.find(({ orders }) => orders.some(({ id }) => id === shownId)) ?? owed.at(-1);
+  const here = useStore(tableStore, ({ sessions }) => sessions[guests?.tableId ?? ""]);
   const dueHere = here ? tableDue(here) : 0;
-  const others = orders.filter(({ id }) => id !== shownId);
-  if (others.length === 0 && dueHere === 0) return null;
+  if (!guests) return null;
+  const theirs = guests.orders.filter(({ id }) => id !== shownId);
+  const apart = owed.flatMap((table) => (table === guests ? [] : table.orders));
+  if (theirs.length + apart.length === 0 && dueHere === 0) return null;
+  const p0 = tableLabel(guests.tableName);
+
+  const debt = (order: Order) => (
+    <Debt
+      key={order.id}
+      name={`#${getDisplayOrderNumber(order)}`}
+      about={[formatTime(order.createdAt), ...(order.userName ? [order.userName] : [])].join(" · ")}
+      amount={amountToPay(order)}
+      onPress={() => onShow(order)}
+    />
+  );
 
   return (
     <section className="rounded-md bg-warning-solid/15 px-3 pt-3 pb-1 text-start text-sm text-warning">
-      <p className="font-semibold">
-        {tr("{{p0}} : {{p1}} à régler en tout", { p0: tableLabel(tableName), p1: formatMoney(left + dueHere) })}
-      </p>
-      <ul>
-        {others.map((order) => (
-          <Debt
-            key={order.id}
-            name={`#${getDisplayOrderNumber(order)}`}
-            about={[formatTime(order.createdAt), ...(order.userName ? [order.userName] : [])].join(" · ")}
-            amount={amountToPay(order)}
-            onPress={() => onShow(order)}
-          />
-        ))}
-        {dueHere > 0 && (
-          <Debt name={tr("Table ouverte ici")} amount={dueHere} onPress={() => goTo(`/tables/${tableId}`)} />
-        )}
-      </ul>
+      {theirs.length > 0 && (
+        <>
+          <p className="font-semibold">
+            {tr("{{p0}} : {{p1}} à régler en tout", { p0, p1: formatMoney(guests.left) })}
+          </p>
+          <ul>{theirs.map(debt)}</ul>
+        </>
+      )}
+      {(apart.length > 0 || dueHere > 0) && (
+        <>
+          <p className="font-semibold">{tr("Aussi au nom de {{p0}}, peut-être d’autres clients :", { p0 })}</p>
+          <ul>
+            {apart.map(debt)}
+            {dueHere > 0 && (
+              <Debt name={tr("Table ouverte ici")} amount={dueHere} onPress={() => goTo(`/tables/${guests.tableId}`)} />
+            )}
+          </ul>
+        </>
+      )}
     </section>
   );
 }
 
 /** Guests who ordered twice would pay one order, and leave the other open on somebody's tablet. */
 export function TableOrders({ order, onShow }: { order: Order } & Pick<UnpaidOrdersProps, "onShow">) {
-  const table = useOwedElsewhere().find(({ orders }) => orders.some(({ id }) => id === order.id));
-  return table ? <UnpaidOrders table={table} shownId={order.id} onShow={onShow} /> : null;
+  const owed = useOwedElsewhere();
+  const guests = owed.find(({ orders }) => orders.some(({ id }) => id === order.id));
+  const atTable = owed.filter(({ tableName }) => tableName === guests?.tableName);
+  return <UnpaidOrders owed={atTable} shownId={order.id} onShow={onShow} />;
 }

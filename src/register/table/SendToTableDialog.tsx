@@ -32,7 +32,7 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
   const isOccupied = useStore(tableStore, (state) => tableId !== null && state.sessions[tableId] !== undefined);
   const otherTills = useOtherTills();
   const elsewhere = isOccupied || tableId === null ? undefined : otherTills.get(tableId);
-  const owed = useOwedElsewhere().find((ordered) => ordered.tableId === tableId && tableId !== null);
+  const owed = useOwedElsewhere().filter((ordered) => ordered.tableId === tableId && tableId !== null);
   const isCartEmpty = useStore(CartStore, (state) => state.items.length === 0);
   const isShown = useIsShown();
 
@@ -94,9 +94,9 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
             )}
           </p>
         )}
-        {owed && (
+        {owed.length > 0 && (
           <p role="status" className="min-w-0 flex-1 basis-64 text-sm text-warning">
-            {owedText(owed)}
+            {owed.map(owedText).join(" · ")}
           </p>
         )}
         {table && !isOccupied && !elsewhere && (

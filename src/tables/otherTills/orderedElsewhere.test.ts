@@ -32,8 +32,8 @@ const found = (...orders: Order[]) =>
 it("gathers what a table owes, the oldest order first, also what was handed over and what this plan has no table for", () => {
   expect(
     found(
-      order("dessert", "7", { createdAt: "2027-03-12T19:40:00Z" }),
-      order("starter", "7", { status: "COMPLETED" }),
+      order("dessert", "7", { createdAt: "2027-03-12T19:40:00Z", kitchenNote: tableNote("7", "", ["1"]) }),
+      order("starter", "7", { status: "COMPLETED", displayOrderNumber: "1" }),
       order("drinks", "9"),
       order("terrace", "Terrasse 2"),
     ),
@@ -41,6 +41,19 @@ it("gathers what a table owes, the oldest order first, also what was handed over
     ["t7", "7", "starter", "dessert"],
     ["t9", "Table 9", "drinks"],
     [undefined, "Terrasse 2", "terrace"],
+  ]);
+});
+
+it("keeps what was ordered at a table before its guests left it for another apart from what its new guests owe", () => {
+  const evening = [
+    order("left", "7", { displayOrderNumber: "1" }),
+    order("new starter", "7", { displayOrderNumber: "2", createdAt: "2027-03-12T19:30:00Z" }),
+    order("new dessert", "7", { createdAt: "2027-03-12T19:50:00Z", kitchenNote: tableNote("7", "", ["2"]) }),
+  ];
+
+  expect(found(...evening)).toEqual([
+    ["t7", "7", "left"],
+    ["t7", "7", "new starter", "new dessert"],
   ]);
 });
 

@@ -4,7 +4,10 @@ import { isMoneyTaken } from "@/core/orders/orderActs";
 import { readTableNote, tableKey } from "@/core/orders/texts/tableNote";
 import { type Floor, tableOfOrder } from "@/tables/tableOfOrder";
 
-/** The unpaid orders of a table that this till does not serve, the oldest first. */
+/**
+ * The unpaid orders of guests whom this till does not serve, the oldest first. A table's name may be found twice: for
+ * who has left it and for who sits there now, or for guests who ordered at two devices. No order tells which.
+ */
 export interface OrderedElsewhere {
   /** Missing where the plan of this till has no table of that name. */
   tableId: string | undefined;
@@ -30,23 +33,20 @@ export function orderedElsewhere(orders: readonly Order[], floor: Floor, now: Da
     !order.due?.payAt &&
     now.getTime() - Date.parse(order.createdAt) <= LONGEST_MEAL_MS;
   const open = orders.filter(isOpen).sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
-  // Guests who have changed tables say so with their next order.
-  const seats = new Map(
-    open.flatMap((order) => {
-      const { tableName } = tableOfOrder(order, floor);
-      return readTableNote(order.kitchenNote).formerOrders.map((number) => [number, tableName] as const);
-    }),
+  // The latest order of the same guests says where they sit, and which ones are theirs.
+  const latest = new Map(
+    open.flatMap((order) => readTableNote(order.kitchenNote).formerOrders.map((number) => [number, order] as const)),
   );
   const found = new Map<string, OrderedElsewhere>();
 
   for (const order of open) {
     const { tableName: ordered } = tableOfOrder(order, floor);
-    const tableName = ordered && (seats.get(getDisplayOrderNumber(order)) ?? ordered);
-    if (!tableName) continue;
-    const key = tableKey(tableName);
-    const table = floor.tables.find(({ name }) => tableKey(name) === key);
-    const known = found.get(key)?.orders ?? [];
-    found.set(key, { tableId: table?.id, tableName: table?.name ?? tableName, orders: [...known, order] });
+    if (!ordered) continue;
+    const last = latest.get(getDisplayOrderNumber(order)) ?? order;
+    const tableName = tableOfOrder(last, floor).tableName ?? ordered;
+    const table = floor.tables.find(({ name }) => tableKey(name) === tableKey(tableName));
+    const known = found.get(last.id)?.orders ?? [];
+    found.set(last.id, { tableId: table?.id, tableName: table?.name ?? tableName, orders: [...known, order] });
   }
 
   return [...found.values()];

@@ -4,14 +4,14 @@ const FORMER_ORDERS = /\s*\(#([^()]+)\)\s*$/;
 
 interface TableNote {
   tableName: string | undefined;
-  /** The numbers of what the same guests have ordered at another table. */
+  /** The numbers of what the same guests had ordered before, here or at another table. */
   formerOrders: readonly string[];
   rest: string;
 }
 
 /**
  * "Table 12 — sans oignons": an order of a table begins its kitchen note with the table's name. "Table 12 (#4)": its
- * guests have order 4 too, which names the table where they sat before.
+ * guests have order 4 too, which may name the table where they sat before.
  */
 export function readTableNote(note: string | null | undefined): TableNote {
   const match = TABLE_NOTE.exec(note ?? "");
