@@ -65,6 +65,24 @@ it("never asks again for money that was taken, with or without the server", () =
   expect(figures({ ...table({}), booking: { orders: [] } }, null).left).toBe(0);
 });
 
+it("has money that was taken for an order paid elsewhere pay for the others, also before the server was asked", () => {
+  const of = (orderId: string, ...paid: Parameters<typeof line>) => ({ ...line(...paid), backendOrderId: orderId });
+  const elsewhere = table({
+    items: [of("first", "a", 15.9, 1), of("first", "b", 15.9, 1), of("second", "c", 17.5)],
+    confirmedBackendOrderIds: ["first"],
+  });
+  const byCard = { ...elsewhere, pendingPayments: [{ method: "COUNTER" as const, amount: 15.9 }] };
+  expect([figures(byCard, null).left, figures(byCard, [charged(17.5)]).left]).toEqual([1.6, 1.6]);
+  expect(figures(elsewhere, null).left).toBe(17.5);
+  // The card may be counted there.
+  expect(figures({ ...byCard, isSplitElsewhere: true }, null).left).toBe(17.5);
+  // Paid with this table's own money, it frees none.
+  const here = [{ method: "COUNTER" as const, amount: 31.8 }];
+  expect(figures({ ...elsewhere, pendingPayments: here, settledLegs: here }, null).left).toBe(17.5);
+  // The deal has made the paid order cheaper, and not this one.
+  expect(billFigures(elsewhere, { ...computeSessionTotals(elsewhere), formulaDiscount: 3 }, null).left).toBe(17.5);
+});
+
 it("does not trust the server's sum while something was not sent", () => {
   expect(figures(table({ items: [line("a", 30), line("b", 20, 0, false)] }), [charged(30)])).toMatchObject({
     left: 50,

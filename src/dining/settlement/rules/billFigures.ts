@@ -33,12 +33,27 @@ export interface BillFigures {
 /** Below this, two ways to add up differ by the rounding of single parts. */
 const ROUNDING = 0.05;
 
+/**
+ * What others have paid for orders of the table, as far as that is sure: a formula deal may have made them cheaper, and
+ * one that was paid in several ways may count money of this table.
+ */
+function paidElsewhere(
+  { items, confirmedBackendOrderIds = [], settledLegs = [], isSplitElsewhere }: TableSession,
+  { formulaDiscount, ratio }: SessionTotals,
+  redeemed: number,
+): number {
+  if (formulaDiscount > 0 || isSplitElsewhere) return 0;
+  const paid = items.filter(({ backendOrderId }) => confirmedBackendOrderIds.includes(backendOrderId ?? ""));
+  const worth = paid.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
+  return Math.max(0, worth * ratio - sumOfLegs(settledLegs) - redeemed);
+}
+
 /** What the till makes of it by itself: by the lines, unless more was taken than they say. */
 function estimate(session: TableSession, totals: SessionTotals, tip: number): number {
   const byLines = round2(totals.remainingToPay + openTip(session));
   const redeemed = (session.loyaltyShares ?? []).reduce((sum, { redeemValue }) => sum + redeemValue, 0);
   const { full, formulaDiscount, discountAmount, creditApplied } = totals;
-  const due = full - formulaDiscount - discountAmount - creditApplied;
+  const due = full - formulaDiscount - discountAmount - creditApplied - paidElsewhere(session, totals, redeemed);
   const byMoney = round2(due + tip - sumOfLegs(session.pendingPayments ?? []) - redeemed);
   return byMoney < byLines - ROUNDING ? Math.max(0, byMoney) : byLines;
 }
