@@ -164,7 +164,7 @@ it("goes on at another till with a table of which a part was paid, and asks only
   await dialog.getByText("8,50 €").waitFor();
   // The former till is told, and takes no more money for it.
   await Promise.all([
-    bar.getByText(/^6 : la table continue sur/).waitFor(),
+    bar.getByText(/^Table 6 : la table continue sur/).waitFor(),
     dialog.getByRole("button", { name: "Reprendre la table 6" }).click(),
   ]);
   await terrace.getByRole("button", { name: "Appeler l'addition" }).click();
