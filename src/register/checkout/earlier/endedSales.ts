@@ -32,10 +32,8 @@ function clearCart(sale: EndedSale): void {
   // A rewritten order was sent under no key: the one that is kept belongs to the sale that was set aside for it.
   if (!editedOrder) forgetSaleKey();
   CartStore.getState().removeSold({ ...cart, discount: soldDiscount(sale) });
-  const { editingOrder, exitEditMode, leaveEndedOrder } = editingOrderStore.getState();
-  // What was rung up meanwhile is the next customer's: the sale that was set aside for the order would join their bill.
-  const leave = CartStore.getState().items.length > 0 ? leaveEndedOrder : exitEditMode;
-  if (editedOrder && editingOrder?.id === editedOrder.id) leave();
+  const { editingOrder, exitEditMode } = editingOrderStore.getState();
+  if (editedOrder && editingOrder?.id === editedOrder.id) exitEditMode();
   const { draft, reset } = deliveryDraftStore.getState();
   if (draft === deliveryDraft) reset();
 }

@@ -99,19 +99,6 @@ describe.each([
   const frites = { menuItemId: "frites", quantity: 1 };
   const fondant = { menuItemId: "fondant", quantity: 1, isHeld: true, holdDelayMinutes: 10 };
 
-  it("keeps the sale that was set aside for it apart from the next customer, who is rung up while it is paid", async () => {
-    tap("cola");
-    const order = await open(frites);
-    const paying = processOrder("CASH");
-    tap("expresso");
-    await paying;
-    expect([moneyOf(order), inCart()]).toEqual([["CASH 4.9"], ["1 expresso"]]);
-    CartStore.getState().clear();
-    const [parked] = parkedSalesStore.getState().sales;
-    if (parked) resumeParkedSale(parked);
-    expect([inCart(), parkedSalesStore.getState().sales]).toEqual([["1 cola"], []]);
-  });
-
   it.each<[string, () => Promise<unknown>, string[]]>([
     ["saved", saveEditWithoutPayment, []],
     ["collected in cash", () => processOrder("CASH"), ["CASH 14.7"]],
