@@ -242,6 +242,8 @@ export const optionsTexts = {
 
   "Réduction (optionnel)": "Discount (optional)",
   "Type de réduction": "Type of discount",
+  "À la caisse, les formules ne comptent pas les articles en promotion : « 4 pour 3 » peut coûter plus.":
+    "At the till, formulas do not count articles on offer: “4 for 3” may cost more.",
   "Valeur de la réduction": "Value of the discount",
   "Plage de dates": "Dates",
   "Fin (optionnel)": "End (optional)",

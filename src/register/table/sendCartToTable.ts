@@ -1,4 +1,7 @@
+import { round2 } from "@/core/lib/money";
 import { notifStore } from "@/core/notify/notifStore";
+import { applyDiscount } from "@/core/orders/discount";
+import type { OrderDiscount } from "@/core/orders/order";
 import { signedInRestaurant } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
@@ -37,6 +40,17 @@ const toTableLine = ({
   lineDiscount,
 });
 
+/** The line with a percentage of the whole order as its own, beside what was taken off it before. */
+function withPercentage(line: CartLine, { value, grantedBy }: OrderDiscount): CartLine {
+  const { price, lineDiscount } = line;
+  const granted = grantedBy ? { grantedBy } : {};
+  if (!lineDiscount) return { ...line, lineDiscount: { type: "percent", value, ...granted } };
+  const own = applyDiscount(price, lineDiscount);
+  if (own === 0) return line;
+  const left = applyDiscount(own, { type: "percent", value });
+  return { ...line, lineDiscount: { type: "amount", value: round2(price - left), ...granted } };
+}
+
 /**
  * Moves the cart onto a table, opened when it is free, and sends what is not held to the kitchen. False when nothing
  * was moved; once the lines are on the table the cart is empty, whatever the kitchen answers. `elsewhere` is the table
@@ -71,13 +85,18 @@ export async function sendCartToTable(
   setMode("DINE_IN");
   const { kitchenNote, discount, clear } = CartStore.getState();
   // A dish whose formula is worth more than its discount goes without: at the table it would be in none.
-  const { lines } = cartTotals();
+  const { lines, formulaDiscountAmount } = cartTotals();
   const { openSession, addLinesToTable, setSessionDiscount } = tableStore.getState();
   openSession(tableId, covers);
   const before = tableStore.getState().sessions[tableId];
-  const added = addLinesToTable(tableId, lines.map(toTableLine));
+  // Beside others that pay in full, the dishes take their percentage with them when they leave. In a formula they could
+  // have none of their own.
+  const isOfDishes =
+    discount?.type === "percent" && before?.items.length && !before.discount && formulaDiscountAmount === 0;
+  const moved = isOfDishes ? lines.map((line) => withPercentage(line, discount)) : lines;
+  const added = addLinesToTable(tableId, moved.map(toTableLine));
 
-  if (discount) {
+  if (discount && !isOfDishes) {
     const priced = (part: Pick<TableSession, "items" | "discount">) => ({
       ...part,
       formulaDiscount: tableSaving(part),

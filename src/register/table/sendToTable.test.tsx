@@ -195,6 +195,27 @@ it("gives half off at a table where the cart has brought it, whatever becomes of
   expect(table && computeSessionTotals(table).remainingToPay).toBe(5);
 });
 
+it("takes half off the dishes alone that come to others, and none of it stays without them", async () => {
+  tableStore.getState().openSession("default-t1", 4);
+  tableStore.getState().addLinesToTable("default-t1", [{ menuItemId: "x", name: "Plat", price: 10, quantity: 1 }]);
+  const due = () => {
+    const table = session("default-t1");
+    return table && computeSessionTotals(table).remainingToPay;
+  };
+  cart().setLineDiscount("curry", { type: "amount", value: 1.9 });
+  cart().setDiscount({ type: "percent", value: 50 });
+  openDialog();
+  await press("T1 Occupée");
+  await press(/^Envoyer en cuisine/);
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  // Fries at 4.90 and a curry at 15.90 less 1.90.
+  expect(due()).toBe(10 + 9.45);
+
+  for (const { id, name } of session("default-t1")?.items ?? [])
+    if (name !== "Plat") tableStore.getState().recordItemCancellation("default-t1", id, 1, "Erreur de saisie");
+  expect(due()).toBe(10);
+});
+
 it.each([
   ["the same percentage", { type: "percent", value: 10 } as const, { type: "percent", value: 10 }],
   // 5 % of the 10 on the table, and 10 % of the 20.80 of the cart.

@@ -38,7 +38,17 @@ function Reduction({ form, set, showsErrors }: PartProps & { showsErrors: boolea
   ] as const;
 
   return (
-    <Field label={tr("Réduction (optionnel)")} error={fault}>
+    <Field
+      label={tr("Réduction (optionnel)")}
+      error={fault}
+      {...(form.discountType
+        ? {
+            hint: tr(
+              "À la caisse, les formules ne comptent pas les articles en promotion : « 4 pour 3 » peut coûter plus.",
+            ),
+          }
+        : {})}
+    >
       <div className="flex flex-wrap items-center gap-2">
         <SegmentedControl role="group" aria-label={tr("Type de réduction")}>
           {types.map(([type, label]) => (
