@@ -16,14 +16,7 @@ import { requireStock } from "./stock";
 import { attachToBill } from "./tables/tableBills";
 import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights/rights";
 import { saveOrder } from "./saveOrder";
-import {
-  applyCartFormulas,
-  formulasAt,
-  keepPercent,
-  requireOneDiscount,
-  requireShownTotal,
-  totalOrder,
-} from "./prices/totals";
+import { applyCartFormulas, formulasAt, requireOneDiscount, requireShownTotal, totalOrder } from "./prices/totals";
 
 export const deliveryFields = (from: OrderEditRequest | OrderRecord): Partial<OrderRecord> => {
   const {
@@ -154,8 +147,7 @@ function draftOrder(desk: Desk, request: NewOrderRequest, at: Date, prices: Pric
       ? withPaidFormulas(order, request)
       : applyCartFormulas(desk, order, { formulas: formulasAt(desk, pricedAt) });
 
-  const percent = order.discountType ? request.discount?.percent : undefined;
-  return keepPercent(desk, totalOrder(desk, order.applyFormulas ? withDeals() : order), percent);
+  return totalOrder(desk, order.applyFormulas ? withDeals() : order);
 }
 
 /** The deals as the customer had them: they may have ended meanwhile. */

@@ -15,7 +15,7 @@ import { LinePricer } from "./prices/priceLines";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";
 import { requireRights, rightsForEdit, rightsForLines } from "./rights/rights";
 import { requireStock } from "./stock";
-import { applyCartFormulas, formulasAt, keepPercent, requireOneDiscount, totalOrder } from "./prices/totals";
+import { applyCartFormulas, formulasAt, requireOneDiscount, totalOrder } from "./prices/totals";
 
 const sameDish = (a: OrderLine, b: OrderLine) =>
   a.productId === b.productId &&
@@ -132,7 +132,7 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
     ...rest
   } = withDiscount(order, request.discount);
   // Priced with the menu of this moment, because the register did the same when it showed the new total.
-  const priced = price(
+  const edited = price(
     desk,
     {
       ...rest,
@@ -147,7 +147,6 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
     // What costs more than it would now was sold before its product was on offer.
     { offersAt: desk.now, isBeforeOffer: (line) => priceDrift(desk, { serviceMode }, line) > 0.005 },
   );
-  const edited = keepPercent(desk, priced, request.discount?.percent);
   // A discount that somebody has changed here is this order's own from now on.
   const isStillOfTable =
     order.isDiscountOfTable &&

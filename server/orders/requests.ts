@@ -37,11 +37,9 @@ export const lineDiscount = z.object({
 });
 export type RequestedLineDiscount = z.infer<typeof lineDiscount>;
 
-/** Tills send a percentage as the amount that it came to, and say in `percent` what it was. */
 export const orderDiscount = z.object({
   type: z.enum(["percent", "amount"]),
   value: z.number().min(0),
-  percent: optional(z.number().min(0).max(100)),
   grantedBy: optional(id),
 });
 export type RequestedOrderDiscount = z.infer<typeof orderDiscount>;

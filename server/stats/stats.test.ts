@@ -224,7 +224,7 @@ it("adds the dishes up to the turnover when a discount splits cents, and gives n
         quantity: 1,
         ...(id === "offert" ? { lineDiscount: { type: "free", value: 0 } } : {}),
       })),
-      discount: { type: "amount", value: 3.24, percent: 15 },
+      discount: { type: "percent", value: 15 },
     })
   ).body;
 

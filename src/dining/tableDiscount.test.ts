@@ -52,7 +52,7 @@ async function giveHalfElsewhere() {
   const items = order?.items.map(({ productId, quantity }) => ({ productId, quantity }));
   const { status } = await demoClient(backEnd, "claire", "terrace")("PATCH", `/api/orders/${order?.id}/full-edit`, {
     items,
-    discount: { type: "amount", value: 15.4, percent: 50 },
+    discount: { type: "percent", value: 50 },
   });
 
   expect(status).toBe(200);

@@ -205,16 +205,6 @@ export function requireOneDiscount(
   }
 }
 
-/**
- * A percentage that came as an amount is one again, where both come to the same: it must not become a gift when a dish
- * goes.
- */
-export function keepPercent(desk: Desk, order: OrderRecord, percent: number | undefined): OrderRecord {
-  if (!percent) return order;
-  const byPercent = totalOrder(desk, { ...order, discountType: "percent", discountValue: percent });
-  return Math.abs(byPercent.total - order.total) < 0.005 ? byPercent : order;
-}
-
 type Reward = NonNullable<OrderRecord["sharedRewards"]>[number];
 
 /** A reward is one of the dishes, and pays for that one alone. */

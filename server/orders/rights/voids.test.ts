@@ -177,12 +177,12 @@ describe("who gave a discount", () => {
     return (await controlsOf(order)).map(({ operator }) => operator);
   }
 
-  const half = (value: number, more: object = {}) => ({ discount: { type: "amount", value, percent: 50, ...more } });
+  const half = (more: object = {}) => ({ discount: { type: "percent", value: 50, ...more } });
   const off = (value: number, more: object = {}) => ({ lineDiscount: { type: "percent", value, ...more } });
 
   it("stays who it was while the discount does, whatever name an edit brings", async () => {
     const order = await make(lea, [line("saumon"), line("limonade"), line("frites")]);
-    await ok(edit(claire, order, [line("saumon"), line("limonade", off(100)), line("frites", off(10))], half(13.16)));
+    await ok(edit(claire, order, [line("saumon"), line("limonade", off(100)), line("frites", off(10))], half()));
     // The register knows 100 % as an offered line.
     const items = [
       line("saumon", { quantity: 2 }),
@@ -190,14 +190,14 @@ describe("who gave a discount", () => {
       line("frites", off(10, { grantedBy: "lea" })),
     ];
 
-    await ok(edit(lea, order, items, half(24.11, { grantedBy: "lea" })));
+    await ok(edit(lea, order, items, half({ grantedBy: "lea" })));
     expect(await named(order)).toEqual(["Claire", "Claire", "Claire"]);
   });
 
   it.each<[string, (order: Order & { items: Order[] }, more: object) => ReturnType<DemoClient>]>([
-    ["an edit", (order, more) => edit(karim, order, [line("saumon")], half(10.95, more))],
+    ["an edit", (order, more) => edit(karim, order, [line("saumon")], half(more))],
     ["an edit of a line", (order, more) => edit(karim, order, [line("saumon", off(50, more))])],
-    ["a discount", ({ id }, more) => karim("PATCH", `/api/orders/${id}/discount`, half(10.95, more))],
+    ["a discount", ({ id }, more) => karim("PATCH", `/api/orders/${id}/discount`, half(more))],
     [
       "a discount of a line",
       ({ id, items }, more) =>
@@ -217,7 +217,7 @@ describe("who gave a discount", () => {
 
   it("lends its name to no larger discount", async () => {
     const [owner, cashier] = [demoClient(server, "claire", "shared"), demoClient(server, "lea", "shared")];
-    const order = await make(owner, [line("saumon")], half(10.95, { grantedBy: "claire" }));
+    const order = await make(owner, [line("saumon")], half({ grantedBy: "claire" }));
     const more = { discount: { type: "amount", value: 20 } };
     expect((await edit(cashier, order, [line("saumon")], more)).status).toBe(403);
     await ok(edit(karim, order, [line("saumon")], more));

@@ -34,8 +34,7 @@ const ABOUT_ORDERS = /^\w+ \/api\/(orders|payments|admin\/(orders|kds))/;
 /** What the till says beside the lines and discounts of an order. */
 function withoutPrices(body: JsonRecord): void {
   for (const field of ["items", "add", "discount"])
-    if (field in body)
-      body[field] = without(body[field], ["shownPrice", "offline", "waitsForCall", "grantedBy", "percent"]);
+    if (field in body) body[field] = without(body[field], ["shownPrice", "offline", "waitsForCall", "grantedBy"]);
 }
 
 export const ORDERS: Differences = [

@@ -17,11 +17,11 @@ const isPaidPrice = (order: Order, entry: OfflineSaleEntry): boolean =>
 
 /** Nothing when the server does not let it be discounted. */
 async function discounted(order: Order, by: number): Promise<Order | undefined> {
-  const { id, discountType, discountValue } = order;
-  if (discountType === "percent") return undefined;
+  const { id, discountType, discountValue, discountAmount } = order;
+  const given = (discountType === "percent" ? discountAmount : discountValue) ?? 0;
 
   try {
-    await setOrderDiscount(id, { type: "amount", value: round2((discountValue ?? 0) + by) });
+    await setOrderDiscount(id, { type: "amount", value: round2(given + by) });
     return await fetchOrder(id);
   } catch (error) {
     reportError("OfflineSync:paidPrice", error);

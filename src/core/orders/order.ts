@@ -22,8 +22,6 @@ export interface LineDiscount {
 export interface OrderDiscount {
   type: "amount" | "percent";
   value: number;
-  /** Of an amount that is sent: the percentage that it was. */
-  percent?: number;
   grantedBy?: string;
 }
 

@@ -198,6 +198,18 @@ describe("a sale that a plain server counts at other prices, since a deal has en
     expect(toasts()).toEqual([expect.stringMatching(/Le client avait payé 2,20.€ : 1,60.€ sont comptés en remise/)]);
   });
 
+  it("is booked as what its customer has paid with half off", async () => {
+    ring("expresso");
+    CartStore.getState().setDiscount({ type: "percent", value: 50 });
+    await backEnd.stop();
+    await processOrder("CASH", { cashAmount: 5 });
+    await backEnd.restart();
+    costs(3.8);
+    await arrived();
+    const [order] = records().orders.list(COMPTOIR.id);
+    expect([order?.total, methodsOf(order?.id)]).toEqual([1.1, ["CASH 1.1"]]);
+  });
+
   it("says what the drawer has too much when it became cheaper", async () => {
     await sellBefore(2, "CASH", { cashAmount: 5 });
     await arrived();

@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import type { ServiceMode } from "@/core/orders/order";
+import type { OrderDiscount, ServiceMode } from "@/core/orders/order";
 import type { RegisterOrderInput, RequestLine } from "@/core/orders/service/orderRequest";
 import type { CustomerRef } from "@/customers/records";
 import type { CartLine } from "@/pricing/cartLine";
@@ -19,9 +19,9 @@ export interface OrderSnapshot {
   items: readonly CartLine[];
   restaurantId: string;
   kitchenNote?: string;
-  /** The order discount as an amount: a percentage is sent as what it came to. */
+  /** What the discount on the whole order takes off. */
   discountAmount: number;
-  /** The percentage that this amount was: it stays one when the order changes. */
+  /** The percentage that this amount is. */
   discountPercent?: number | undefined;
   discountGrantedBy?: string | undefined;
   loyalty?: LoyaltyRedemption | null;
@@ -67,10 +67,10 @@ const deliveryFields = (delivery: DeliveryAddress) => ({
   }),
 });
 
-const discountOf = ({ discountAmount, discountPercent, discountGrantedBy }: OrderSnapshot) => ({
-  type: "amount" as const,
-  value: round2(discountAmount),
-  ...(discountPercent ? { percent: discountPercent } : {}),
+const discountOf = ({ discountAmount, discountPercent, discountGrantedBy }: OrderSnapshot): OrderDiscount => ({
+  ...(discountPercent
+    ? { type: "percent", value: discountPercent }
+    : { type: "amount", value: round2(discountAmount) }),
   ...(discountGrantedBy ? { grantedBy: discountGrantedBy } : {}),
 });
 

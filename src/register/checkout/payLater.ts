@@ -13,10 +13,10 @@ import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { clearSoldCart } from "./earlier/endedSales";
 import { printInBackground } from "./finishSale";
-import { keepPercentage } from "./keepPercentage";
 import { withKitchenWord } from "./kitchenWord";
 import { buildRegisterOrderPayload, type Sale, takeSale } from "./sale";
 import { createSaleOrder, PaidBefore } from "./earlier/saleKey";
+import { withToldDiscount } from "./toldDiscount";
 
 async function sendToKitchen(order: Order, { cart }: Sale): Promise<void> {
   printInBackground(
@@ -37,7 +37,7 @@ async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
   let order: Order;
 
   try {
-    order = await createSaleOrder(request, sale.cart.id, { pricedAt: sale.pricedAt });
+    order = await withToldDiscount(await createSaleOrder(request, sale.cart.id, { pricedAt: sale.pricedAt }), sale);
     // An earlier attempt, to pay it at once, got no answer, but made the order.
     if (!order.paymentDeferred) await deferOrder(order.id, request.deferReason ?? "", sale.cart.customer?.name);
   } catch (error) {
@@ -48,7 +48,7 @@ async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
 
   clearSoldCart(sale);
   closeCheckoutDialogs();
-  await Promise.all([sendToKitchen(order, sale), keepPercentage(order, sale.cart.discount)]);
+  await sendToKitchen(order, sale);
   const { customer } = sale.cart;
   const who = customer?.name || customer?.phone || tr("le client");
   toast(

@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
+import { adjustOrder, createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { newTotal } from "@/orders/detail/edit/pendingAdditions";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -15,6 +16,8 @@ import { processOrder } from "./processOrder";
 
 let backEnd: BackEnd;
 let refusesPayments = false;
+/** Takes a percentage off another sum than the till does. */
+let takesMoreOff = false;
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
@@ -22,7 +25,9 @@ beforeAll(async () => {
       app.addHook("onSend", async ({ url }, _reply, answer) =>
         url === "/api/payments/counter" ? String(answer).replace(/"tip":[\d.]+,/, "") : answer,
       );
-      app.addHook("preHandler", async ({ url }) => {
+      app.addHook("preHandler", async ({ url, method, body }) => {
+        const { discount } = (body ?? {}) as { discount?: { type: string; value: number } };
+        if (takesMoreOff && method === "POST" && discount?.type === "percent") discount.value += 1;
         if (refusesPayments && url === "/api/payments/counter/confirm")
           throw Object.assign(new Error("no"), { statusCode: 400 });
       });
@@ -88,3 +93,27 @@ it.each(["put off", "changed", "refused"])(
     expect(made()).toMatchObject({ paymentStatus: "SUCCEEDED", total: 2.45 });
   },
 );
+
+it.each([
+  ["half off", false, { total: 10.4, discountType: "percent" }, -7.95],
+  ["half off, of which the server makes another sum", true, { total: 10.4, discountType: "amount" }, -10.4],
+])("gives back for a dish of a paid order what the till announces, with %s", async (_what, isOther, sold, delta) => {
+  const cart = CartStore.getState();
+  const orders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id);
+  const before = new Set(orders().map(({ id }) => id));
+  cart.addItem({ menuItemId: "curry", name: "Curry", price: 15.9 });
+  cart.addItem({ menuItemId: "frites", name: "Frites maison", price: 4.9 });
+  cart.setDiscount({ type: "percent", value: 50 });
+  takesMoreOff = isOther;
+  await processOrder("CASH");
+  takesMoreOff = false;
+  const made = orders().find(({ id }) => !before.has(id));
+  expect(made).toMatchObject({ paymentStatus: "SUCCEEDED", ...sold });
+  const order = await fetchOrder(made?.id ?? "");
+  const remove = [order.items[0]?.id ?? ""];
+  const announced = newTotal(order, new Set(remove), []);
+  expect(await adjustOrder(order.id, { remove, add: [] }, "key")).toMatchObject({
+    delta,
+    order: { totalAmount: announced },
+  });
+});

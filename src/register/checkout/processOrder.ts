@@ -42,6 +42,7 @@ import { buildRegisterOrderPayload, type Sale, type SentSale, takeSale } from ".
 import { createSaleOrder, PaidBefore } from "./earlier/saleKey";
 import { afterUnbookedPayment, isSessionOver, leaveUnpaid } from "./unpaidOrder";
 import { writeEdit } from "./edits/writeEdit";
+import { withToldDiscount } from "./toldDiscount";
 
 const TRAINING_MS = 500;
 const OPEN_ATTEMPTS = 3;
@@ -178,7 +179,7 @@ async function submit(taken: Sale): Promise<void> {
   let order: Order;
 
   try {
-    order = await placeOrder(sale);
+    order = await withToldDiscount(await placeOrder(sale), sale);
   } catch (error) {
     return afterRefusedOrder(sale, error);
   }

@@ -16,7 +16,6 @@ import { paymentLinesFor } from "@/payments/collect/paymentDetails";
 import { sumOf } from "@/payments/split/splitPayment";
 import { clearSoldCart } from "./earlier/endedSales";
 import { openDrawerFor, paymentOf } from "./finishSale";
-import { keepPercentage } from "./keepPercentage";
 import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
 import type { Sale, SentSale } from "./sale";
 
@@ -37,7 +36,6 @@ export function leaveUnpaid(sale: Sale, order: Order, why: string): void {
   const told = creditNote && sale.amounts.creditNoteApplied > 0 ? [unusedCreditNoteText(creditNote.code)] : [];
   toast([withReceivedParts(why, moneyInHandOf(order.id).parts), ...told].join(" "), "error", aboutOrder(order.id));
   clearSoldCart(sale);
-  void keepPercentage(order, sale.cart.discount);
 }
 
 /**

@@ -335,7 +335,7 @@ it("asks for the price less what was paid in advance, and keeps a percentage one
       { menuItemId: "the", quantity: 1 },
       { menuItemId: "frites", quantity: 1 },
     ],
-    discount: { type: "amount", value: 4.4, percent: 50 },
+    discount: { type: "percent", value: 50 },
     paymentDeferred: true,
   });
 

@@ -7,9 +7,9 @@ import { tr } from "@/i18n";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { checkoutStore } from "../checkoutStore";
 import { clearSoldCart } from "../earlier/endedSales";
-import { keepPercentage } from "../keepPercentage";
 import { followColleague } from "./followColleague";
 import { buildRegisterOrderPayload, takeSale } from "../sale";
+import { withToldDiscount } from "../toldDiscount";
 import { writeEdit } from "./writeEdit";
 
 /**
@@ -39,9 +39,8 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
   checkoutStore.setState({ isSavingEdit: true, isProcessing: true });
 
   try {
-    const order = await writeEdit(sale.cart, editingOrder, built.orderPayload);
+    const order = await withToldDiscount(await writeEdit(sale.cart, editingOrder, built.orderPayload), sale);
     clearSoldCart(sale);
-    await keepPercentage(order, sale.cart.discount);
     toast(tr("Commande #{{p0}} modifiée", { p0: getDisplayOrderNumber(order) }), "success");
     return true;
   } catch (error) {
