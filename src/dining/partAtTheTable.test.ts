@@ -207,6 +207,21 @@ it("has the cash in its drawer's figures at a server that takes no deposit for a
   expect([drawerOf(page.deviceId), taken("CASH"), taken("COUNTER")]).toEqual([8, 8, 9.8]);
 });
 
+it("has cash in its drawer's figures once when the server refuses the deposit of a part of it", async () => {
+  const page = await tableWith([SOUPS], [dish("saumon", "Saumon", 21.9)]);
+  let deposits = 0;
+  refusalOf = (write) => (write === "POST /api/admin/cash/deposits" && ++deposits === 2 ? 403 : undefined);
+  expect(await page.payAmount(30, "CASH")).toBe("part");
+  await vi.waitFor(() => expect(advances("TABLE_PARTIAL")).toBeGreaterThan(0));
+  expect(drawerOf(page.deviceId)).toBe(30);
+  // Somebody who may take deposits is at the till now.
+  const later = await openTillPage(backEnd);
+  await (await import("@/core/connection/networkRecovery")).goOnWithAll();
+  expect([await later.left(), drawerOf(page.deviceId)]).toEqual([9.7, 30]);
+  expect(await later.payAmount(9.7, "CASH")).toBe("closed");
+  expect([drawerOf(page.deviceId), taken("CASH")]).toEqual([39.7, 39.7]);
+});
+
 it("says at once what guests get back who had paid by card what the counter took too", async () => {
   const page = await tableWith([SOUPS], [COFFEE]);
   expect(await page.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
@@ -233,6 +248,19 @@ it("has nobody give back a card part that the counter may have counted", async (
   await page.left();
   expect(page.session()).toBeUndefined();
   expect(page.told()).toEqual([expect.stringMatching(ifNotCounted)]);
+});
+
+it("still has nobody give it back once its guests have joined another table", async () => {
+  const page = await tableWith([SOUPS], [COFFEE]);
+  const [soups = "", coffee = ""] = page.orderIds;
+  expect(await page.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
+  await payAtCounter(soups, "MIXED", { method: "COUNTER", amount: 8.9 }, { method: "CASH", amount: 8.9 });
+  await page.left();
+  page.store().openSession(OTHER, 2);
+  expect(page.store().mergeSessions(TABLE, OTHER)).toBe(true);
+  await payAtCounter(coffee, "CASH");
+  await page.left(OTHER);
+  expect(page.told().at(-1)).toMatch(/ aux clients si cet argent n’y a pas été compté\.$/);
 });
 
 it("asks the next guests for all that they have, though those before them had paid twice", async () => {

@@ -133,6 +133,8 @@ export function mergedSession(target: TableSession, source: TableSession): Table
     pendingPayments: joined(target.pendingPayments, source.pendingPayments),
     settledLegs: joined(target.settledLegs, source.settledLegs),
     ...(target.deposits || source.deposits ? { deposits: { ...target.deposits, ...source.deposits } } : {}),
+    ...(sides.some(({ takesNoDeposit }) => takesNoDeposit) ? { takesNoDeposit: true } : {}),
+    ...(sides.some(({ isSplitElsewhere }) => isSplitElsewhere) ? { isSplitElsewhere: true } : {}),
     ...(isFilled(paymentLog) ? { paymentLog } : {}),
     ...(guestPart ? { guestPart } : {}),
     countedCash: (target.countedCash ?? 0) + (source.countedCash ?? 0) || undefined,

@@ -40,6 +40,8 @@ export interface PaymentActions {
   markBackendOrdersConfirmed: (tableId: string, orderIds: readonly string[], legs?: readonly PaymentLeg[]) => void;
   /** So much more of its table's cash stands on this order as a deposit. False when no table has it any more. */
   changeDeposit: (orderId: string, more: number) => boolean;
+  /** From now on the table's cash is told without its orders. */
+  takeNoDeposit: (tableId: string) => void;
   /** The last money of a table was taken: it is kept with what the server is about to be told of it. */
   startBooking: (
     tableId: string,
@@ -142,6 +144,8 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
       if (session && more !== 0) changeSession(session.tableId, (now) => withDeposit(now, orderId, more));
       return session !== undefined;
     },
+
+    takeNoDeposit: (tableId) => changeSession(tableId, (session) => ({ ...session, takesNoDeposit: true })),
 
     startBooking: (tableId, booking, payments, record) =>
       changeSession(tableId, ({ guestPart, countedCash: _counted, ...session }) => ({

@@ -252,6 +252,8 @@ export interface TableSession {
   settledLegs?: PaymentLeg[];
   /** Cash that a plain server has as deposits on the table's unpaid orders: other tills ask for the rest. */
   deposits?: Record<string, number>;
+  /** The server has refused one: what it has no deposit for was told as the table's cash, and so is the next. */
+  takesNoDeposit?: true;
   loyaltyShares?: TableLoyaltyShare[];
   /** All is paid, and the server may not have it yet. */
   booking?: TableBooking;

@@ -8,7 +8,6 @@ import { amountToPay } from "@/core/orders/owedFor";
 import { onLogout } from "@/core/session/restaurantSession";
 import { isOlder } from "@/orders/liveOrders";
 import { withDue } from "@/payments/credits/withDue";
-import { unbookedCash } from "@/tables/rules/sessions";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
@@ -16,7 +15,6 @@ import { followTableOrder } from "@/tables/sync/followOrders";
 import { reconcileTableBills } from "@/tables/sync/reconcileBills";
 import type { ChargedOrder } from "../rules/billFigures";
 import { readEach } from "./readEach";
-import { keepsDeposits } from "./tableDeposits";
 import { readUnsettled, reapplyTablePricing } from "./tablePricing";
 
 interface ReadBill {
@@ -76,14 +74,13 @@ async function chargedBill(tableId: string, attempts: number): Promise<ChargedBi
   const readDue = (id: string) => fetchOrder(id).then(withDue);
   const priced = (await readEach(unpaidIds, readDue, attempts)).filter((order) => !isPaid(order));
 
-  let cash = keepsDeposits(session) ? unbookedCash(sessionOf(tableId) ?? session) : 0;
+  const { deposits = {} } = sessionOf(tableId) ?? session;
 
   // What was given in advance for an order is there already. What the table has kept there counts as its own money.
   return {
     key,
     orders: priced.map((order) => {
-      const deposit = Math.min(cash, order.due?.deposit ?? 0);
-      cash = round2(cash - deposit);
+      const deposit = Math.min(deposits[order.id] ?? 0, order.due?.deposit ?? 0);
       const tip = order.tip ?? 0;
       return { order, total: round2(amountToPay(order) + deposit - tip), tip, deposit };
     }),

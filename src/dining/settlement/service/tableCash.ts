@@ -1,11 +1,8 @@
 import { reportError } from "@/core/errors/reportError";
 import { round2 } from "@/core/lib/money";
-import { toast } from "@/core/notify/notifStore";
-import { tr } from "@/i18n";
 import { openDrawerForCash } from "@/payments/collect/drawer";
-import { recordTablePartial } from "@/payments/credits/deposits";
 import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
-import { isRefused, keepCashOnOrders, keepsDeposits } from "./tableDeposits";
+import { keepCashOnOrders, keepsDeposits, tellTableCash } from "./tableDeposits";
 
 export const openDrawerForTableCash = (method: PaymentLeg["method"], tableName: string, amount: number): void =>
   openDrawerForCash({
@@ -13,14 +10,6 @@ export const openDrawerForTableCash = (method: PaymentLeg["method"], tableName: 
     reason: `Paiement especes table ${tableName} (${amount.toFixed(2)})`,
     context: "tableCashDrawer:open",
   });
-
-function recordPartials(amounts: readonly number[], orderId: string, tableName: string): void {
-  for (const amount of amounts)
-    recordTablePartial(orderId, amount, tableName).catch((error: unknown) => {
-      reportError("TableSessionPage:partialCash", error);
-      toast(tr("Paiement partiel non transmis au serveur : il ne sera compté qu’au règlement de la table."), "error");
-    });
-}
 
 /**
  * Tells the cash book of cash that lies in the drawer before its table is settled. What the till that had the table
@@ -41,10 +30,7 @@ export function pushPartialCash(
   });
 
   if (!orderId || amounts.length === 0) return;
-  if (!keepsDeposits(session)) return recordPartials(amounts, orderId, tableName);
-  keepCashOnOrders(session.tableId).catch((error: unknown) => {
-    reportError("TableSessionPage:partialCash", error);
-    // Anything else is tried again by itself.
-    if (isRefused(error)) recordPartials(amounts, orderId, tableName);
-  });
+  if (!keepsDeposits(session)) for (const amount of amounts) tellTableCash(orderId, amount, tableName);
+  // It is tried again by itself.
+  else keepCashOnOrders(session.tableId).catch((error: unknown) => reportError("TableSessionPage:partialCash", error));
 }

@@ -1,17 +1,20 @@
 import { whileOpen } from "@/core/connection/openWork";
+import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
 import { readFailure } from "@/core/http/failures";
 import { round2 } from "@/core/lib/money";
 import { withoutOtherWindows } from "@/core/lib/windowLock";
+import { toast } from "@/core/notify/notifStore";
 import { stageOf } from "@/core/orders/orderActs";
 import { amountToPay, withDeposit } from "@/core/orders/owedFor";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder, setOrderTip } from "@/core/orders/service/orderService";
 import { trainingModeStore } from "@/core/training/trainingMode";
+import { tr } from "@/i18n";
 import {
-  type Deposits,
   getDeposits,
   keepTableCash,
+  recordTablePartial,
   refundDeposit,
   unansweredTableCash,
 } from "@/payments/credits/deposits";
@@ -21,6 +24,7 @@ import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import { emptyOrdersBy } from "@/tables/server/lineChange";
 import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
+import { tableNameOf } from "@/tables/tableName";
 import { type Deposit, spreadTableCash } from "../rules/deposits";
 
 /**
@@ -30,15 +34,20 @@ import { type Deposit, spreadTableCash } from "../rules/deposits";
 
 const sum = (amounts: readonly number[]) => round2(amounts.reduce((total, amount) => total + amount, 0));
 
-/** The orders on which the server takes no deposit: their table's cash is told as it is. */
-const refusing = new Set<string>();
-
-const ordersFor = (session: TableSession): string[] =>
-  unconfirmedOrderIds(session).filter((orderId) => !refusing.has(orderId));
-
 /** A bill of the waiters' app has a sum of its own for what was taken. */
 export const keepsDeposits = (session: TableSession): boolean =>
-  !knowsAdditions() && !session.externalBillIds?.length && ordersFor(session).length > 0;
+  !knowsAdditions() &&
+  !session.takesNoDeposit &&
+  !session.externalBillIds?.length &&
+  unconfirmedOrderIds(session).length > 0;
+
+/** Cash that stands on no order is in the drawer's figures alone. */
+export function tellTableCash(orderId: string, amount: number, tableName: string): void {
+  recordTablePartial(orderId, amount, tableName).catch((error: unknown) => {
+    reportError("TableSessionPage:partialCash", error);
+    toast(tr("Paiement partiel non transmis au serveur : il ne sera compté qu’au règlement de la table."), "error");
+  });
+}
 
 /** The cash of which the server does not know yet. */
 const untoldCash = (session: TableSession): number =>
@@ -56,7 +65,7 @@ export function inTurn<T>(tableId: string, work: () => Promise<T>): Promise<T> {
 }
 
 /** The server itself has said no. */
-export function isRefused(error: unknown): boolean {
+function isRefused(error: unknown): boolean {
   const { kind, status } = readFailure(error);
   return kind === "refused" && status !== undefined;
 }
@@ -66,7 +75,6 @@ async function send({ orderId, amount }: Deposit): Promise<void> {
   try {
     await keepTableCash(orderId, amount);
   } catch (error) {
-    if (isRefused(error)) refusing.add(orderId);
     if (isRefused(error) || unansweredTableCash([orderId]).length === 0)
       tableStore.getState().changeDeposit(orderId, -amount);
     throw error;
@@ -74,16 +82,6 @@ async function send({ orderId, amount }: Deposit): Promise<void> {
 }
 
 const unansweredAt = ({ deposits = {} }: TableSession) => unansweredTableCash(Object.keys(deposits));
-
-/** What each of the orders has in advance. A member who may not see it can keep nothing there. */
-async function readDeposits(orderIds: readonly string[]): Promise<Deposits> {
-  try {
-    return await getDeposits(orderIds);
-  } catch (error) {
-    if (isRefused(error)) for (const id of orderIds) refusing.add(id);
-    throw error;
-  }
-}
 
 const cashOf = (legs: readonly PaymentLeg[] = []) => legs.filter(({ method }) => method === "CASH");
 
@@ -100,14 +98,14 @@ async function withCashTip(session: TableSession, orders: readonly Order[]): Pro
   return [{ ...first, tip }, ...others];
 }
 
-async function keepUntold(tableId: string): Promise<void> {
+async function depositUntold(tableId: string): Promise<void> {
   const session = sessionOf(tableId);
   if (!session || session.booking || !keepsDeposits(session)) return;
   for (const deposit of unansweredAt(session)) await send(deposit);
   const cash = untoldCash(session);
   if (cash <= 0) return;
-  const orderIds = ordersFor(session);
-  const [orders, deposits] = await Promise.all([Promise.all(orderIds.map(fetchOrder)), readDeposits(orderIds)]);
+  const orderIds = unconfirmedOrderIds(session);
+  const [orders, deposits] = await Promise.all([Promise.all(orderIds.map(fetchOrder)), getDeposits(orderIds)]);
   const open = orders.filter((order) => stageOf(order) !== "paid" && stageOf(order) !== "cancelled");
   const dues = (await withCashTip(session, open)).map((order) => ({
     id: order.id,
@@ -120,14 +118,22 @@ async function keepUntold(tableId: string): Promise<void> {
   }
 }
 
-/** Puts on the table's orders what the server does not have of its cash. */
-export const keepCashOnOrders = (tableId: string): Promise<void> => inTurn(tableId, () => keepUntold(tableId));
-
-/** The same, for whoever has the table's turn and can do without. */
-export const keepUntoldCash = (tableId: string): Promise<void> =>
-  keepUntold(tableId).catch((error: unknown) => {
+/** Puts on the table's orders what the server does not have of its cash, for whoever has the table's turn. */
+export async function keepUntoldCash(tableId: string): Promise<void> {
+  try {
+    await depositUntold(tableId);
+  } catch (error) {
     if (!isRefused(error)) throw error;
-  });
+    const session = sessionOf(tableId);
+    const [orderId] = session ? unconfirmedOrderIds(session) : [];
+    if (!session || !orderId) return;
+    // Told in both ways, it would be in the drawer's figures twice.
+    tableStore.getState().takeNoDeposit(tableId);
+    tellTableCash(orderId, untoldCash(session), tableNameOf(tableId) ?? "");
+  }
+}
+
+export const keepCashOnOrders = (tableId: string): Promise<void> => inTurn(tableId, () => keepUntoldCash(tableId));
 
 const hasUntold = (session: TableSession): boolean =>
   !session.booking && keepsDeposits(session) && (untoldCash(session) > 0 || unansweredAt(session).length > 0);
