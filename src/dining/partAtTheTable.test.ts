@@ -144,6 +144,17 @@ it("leaves each order what nobody has paid of its dishes, and the rest of the ta
   expect([drawerOf(page.deviceId), drawerOf(COUNTER), taken("COUNTER")]).toEqual([11.1, 21.9, 8.9]);
 });
 
+it("asks each of the others for their own dish when the counter was paid an order of which one had paid a dish", async () => {
+  const page = await tableWith([SOUPS], [dish("saumon", "Saumon", 21.9), dish("burger-comptoir", "Burger", 16.5)]);
+  expect(await page.pay(["Soupe"], "CASH", 8.9)).toBe("part");
+  expect(await page.payAmount(10, "CASH")).toBe("part");
+  await vi.waitFor(() => expect(advances("DEPOSIT")).toBe(18.9));
+  await payAtCounter(page.first, "CASH");
+  const salmon = ({ itemId }: { itemId: string }) => itemId === page.lineOf("Saumon").id;
+  expect(await page.payUnits(TABLE, salmon, "CASH")).toEqual({ outcome: "part", amount: 21.9 });
+  expect(await page.left()).toBe(6.5);
+});
+
 it("names every payment of an order that was paid in several ways, though cash stood on it", async () => {
   const page = await tableWith([SOUPS]);
   expect(await page.payAmount(5, "CASH")).toBe("part");

@@ -198,10 +198,12 @@ it("gives half off at a table where the cart has brought it, whatever becomes of
 it("takes half off the dishes alone that come to others, and none of it stays without them", async () => {
   tableStore.getState().openSession("default-t1", 4);
   tableStore.getState().addLinesToTable("default-t1", [{ menuItemId: "x", name: "Plat", price: 10, quantity: 1 }]);
+
   const due = () => {
     const table = session("default-t1");
     return table && computeSessionTotals(table).remainingToPay;
   };
+
   cart().setLineDiscount("curry", { type: "amount", value: 1.9 });
   cart().setDiscount({ type: "percent", value: 50 });
   openDialog();

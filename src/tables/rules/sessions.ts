@@ -345,11 +345,16 @@ function withoutCash(legs: readonly PaymentLeg[], amount: number): PaymentLeg[] 
 function withSpentDeposit(session: TableSession, orderId: string): TableSession {
   const deposit = session.deposits?.[orderId];
   if (!deposit) return session;
+  const ofDishes = session.items.reduce(
+    (sum, { backendOrderId, price, paidQuantity }) => (backendOrderId === orderId ? sum + price * paidQuantity : sum),
+    0,
+  );
+  const amount = Math.max(0, deposit - ofDishes);
 
   return {
     ...withoutDeposits(session, [orderId]),
     pendingPayments: withoutCash(session.pendingPayments ?? [], deposit),
-    amountPaid: Math.max(0, round2((session.amountPaid ?? 0) - deposit)),
+    amountPaid: Math.max(0, round2((session.amountPaid ?? 0) - amount)),
   };
 }
 
