@@ -208,6 +208,7 @@ export const ordersTexts = {
     "The first try had been saved already. What you changed since has not.",
   "Son code est dans Ventes › Avoirs.": "Its code is in Sales › Credit notes.",
   "Modifier commande #{{p0}}": "Edit order #{{p0}}",
+  "environ {{p0}}": "about {{p0}}",
   "Total actuel : {{p0}} · Nouveau : {{p1}}": "Current total: {{p0}} · New: {{p1}}",
   "Articles actuels": "Current items",
   "Modifications : ": "Changes: ",

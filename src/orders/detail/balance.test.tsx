@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { uuid } from "@/core/lib/ids";
 import { round2 } from "@/core/lib/money";
@@ -15,7 +15,9 @@ import {
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { formatAmount } from "@/i18n";
 import { openCharges } from "@/payments/collect/openCollections";
+import { formulasStore } from "@/pricing/formulasStore";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
@@ -260,6 +262,43 @@ it.each([
   const changed = await adjustOrder(paid.id, { remove, add: [{ productId: "frites", quantity: 3 }] }, uuid());
   expect(changed.order.totalAmount).toBe(shown);
   expect(changed.delta).toBe(round2(shown - paid.totalAmount));
+});
+
+it.each([
+  ["a dish of a deal is exchanged", ["steak-enfant", "sirop-enfant", "glace-enfant"], /steak/, /^Coquillettes/, 10.9],
+  ["a deal loses a dish", ["steak-enfant", "sirop-enfant", "glace-enfant"], /Sirop/, undefined, 11.9],
+  ["a deal comes about", ["expresso", "frites"], /Frites/, /^Crêpes/, 8.6],
+])("announces what a paid order then costs when %s", async (_what, products, gone, added, total) => {
+  const told = formatAmount(total);
+  const items = products.map((menuItemId) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 }));
+  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items, applyFormulas: true });
+  await startCounterPayment(order.id);
+  const { order: paid } = await confirmCounterPayment(order.id, "CASH");
+  await formulasStore.getState().load();
+  render(<OrderDetailModal variant="inline" order={paid} onClose={cleanup} />);
+  await press("Modifier la commande");
+  const editor = within(await screen.findByRole("dialog", { name: "Modifier la commande" }));
+  fireEvent.click(within(editor.getByText(gone).closest("li") ?? expect.fail()).getByRole("button"));
+
+  if (added) {
+    fireEvent.change(editor.getByPlaceholderText("Rechercher un article..."), {
+      target: { value: added.source.slice(1) },
+    });
+    fireEvent.click(await editor.findByRole("button", { name: added }));
+  }
+
+  editor.getByText((text) => text.endsWith(`Nouveau : ${told}`));
+  // What has changed since is not known for sure.
+  const { formulas } = formulasStore.getState();
+
+  if (paid.items.some(({ formula }) => formula)) {
+    act(() => formulasStore.setState({ formulas: [] }));
+    editor.getByRole("button", { name: /^Enregistrer \(environ/ });
+    act(() => formulasStore.setState({ formulas }));
+  }
+
+  fireEvent.click(editor.getByRole("button", { name: `Enregistrer (${told})` }));
+  await waitFor(async () => expect((await fetchOrder(order.id)).totalAmount).toBe(total));
 });
 
 it("credits the discounted share of one line, once", async () => {

@@ -16,7 +16,15 @@ import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { followRefusal } from "../../ordersStore";
 import { findEdit } from "./lostEdit";
-import { itemsEditOf, newTotal, type PendingAddition, withAddition, withQuantity } from "./pendingAdditions";
+import { useOrderDeals } from "./orderDeals";
+import {
+  itemsEditOf,
+  knowsDealsOf,
+  newTotal,
+  type PendingAddition,
+  withAddition,
+  withQuantity,
+} from "./pendingAdditions";
 import { ProductChoice } from "./ProductChoice";
 
 const ATTEMPTS = 3;
@@ -139,6 +147,7 @@ interface OrderItemsEditorProps<Saved> {
 
 /** Takes lines out of an order and adds products to it. */
 export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose }: OrderItemsEditorProps<Saved>) {
+  const deals = useOrderDeals(order);
   const [marked, setMarked] = useState<ReadonlySet<string>>(new Set());
   const [additions, setAdditions] = useState<readonly PendingAddition[]>([]);
   const [isSaving, setSaving] = useState(false);
@@ -147,8 +156,9 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
   const removed = new Set(
     order.items.filter(({ id }) => marked.has(id) && !order.refundedItemIds?.includes(id)).map(({ id }) => id),
   );
-  const total = formatAmount(newTotal(order, removed, additions));
   const hasChanges = removed.size > 0 || additions.length > 0;
+  const amount = formatAmount(newTotal(order, removed, additions, deals));
+  const total = hasChanges && !knowsDealsOf(order, deals) ? tr("environ {{p0}}", { p0: amount }) : amount;
 
   const toggle = (id: string) =>
     setMarked((current) => new Set(current.has(id) ? [...current].filter((each) => each !== id) : [...current, id]));

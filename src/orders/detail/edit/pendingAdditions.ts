@@ -1,7 +1,10 @@
 import { round2 } from "@/core/lib/money";
-import type { Order, OrderDiscount, SelectedOption } from "@/core/orders/order";
+import type { Order, OrderDiscount, OrderItem, SelectedOption } from "@/core/orders/order";
 import type { OrderItemsEdit } from "@/core/orders/service/orderService";
+import type { CartLine } from "@/pricing/cartLine";
 import { amountDue } from "@/pricing/orderTotals";
+import { orderLineToCartItem, resolveOrderLineOptions } from "@/register/editing/orderLineToCart";
+import type { Deals } from "./orderDeals";
 
 /** A product that is to be added to an order, as often as `quantity` says. */
 export interface PendingAddition {
@@ -56,22 +59,54 @@ export const withQuantity = (additions: readonly PendingAddition[], key: string,
     .map((each) => (each.key === key ? { ...each, quantity: each.quantity + change } : each))
     .filter(({ quantity }) => quantity > 0);
 
+const lineOf = (item: OrderItem): CartLine => ({
+  ...orderLineToCartItem(item, resolveOrderLineOptions(item, null)),
+  ...(item.comboMenuId ? { comboMenuId: item.comboMenuId } : {}),
+});
+
+const lineToAdd = ({ key, productId, name, price, quantity, selectedOptions }: PendingAddition): CartLine => ({
+  cartId: key,
+  menuItemId: productId,
+  name,
+  price,
+  quantity,
+  image: null,
+  ...(selectedOptions ? { selectedOptions } : {}),
+});
+
+/** Whether the till comes to the same deals as the server did: else it can only guess at those of a changed order. */
+export function knowsDealsOf({ items }: Order, deals: Deals): boolean {
+  const found = deals(items.map(lineOf));
+  return items.every(({ id, formula }) => round2((found.get(id) ?? 0) - (formula?.amount ?? 0)) === 0);
+}
+
 /**
- * What the order will cost: what was taken off the whole of it before is taken off again, and its delivery costs the
- * same.
+ * What the order will cost: its deals are worked out anew, what was taken off the whole of it is taken off again, and
+ * its delivery costs the same.
  */
-export function newTotal(order: Order, removed: ReadonlySet<string>, additions: readonly PendingAddition[]): number {
+export function newTotal(
+  order: Order,
+  removed: ReadonlySet<string>,
+  additions: readonly PendingAddition[],
+  deals: Deals = () => new Map(),
+): number {
   const { items, totalAmount, discountType, discountValue, promoDiscountAmount, loyaltyDiscountAmount } = order;
   const discount: OrderDiscount | null =
     discountType === "percent" || discountType === "amount" ? { type: discountType, value: discountValue ?? 0 } : null;
   const given = (promoDiscountAmount ?? 0) + (loyaltyDiscountAmount ?? 0);
   const costOf = (lines: readonly number[]) => amountDue(lines, { discount, given }).total;
-  const kept = items.filter(({ id }) => !removed.has(id)).map(({ totalPrice }) => totalPrice);
+  const kept = items.filter(({ id }) => !removed.has(id));
+  const saved = deals([...kept.map(lineOf), ...additions.map(lineToAdd)]);
   // The lines of a customer's group come with its percentage taken off.
   const paidShare = 1 - (order.groupDiscountPercent ?? 0) / 100;
-  const added = additions.map(({ price, quantity }) => round2(price * quantity * paidShare));
+  const left = kept.map(({ id, totalPrice, formula }) =>
+    round2(totalPrice + ((formula?.amount ?? 0) - (saved.get(id) ?? 0)) * paidShare),
+  );
+  const added = additions.map(({ key, price, quantity }) =>
+    round2((price * quantity - (saved.get(key) ?? 0)) * paidShare),
+  );
   const before = costOf(items.map(({ totalPrice }) => totalPrice));
-  return Math.max(0, round2(totalAmount + costOf([...kept, ...added]) - before));
+  return Math.max(0, round2(totalAmount + costOf([...left, ...added]) - before));
 }
 
 export const itemsEditOf = (removed: ReadonlySet<string>, additions: readonly PendingAddition[]): OrderItemsEdit => ({
