@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import type { LineDiscount } from "@/core/orders/order";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
@@ -235,6 +236,42 @@ it.each([
 });
 
 const OFFERED = { type: "free", value: 0 } as const;
+const WITHOUT_EFFECT = "Remise sans effet : avec la formule, le client paie le même prix.";
+
+it("says that a beer offered out of four for three takes nothing off, and offers the next one", async () => {
+  const page = await openTillPage(backEnd);
+  const [{ formulasStore }, { catalogIndexes }, { discountDishes }, { notifStore }] = await Promise.all([
+    import("@/pricing/formulasStore"),
+    import("@/register/formulas/catalogIndexes"),
+    import("./table/discountDishes"),
+    import("@/core/notify/notifStore"),
+  ]);
+
+  catalogIndexes.setState({ categoryIndex: new Map([["blonde", ["bieres"]]]) });
+  await formulasStore.getState().load();
+  page.store().openSession(TABLE, 4);
+  page.store().addLinesToTable(TABLE, [{ ...dish("blonde", "Blonde", 4), quantity: 4 }, dish("curry", "Curry", 15.9)]);
+  await page.send(() => true);
+  expect(await page.left()).toBe(27.9);
+
+  const give = async (names: readonly string[], discount: LineDiscount | null) => {
+    notifStore.setState({ notifs: [] });
+    const lines = page.store().sessions[TABLE]?.items ?? [];
+    const chosen = names.flatMap((name) => lines.find((line) => line.name === name && !line.lineDiscount) ?? []);
+    expect(
+      await discountDishes(
+        TABLE,
+        chosen.map(({ id }) => ({ id, quantity: 1 })),
+        discount,
+      ),
+    ).toBe(true);
+    return [await page.left(), notifStore.getState().notifs.map(({ message }) => message)];
+  };
+
+  expect(await give(["Blonde", "Curry"], OFFERED)).toEqual([12, [WITHOUT_EFFECT]]);
+  expect(await give(["Blonde"], OFFERED)).toEqual([8, []]);
+});
+
 const TENTH = { type: "percent", value: 10 } as const;
 
 it.each([

@@ -125,6 +125,42 @@ describe("what an order costs", () => {
   });
 });
 
+const round: Formula = {
+  ...menu,
+  id: "tournee",
+  name: "Tournée",
+  kind: "BUY_X_GET_Y",
+  price: null,
+  buyQuantity: 3,
+  getQuantity: 1,
+  getPercent: 100,
+  groups: [{ role: "COMPONENT", name: "Bières", quantity: 1, productIds: ["biere"], categoryIds: [] }],
+};
+const beers = (quantity: number, changes: Partial<CartLine> = {}) =>
+  line("biere", 5, { cartId: `${quantity}-${JSON.stringify(changes)}`, quantity, ...changes });
+const offered = { lineDiscount: { type: "free" as const, value: 0 } };
+
+it.each<[string, OrderTotalsInput, total: number, isEqual: boolean]>([
+  ["one of four beers", { lines: [beers(3), beers(1, offered)] }, 15, true],
+  ["two of four beers", { lines: [beers(2), beers(2, offered)] }, 10, false],
+  [
+    "two of four beers, one by one",
+    { lines: [beers(2), beers(1, offered), beers(1, { ...offered, note: "b" })] },
+    10,
+    false,
+  ],
+  ["one of five beers", { lines: [beers(4), beers(1, offered)] }, 15, false],
+  ["one of four beers and a dish", { lines: [beers(3), beers(1, offered), line("plat", 8, offered)] }, 15, true],
+  ["bread that costs nothing", { lines: [beers(4), line("pain", 0, offered)] }, 15, false],
+  ["as much as the set saves", { lines: meal, discount: { type: "amount", value: 2 } }, 10, true],
+])("says whether a discount takes nothing off beside the formulas: %s", (_name, order, total, isFormulaEqual) => {
+  expect(computeOrderTotals(order, { ...context, formulas: [menu, round] })).toMatchObject({
+    total,
+    isFormulaEqual,
+    isFormulaBetter: false,
+  });
+});
+
 const cents = (max: number) => fc.integer({ min: 0, max }).map((amount) => amount / 100);
 const anyDiscount = fc.record({ type: fc.constantFrom("percent" as const, "amount" as const), value: cents(15_000) });
 const anyOrder: fc.Arbitrary<OrderTotalsInput> = fc.record({

@@ -3,6 +3,7 @@ import { applyDiscount } from "@/core/orders/discount";
 import type { OrderDiscount } from "@/core/orders/order";
 import type { SavingsAlone } from "./billParts";
 import { cartLineTotal } from "./cartLine";
+import { type Charge, heldDiscounts, isIdle } from "./discountOrFormula";
 import {
   type CategoryIndex,
   computeCartFormulas,
@@ -56,6 +57,8 @@ export interface OrderTotals<Line extends OrderTotalsLine = OrderTotalsLine> {
   discountAmount: number;
   /** A discount is not given: with the formulas that do not go together with it the customer pays less. */
   isFormulaBetter: boolean;
+  /** A discount is given and takes nothing off: the formulas that do not go together with it save as much. */
+  isFormulaEqual: boolean;
   /** What remains to pay before loyalty. */
   loyaltyBaseAmount: number;
   loyaltyCartContext: LoyaltyCartContext;
@@ -114,12 +117,14 @@ export function amountDue(
   };
 }
 
-const isLess = (one: Pick<OrderTotals, "loyaltyBaseAmount">, other: typeof one): boolean =>
-  one.loyaltyBaseAmount < other.loyaltyBaseAmount - 0.005;
+const chargeOf = ({ loyaltyBaseAmount, formulaDiscountAmount }: OrderTotals): Charge => ({
+  due: loyaltyBaseAmount,
+  formulas: formulaDiscountAmount,
+});
 
 const withoutDiscount = <Line extends OrderTotalsLine>({ lineDiscount: _discount, ...line }: Line) => line as Line;
 
-/** A discounted dish is in no formula: it gives its discount up where the customer then pays less. */
+/** Without the discounts on dishes that cost the customer more than they save. */
 function withBestLines<Line extends OrderTotalsLine>(
   order: OrderTotalsInput<Line>,
   context: PricingContext,
@@ -127,26 +132,17 @@ function withBestLines<Line extends OrderTotalsLine>(
   const given = totalsAsGiven(order, context);
   const discounted = order.lines.filter((line) => line.lineDiscount).map(({ cartId }) => cartId);
   if (discounted.length === 0 || context.formulas.length === 0) return given;
-  const chargedWithout = (ids: ReadonlySet<string>) =>
+  const totalsWithout = (ids: ReadonlySet<string>) =>
     totalsAsGiven(
       { ...order, lines: order.lines.map((line) => (ids.has(line.cartId) ? withoutDiscount(line) : line)) },
       context,
     );
-  const { applications } = chargedWithout(new Set(discounted)).formulaResult;
+  const { applications } = totalsWithout(new Set(discounted)).formulaResult;
   const inFormulas = new Set(applications.flatMap(({ allocations }) => allocations.map(({ key }) => key)));
-  // All at once, for a formula may need several of them; then each has its discount back where that is worth more.
   const wanted = discounted.filter((id) => inFormulas.has(id));
-  const givenUp = new Set(wanted);
-  let best = chargedWithout(givenUp);
-
-  for (const id of wanted) {
-    givenUp.delete(id);
-    const totals = chargedWithout(givenUp);
-    if (isLess(totals, best)) best = totals;
-    else givenUp.add(id);
-  }
-
-  return isLess(best, given) ? { ...best, isFormulaBetter: true } : given;
+  if (wanted.length === 0) return given;
+  const { givenUp, hasIdle } = heldDiscounts(wanted, (ids) => chargeOf(totalsWithout(ids)));
+  return { ...totalsWithout(givenUp), isFormulaBetter: givenUp.size > 0, isFormulaEqual: hasIdle };
 }
 
 /** What a whole order costs. A discount never makes it dearer: the better of it and the formulas holds. */
@@ -158,7 +154,9 @@ export function computeOrderTotals<Line extends OrderTotalsLine>(
   const isGiven = order.customerGroup ? !order.keepsGroup : Boolean(order.discount);
   if (!isGiven || context.formulas.every(({ stackable }) => stackable)) return totals;
   const withFormulas = withBestLines({ ...order, discount: null, customerGroup: null }, context);
-  return isLess(withFormulas, totals) ? { ...withFormulas, isFormulaBetter: true } : totals;
+  if (withFormulas.loyaltyBaseAmount < totals.loyaltyBaseAmount - 0.005)
+    return { ...withFormulas, isFormulaBetter: true };
+  return isIdle(chargeOf(totals), chargeOf(withFormulas)) ? { ...totals, isFormulaEqual: true } : totals;
 }
 
 /**
@@ -205,6 +203,7 @@ function totalsAsGiven<Line extends OrderTotalsLine>(
     groupDiscounts: new Map(lines.map(({ cartId }, index) => [cartId, amounts[index]?.group ?? 0])),
     discountAmount,
     isFormulaBetter: false,
+    isFormulaEqual: false,
     loyaltyBaseAmount,
     loyaltyCartContext: {
       items: lines,

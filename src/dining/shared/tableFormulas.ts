@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { currentTime } from "@/core/time/clock";
 import { type SavingsAlone, sharedDeals } from "@/pricing/billParts";
+import { isIdle } from "@/pricing/discountOrFormula";
 import { computeOrderFormulas, type CategoryIndex } from "@/pricing/formulas";
 import { EMPTY_FORMULA_RESULT, type Formula, type FormulaResult } from "@/pricing/formulaEngine";
 import { formulasStore } from "@/pricing/formulasStore";
@@ -22,12 +23,15 @@ type FormulaSession = Pick<TableSession, "items" | "discount">;
 /** The formulas of a table, and its discount where that holds beside them. */
 export interface TableDeals extends FormulaResult {
   discount: TableDiscount | null;
+  /** It takes nothing off: the formulas that it switches off save as much. */
+  isFormulaEqual: boolean;
   savingsAlone: SavingsAlone;
 }
 
 /** A discount never makes the bill dearer: the better of it and the formulas that it switches off holds. */
 function dealsOn({ items, discount = null }: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): TableDeals {
-  if (items.length === 0) return { ...EMPTY_FORMULA_RESULT, discount, savingsAlone: () => new Map() };
+  if (items.length === 0)
+    return { ...EMPTY_FORMULA_RESULT, discount, isFormulaEqual: false, savingsAlone: () => new Map() };
   const full = items.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
 
   const dealsWith = (held: TableDiscount | null) => {
@@ -37,13 +41,19 @@ function dealsOn({ items, discount = null }: FormulaSession, { formulas, timeZon
       on(items.flatMap((line) => (part[line.id] ? [{ ...line, quantity: part[line.id] ?? 0 }] : []))).lineDiscounts;
     const result = on(items);
     const rest = full - result.total;
-    return { deals: { ...result, discount: held, savingsAlone }, due: rest - tableDiscountAmount(rest, held) };
+
+    return {
+      deals: { ...result, discount: held, isFormulaEqual: false, savingsAlone },
+      due: rest - tableDiscountAmount(rest, held),
+      formulas: result.total,
+    };
   };
 
   const given = dealsWith(discount);
   if (!discount || formulas.every(({ stackable }) => stackable)) return given.deals;
   const withFormulas = dealsWith(null);
-  return withFormulas.due < given.due - 0.005 ? withFormulas.deals : given.deals;
+  if (withFormulas.due < given.due - 0.005) return withFormulas.deals;
+  return { ...given.deals, isFormulaEqual: isIdle(given, withFormulas) };
 }
 
 /** The deals that the table's lines make. */

@@ -1,8 +1,9 @@
 import { toast } from "@/core/notify/notifStore";
 import { isSameDiscount } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
-import { tr } from "@/i18n";
 import type { ItemSelection } from "@/payments/discounts/discountItems";
+import { type Charge, heldDiscounts } from "@/pricing/discountOrFormula";
+import { discountNote } from "@/register/cart/panel/DiscountNote";
 import { unpaidQuantity, withLineDiscount } from "@/tables/rules/lines";
 import { discountTableLine } from "@/tables/server/discountLine";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
@@ -11,13 +12,13 @@ import { currentTableTotals } from "../shared/tableFormulas";
 
 type Change = ItemSelection[number] & { discount: LineDiscount | null };
 
-function costWith(session: TableSession, changes: readonly Change[]): number {
+function chargeWith(session: TableSession, changes: readonly Change[]): Charge {
   const items = changes.reduce(
     (lines, { id, quantity, discount }) => withLineDiscount(lines, id, discount, { quantity, newId: `${id}-part` }),
     session.items,
   );
   const { full, formulaDiscount, discountAmount } = currentTableTotals({ ...session, items });
-  return full - formulaDiscount - discountAmount;
+  return { due: full - formulaDiscount - discountAmount, formulas: formulaDiscount };
 }
 
 /**
@@ -34,9 +35,9 @@ function changesOf(line: TableLine, quantity: number, discount: LineDiscount | n
 }
 
 /**
- * Discounts dishes of a table, or takes their discounts off. A discounted dish is in no formula: where that saves the
- * guests more, they get no discount. Whether all is done. `isOfLine`: it is about whole lines, and the units that are
- * not chosen have no discount any more.
+ * Discounts dishes of a table, or takes their discounts off. A discounted dish is in no formula: it gets no discount
+ * where the guests would pay more with it. Whether all is done. `isOfLine`: it is about whole lines, and the units that
+ * are not chosen have no discount any more.
  */
 export async function discountDishes(
   tableId: string,
@@ -50,14 +51,17 @@ export async function discountDishes(
     const asked = selection.find(({ id }) => id === line.id);
     return asked ? changesOf(line, asked.quantity, chosen, isOfLine) : [];
   });
-  const withNone = changes.map((change) => ({ ...change, discount: null }));
-  const isDearer = costWith(session, changes) > costWith(session, withNone) + 0.005;
-  if (isDearer) toast(tr("Remise non appliquée : avec la formule, le client paie moins."), "info");
+  const without = (givenUp: ReadonlySet<string>) =>
+    changes.map((change) => (givenUp.has(change.id) ? { ...change, discount: null } : change));
+  const discounted = changes.flatMap(({ id, discount }) => (discount ? [id] : []));
+  const { givenUp, hasIdle } = heldDiscounts(discounted, (ids) => chargeWith(session, without(ids)));
+  const note = discountNote({ isFormulaBetter: givenUp.size > 0, isFormulaEqual: hasIdle });
+  if (note) toast(note, "info");
   let isDone = true;
 
-  for (const { id, quantity, discount } of isDearer ? withNone : changes) {
+  for (const { id, quantity, discount } of without(givenUp)) {
     const line = tableStore.getState().sessions[tableId]?.items.find((item) => item.id === id);
-    if (!line || (isDearer && !line.lineDiscount)) continue;
+    if (!line || (givenUp.has(id) && !line.lineDiscount)) continue;
     if (!(await discountTableLine(tableId, line, discount, quantity))) isDone = false;
   }
 

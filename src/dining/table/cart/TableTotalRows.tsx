@@ -1,7 +1,7 @@
 import { ChevronRight } from "lucide-react";
 import { round2 } from "@/core/lib/money";
 import { formatMoney, tr, trPlural } from "@/i18n";
-import { FormulaIsBetter } from "@/register/cart/panel/FormulaIsBetter";
+import { DiscountNote } from "@/register/cart/panel/DiscountNote";
 import { TotalRow } from "@/register/cart/panel/TotalRow";
 import { listTablePaymentRecords, recordPaidValue } from "@/tables/rules/paymentRecords";
 import type { SessionTotals } from "@/tables/rules/totals";
@@ -46,7 +46,10 @@ export function TableTotalRows({ session, totals, formulas, onShowPayments }: Ta
           amount={less(saving)}
         />
       ))}
-      {discount && !formulas.discount && <FormulaIsBetter />}
+      <DiscountNote
+        isFormulaBetter={Boolean(discount && !formulas.discount)}
+        isFormulaEqual={formulas.isFormulaEqual}
+      />
       {amountPaid > 0 && <TotalRow isSaving label={tr("Acompte déjà payé")} amount={less(amountPaid)} />}
       {discountAmount > 0 && (
         <TotalRow

@@ -4,7 +4,7 @@ import { formatMoney, tr } from "@/i18n";
 import { isRewardRedemption } from "@/pricing/loyalty";
 import { CartStore, useCartTotals } from "../CartStore";
 import { groupConflictText, hasGroupConflict } from "../groupConflict";
-import { FormulaIsBetter } from "./FormulaIsBetter";
+import { DiscountNote } from "./DiscountNote";
 import { TotalRow } from "./TotalRow";
 
 const money = (amount: number) => formatMoney(amount, { compact: true });
@@ -34,7 +34,7 @@ export function CartTotalRows({ deliveryFee, creditNoteApplied, deposit, toRetur
           amount={`-${money(saving)}`}
         />
       ))}
-      {totals.isFormulaBetter && <FormulaIsBetter />}
+      <DiscountNote {...totals} />
       {group && groupDiscountAmount > 0 && (
         <TotalRow
           isSaving

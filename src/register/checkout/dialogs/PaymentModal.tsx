@@ -13,7 +13,7 @@ import { guardedNavigate } from "@/ui/unsaved";
 import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
 import { type CartPanelRequest, cartPanelRequestStore } from "../../cart/cartPanelRequestStore";
 import { CartStore, useCartTotals } from "../../cart/CartStore";
-import { FormulaIsBetter } from "../../cart/panel/FormulaIsBetter";
+import { DiscountNote } from "../../cart/panel/DiscountNote";
 import { CustomerPicker } from "@/customers/picker/CustomerPicker";
 import { useCustomerGroups } from "@/register/customer/useCustomerGroups";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
@@ -122,7 +122,7 @@ function GuestName() {
 /** What is due, and how the customer pays it. */
 export function PaymentModal(props: PaymentModalProps) {
   const { cartItems, cartTotal, toReturn, tip, isProcessing, onTipChange, onSplitFromItem, onCancel } = props;
-  const { isFormulaBetter } = useCartTotals();
+  const totals = useCartTotals();
   const customer = useStore(CartStore, (state) => state.customer);
   const isEditing = useIsEditing();
   // Only a new order can be left to be paid later; a rewritten one is saved without its payment.
@@ -194,7 +194,7 @@ export function PaymentModal(props: PaymentModalProps) {
               </h3>
               <PaymentMethods {...props} />
             </div>
-            {isFormulaBetter && <FormulaIsBetter />}
+            <DiscountNote {...totals} />
           </div>
         </div>
         <footer className="flex shrink-0 gap-2 border-t border-border px-5 py-3">

@@ -1,0 +1,42 @@
+/** What the customer pays for a bill, and what formulas take off it. */
+export interface Charge {
+  due: number;
+  formulas: number;
+}
+
+const isLess = (one: Charge, other: Charge): boolean => one.due < other.due - 0.005;
+
+/** Whether a discount takes nothing off: a formula that it keeps away would save the customer as much. */
+export const isIdle = (charge: Charge, withoutDiscount: Charge): boolean =>
+  !isLess(charge, withoutDiscount) && withoutDiscount.formulas > charge.formulas + 0.005;
+
+export interface HeldDiscounts {
+  /** The dishes that give their discount up. */
+  givenUp: ReadonlySet<string>;
+  /** A discount that holds takes nothing off. */
+  hasIdle: boolean;
+}
+
+/**
+ * A discounted dish is in no formula: it gives its discount up where the customer then pays less. `chargeWithout`: what
+ * the bill comes to when these dishes have none.
+ */
+export function heldDiscounts(
+  dishes: readonly string[],
+  chargeWithout: (givenUp: ReadonlySet<string>) => Charge,
+): HeldDiscounts {
+  const all = chargeWithout(new Set());
+  // All at once, for a formula may need several of them; then each has its discount back that costs nothing.
+  let givenUp: ReadonlySet<string> = new Set(dishes);
+  let best = chargeWithout(givenUp);
+
+  for (const id of dishes) {
+    const fewer = new Set([...givenUp].filter((other) => other !== id));
+    const charge = chargeWithout(fewer);
+    if (!isLess(best, charge)) [givenUp, best] = [fewer, charge];
+  }
+
+  if (!isLess(best, all)) [givenUp, best] = [new Set(), all];
+  const hasIdle = dishes.some((id) => !givenUp.has(id) && isIdle(best, chargeWithout(new Set([...givenUp, id]))));
+  return { givenUp, hasIdle };
+}
