@@ -43,6 +43,9 @@ export const ordersTexts = {
     "Kitchen ticket of order {{p0}} may have come out already: check in the kitchen, and print it if it is missing.",
   "Envoi en cuisine refusé : {{p0}}": "Sending to the kitchen refused: {{p0}}",
   "{{p0}} : envoyé en cuisine": "{{p0}}: sent to the kitchen",
+  "{{p0}} {{p1}} au lieu de {{p2}}": "{{p0}} {{p1}} instead of {{p2}}",
+  "{{p0}} : les prix ont changé avant l'envoi. {{p1}}. Préviens les clients.":
+    "{{p0}}: prices changed before this was sent. {{p1}}. Tell the guests.",
   "Commande creee mais pas encore affichee en cuisine : verifiez l'ecran cuisine":
     "Order created but not shown in the kitchen yet: check the kitchen screen",
   "Après un acompte, règle le reste en espèces ou au TPE externe":
