@@ -858,6 +858,42 @@ describe("a shared bill of which one card was refused", () => {
     closeToasts();
     expect(moneyInHandOf(shared.id).parts).toEqual([]);
   });
+
+  it.each<[string, PaymentLine[], unknown[]]>([
+    [
+      "with as much cash",
+      [
+        { method: "CASH", amount: 1.2 },
+        { method: "COUNTER", amount: 1 },
+      ],
+      [],
+    ],
+    [
+      "with less cash",
+      [
+        { method: "CASH", amount: 0.2 },
+        { method: "COUNTER", amount: 2 },
+      ],
+      [maybeCounted],
+    ],
+    [
+      "without cash",
+      [
+        { method: "MEAL_VOUCHER", amount: 1.2 },
+        { method: "COUNTER", amount: 1 },
+      ],
+      [notCounted],
+    ],
+  ])("knows what another till has taken %s, where the server tells", async (_how, payments, told) => {
+    backEnd.knowAdditions();
+    const shared = await sellShared();
+    notifStore.setState({ notifs: [] });
+    await startCounterPayment(shared.id);
+    await confirmCounterPayment(shared.id, "MIXED", { payments });
+    followMoneyInHand(await fetchOrder(shared.id));
+    expect(toasts().filter((message) => /reçus/.test(message))).toEqual(told);
+    closeToasts();
+  });
 });
 
 it("says that a colleague has collected the order whose cash is being counted, and nothing of its own payments", async () => {

@@ -12,6 +12,7 @@ import { collectOrderAdjustment, fetchOrder } from "@/core/orders/service/orderS
 import { confirmCounterPayment, unansweredConfirmations } from "@/core/payments/counterPayments";
 import { isMeansRefused, isOrderAlreadyConfirmed, isOrderNotReady } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
+import { containsCards } from "./chargeRest";
 import { type Booking, type OrderPayment, type Taken, termsOf } from "./collection";
 import { keepCard } from "./moneyInHand";
 import { paymentLinesFor } from "./paymentDetails";
@@ -34,12 +35,14 @@ export function unpaidProblemText({
     : undefined;
 }
 
-/**
- * The card was charged for an order that was paid in cash meanwhile: the customer paid twice. "COUNTER" may be this
- * very card.
- */
-function otherPaymentProblem({ details, method }: OrderPayment, { paymentMethod }: Order): string | undefined {
-  if (!details?.tpeTransactionId || !paymentMethod || [method, "COUNTER"].includes(paymentMethod)) return undefined;
+/** The card was charged for an order that was paid without it meanwhile: the customer paid twice. */
+function otherPaymentProblem({ details, method }: OrderPayment, order: Order): string | undefined {
+  const { paymentMethod, paymentLines: lines } = order;
+  if (!details?.tpeTransactionId || !paymentMethod) return undefined;
+  // A plain server may have booked this very payment, and only names its method.
+  const isSameWay = paymentMethod === method;
+  const way = { method: paymentMethod, lines };
+  if (containsCards(details.cardAmount ?? 0, way, knowsAdditions() || isSameWay) ?? isSameWay) return undefined;
 
   return tr(
     "deja encaissee autrement, alors que la carte a ete debitee (transaction {{p0}}). Remboursez le client depuis le TPE.",

@@ -8,6 +8,23 @@ import { cardLegs, moneyInHandOf, paidByCard } from "./moneyInHand";
 export const counterOf = (lines: readonly PaymentLine[]): number =>
   sumOf(lines.filter(({ method }) => method === "COUNTER"));
 
+/** How an order was paid. A plain server does not list the parts of a payment. */
+export interface WayPaid {
+  method: string | null | undefined;
+  lines: readonly PaymentLine[] | undefined;
+}
+
+/**
+ * Whether a payment contains what cards have paid for its order. Nothing when nobody can tell. `isKnown`: the server
+ * knows of those charges, and a card in its books is one of them.
+ */
+export function containsCards(amount: number, { method, lines }: WayPaid, isKnown: boolean): boolean | undefined {
+  if (method === "COUNTER") return true;
+  if (method === "MIXED" && !lines) return undefined;
+  if (isKnown && (method === "CARD" || lines?.some((line) => line.method === "CARD"))) return true;
+  return counterOf(lines ?? []) >= amount;
+}
+
 /**
  * A payment by card of an order that a card has paid for already: only the rest is charged. A `cardAmount` below zero
  * is what was paid too much.

@@ -12,6 +12,7 @@ import { SIMULATOR_SETTING, type SimulatorSetting } from "../../../server/tpe/si
 import { checkUnknownCharge, setAsideUnknownCharge, unknownChargeStore } from "./chargeCard";
 import { collect } from "./collect";
 import { type Collection, defineCollector, isAllPaid, type Outcome, paidBookings } from "./collection";
+import { moneyInHandOf } from "./moneyInHand";
 import { openCharges } from "./openCollections";
 import { resumeSetAside } from "./resumeCollections";
 
@@ -156,3 +157,29 @@ it("asked again for an order whose card may have been charged, waits for that an
   expect(isAllPaid(await second)).toBe(true);
   expect([charges().length - before, openCharges()]).toEqual([1, []]);
 });
+
+it.each([
+  ["was paid by others in cash", [1.5, 3], "unsettled"],
+  ["counts that card", [1.5], "paid"],
+])(
+  "says what to give back when a card of a shared bill is heard of late, and its order %s",
+  async (_how, cash, state) => {
+    backEnd.knowAdditions();
+    backEnd.faults.dropAnswer = ({ url }) => url.includes("/tpe/payment");
+    const order = await open("Addition");
+    const legs = (amounts: readonly number[]) => amounts.map((amount) => ({ method: "CASH" as const, amount }));
+    const payments = [...legs([1.5]), { method: "CARD" as const, amount: 3 }];
+    const payment = { order, method: "MIXED" as const, details: { payments } };
+    const running = collect({ collector: "test", work, payments: [payment], cardAmount: 3 });
+    await vi.waitFor(() => expect(unknownChargeStore.getState().charge).not.toBeNull());
+    setAsideUnknownCharge();
+    await running;
+    const rest = state === "paid" ? [{ method: "COUNTER" as const, amount: 3 }] : [];
+    await confirmCounterPayment(order.id, "MIXED", { payments: [...legs(cash), ...rest] });
+    backEnd.faults.dropAnswer = () => false;
+    await resumeSetAside();
+    await vi.waitFor(() => expect(ends).toHaveLength(2));
+    expect(ends[1]?.[1]).toMatchObject({ state: "booked", bookings: [{ state }] });
+    expect(moneyInHandOf(order.id).cards).toMatchObject(state === "paid" ? [] : [{ amount: 3 }]);
+  },
+);

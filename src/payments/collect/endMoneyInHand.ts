@@ -8,7 +8,7 @@ import { owedFor } from "@/core/orders/owedFor";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
 import { sumOf } from "../split/splitPayment";
-import { counterOf } from "./chargeRest";
+import { containsCards, type WayPaid } from "./chargeRest";
 import type { OrderPayment } from "./collection";
 import {
   allMoneyInHand,
@@ -64,16 +64,13 @@ function partsText(parts: readonly PaymentLine[], mayBeCounted: boolean): string
     : tr("{{p0}} reçus ici en paiement séparé ne sont pas comptés : rendez-les, ou voyez avec votre collègue", { p0 });
 }
 
-/** Whether the payment of the order contains what the cards have paid. Nothing when nobody can tell. */
-function hasCards({ cards }: MoneyInHand, { paymentMethod, paymentLines }: Order, own?: OrderPayment) {
-  const method = own?.method ?? paymentMethod;
-  if (method === "COUNTER") return true;
-  const { tpeTransactionId, payments = [] } = own?.details ?? {};
-  const lines = own ? payments : paymentLines;
-  if (method === "MIXED" && !lines) return undefined;
-  // Our back end knows the charge, and gives it to any till that asks for the card again.
-  if (knowsAdditions() && (method === "CARD" || lines?.some((line) => line.method === "CARD"))) return true;
-  return counterOf(lines ?? []) >= sumOf(cards.filter((card) => card.tpeTransactionId !== tpeTransactionId));
+const wayPaid = ({ paymentMethod, paymentLines }: Order, own?: OrderPayment): WayPaid =>
+  own ? { method: own.method, lines: own.details?.payments ?? [] } : { method: paymentMethod, lines: paymentLines };
+
+function hasCards({ cards }: MoneyInHand, order: Order, own?: OrderPayment): boolean | undefined {
+  const others = cards.filter(({ tpeTransactionId }) => tpeTransactionId !== own?.details?.tpeTransactionId);
+  // Our back end gives the charge to any till that asks for the card again.
+  return containsCards(sumOf(others), wayPaid(order, own), knowsAdditions());
 }
 
 function cardsText(money: MoneyInHand, order: Order, own?: OrderPayment): string | undefined {
@@ -92,19 +89,31 @@ function cardsText(money: MoneyInHand, order: Order, own?: OrderPayment): string
       );
 }
 
-/** What was paid in one way alone, or not at all, does not contain what some of the guests had given. */
+/** Whether as much was taken in each of the ways in which guests had given these parts. */
+const areIn = (parts: readonly PaymentLine[], lines: readonly PaymentLine[]): boolean =>
+  parts.every(({ method }) => {
+    const sumIn = (some: readonly PaymentLine[]) => sumOf(some.filter((line) => line.method === method));
+    return sumIn(parts) <= sumIn(lines);
+  });
+
+/**
+ * What was not paid, or in other ways, does not contain what some of the guests had given. Of several ways that nobody
+ * knows, their money may be one.
+ */
 function uncountedText({ parts }: MoneyInHand, order: Order, own?: OrderPayment): string | undefined {
   if (parts.length === 0) return undefined;
   if (stageOf(order) === "cancelled") return partsText(parts, false);
-  const method = own?.method ?? order.paymentMethod;
+  const { method, lines = parts } = wayPaid(order, own);
   const { total, tip, deposit } = owedFor(order);
   // The parts may have paid all of it.
-  if (!method || method === "MIXED" || sumOf(parts) >= total + tip - deposit - 0.005) return undefined;
+  if (!method || sumOf(parts) >= total + tip - deposit - 0.005) return undefined;
+  if (method === "MIXED" && areIn(parts, lines)) return undefined;
+  const methods = method === "MIXED" ? lines.map((line) => line.method) : [method];
 
   // Whoever took the rest in the same way may have counted them in.
   return partsText(
     parts,
-    parts.some((part) => part.method === method),
+    parts.some((part) => methods.includes(part.method)),
   );
 }
 
