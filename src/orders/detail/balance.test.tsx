@@ -9,6 +9,7 @@ import {
   collectOrderAdjustment,
   createOrder,
   fetchOrder,
+  reapplyFormulas,
   refundOrder,
   setOrderCustomer,
 } from "@/core/orders/service/orderService";
@@ -299,6 +300,26 @@ it.each([
 
   fireEvent.click(editor.getByRole("button", { name: `Enregistrer (${told})` }));
   await waitFor(async () => expect((await fetchOrder(order.id)).totalAmount).toBe(total));
+});
+
+it("says about what an order of a table costs without a dish of its deal", async () => {
+  const items = ["steak-enfant", "sirop-enfant", "glace-enfant"].map((menuItemId) => ({
+    menuItemId,
+    name: menuItemId,
+    price: 0,
+    quantity: 1,
+  }));
+  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items, kitchenNote: "Table 4 — vite" });
+  await reapplyFormulas([order.id]);
+  await startCounterPayment(order.id);
+  const { order: paid } = await confirmCounterPayment(order.id, "CASH");
+  expect(paid.totalAmount).toBe(10.9);
+  render(<OrderDetailModal variant="inline" order={paid} onClose={cleanup} />);
+  await press("Modifier la commande");
+  const editor = within(await screen.findByRole("dialog", { name: "Modifier la commande" }));
+  fireEvent.click(editor.getAllByRole("button", { name: "Retirer cet article" })[0] ?? expect.fail());
+  fireEvent.click(editor.getByRole("button", { name: `Enregistrer (environ ${formatAmount(3.92)})` }));
+  await waitFor(async () => expect((await fetchOrder(order.id)).totalAmount).toBe(3.92));
 });
 
 it("credits the discounted share of one line, once", async () => {

@@ -74,21 +74,24 @@ const lineToAdd = ({ key, productId, name, price, quantity, selectedOptions }: P
   ...(selectedOptions ? { selectedOptions } : {}),
 });
 
+const dealsAsTheyAre = (items: readonly OrderItem[]): ReadonlyMap<string, number> =>
+  new Map(items.map(({ id, formula }) => [id, formula?.amount ?? 0]));
+
 /** Whether the till comes to the same deals as the server did: else it can only guess at those of a changed order. */
-export function knowsDealsOf({ items }: Order, deals: Deals): boolean {
-  const found = deals(items.map(lineOf));
+export function knowsDealsOf({ items }: Order, deals: Deals | undefined): boolean {
+  const found = deals?.(items.map(lineOf)) ?? new Map<string, number>();
   return items.every(({ id, formula }) => round2((found.get(id) ?? 0) - (formula?.amount ?? 0)) === 0);
 }
 
 /**
  * What the order will cost: its deals are worked out anew, what was taken off the whole of it is taken off again, and
- * its delivery costs the same.
+ * its delivery costs the same. Without `deals`, each line keeps what it has of one.
  */
 export function newTotal(
   order: Order,
   removed: ReadonlySet<string>,
   additions: readonly PendingAddition[],
-  deals: Deals = () => new Map(),
+  deals?: Deals,
 ): number {
   const { items, totalAmount, discountType, discountValue, promoDiscountAmount, loyaltyDiscountAmount } = order;
   const discount: OrderDiscount | null =
@@ -96,7 +99,7 @@ export function newTotal(
   const given = (promoDiscountAmount ?? 0) + (loyaltyDiscountAmount ?? 0);
   const costOf = (lines: readonly number[]) => amountDue(lines, { discount, given }).total;
   const kept = items.filter(({ id }) => !removed.has(id));
-  const saved = deals([...kept.map(lineOf), ...additions.map(lineToAdd)]);
+  const saved = deals?.([...kept.map(lineOf), ...additions.map(lineToAdd)]) ?? dealsAsTheyAre(kept);
   // The lines of a customer's group come with its percentage taken off.
   const paidShare = 1 - (order.groupDiscountPercent ?? 0) / 100;
   const left = kept.map(({ id, totalPrice, formula }) =>
