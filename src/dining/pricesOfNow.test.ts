@@ -7,8 +7,8 @@ import { openTillPage, TABLE } from "./testing/tillPage";
 /** A server sells at its prices of the moment at which it hears of a dish, and the guests were told others before. */
 
 const MINUTE = 60_000;
-/** A Tuesday, 18:50 in Paris. Happy hour ends at 19:00. */
-const START = Date.parse("2026-03-03T17:50:00Z");
+/** A Monday, 18:50 in Paris. Happy hour ends at 19:00. */
+const START = Date.parse("2026-03-02T17:50:00Z");
 const BLONDE = { menuItemId: "blonde", name: "Blonde pression", price: 3, quantity: 2 };
 const SOUP = { menuItemId: "soupe-oignon", name: "Soupe", price: 8.9, quantity: 1 };
 
@@ -77,4 +77,31 @@ it("keeps the price that was told where the server knows it", async () => {
   await page.send(() => true);
   expect(page.toasts().filter((message) => message.includes("prix"))).toEqual([]);
   expect(orders()).toMatchObject([{ total: 14.9 }]);
+});
+
+const PINT = { id: "b-pinte", name: "Pinte 50 cl", price: 3.5 };
+
+it("says what another size costs by now before it is chosen, and before the guests see the bill", async () => {
+  const page = await openTable();
+  const [{ catalogStore }, { priceNotice }, { tableProduct }, { stageLineOptions }] = await Promise.all([
+    import("@/register/catalog/catalogStore"),
+    import("@/register/options/soldPrice"),
+    import("./table/useTableProducts"),
+    import("@/kitchen/table/tableChanges"),
+  ]);
+
+  const notice = async () => {
+    await catalogStore.getState().loadMenu({ silent: true });
+    const blonde = catalogStore.getState().menuItemById.get("blonde") ?? expect.fail();
+    return priceNotice(tableProduct(blonde), page.lineOf("Blonde"), "DINE_IN");
+  };
+
+  await page.send(() => true);
+  expect(await notice()).toBeUndefined();
+  stageLineOptions(TABLE, page.lineOf("Blonde"), [PINT], 6.5);
+  minutesPass(11);
+  expect(await notice()).toBe("Le prix a changé depuis la commande : 4,00 € au lieu de 3,00 €.");
+  await page.sendModifications();
+  expect(page.toasts()).toContain(NEWS.replace("4,00 € au lieu de 3,00", "7,50 € au lieu de 6,50"));
+  expect([page.lineOf("Blonde").price, await page.left()]).toEqual([7.5, 23.9]);
 });

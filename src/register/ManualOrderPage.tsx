@@ -165,6 +165,7 @@ export function ManualOrderPage() {
           item={picked.product}
           {...(picked.line ? { initialSelectedOptions: picked.line.selectedOptions, confirmLabel: tr("Valider") } : {})}
           onConfirm={(options, price) => confirmOptions(picked, options, price)}
+          notice={picked.line?.notice}
           onClose={closePicker}
           onSelectionChange={previewOptions}
         />

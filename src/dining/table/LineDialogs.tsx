@@ -6,6 +6,7 @@ import { stageLineCancel, stageLineOptions } from "@/kitchen/table/tableChanges"
 import { LineDiscountModal } from "@/payments/discounts/LineDiscountModal";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { OptionsModal } from "@/register/options/OptionsModal";
+import { priceNotice } from "@/register/options/soldPrice";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { transferTableLine } from "@/tables/server/moveLine";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
@@ -103,10 +104,12 @@ function LineOptions({
 }) {
   const product = products.get(line.productId ?? line.menuItemId);
   if (!product) return null;
+  const item = tableProduct(product);
 
   return (
     <OptionsModal
-      item={tableProduct(product)}
+      item={item}
+      notice={priceNotice(item, { ...line, price: line.originalPrice ?? line.price }, "DINE_IN")}
       initialSelectedOptions={line.pendingOptions?.selectedOptions ?? line.selectedOptions ?? []}
       confirmLabel={tr("Valider")}
       onConfirm={(options, unitPrice) => {

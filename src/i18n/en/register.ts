@@ -131,6 +131,8 @@ export const registerTexts = {
     "Discount not applied: at the price for several the customer pays less.",
   "Remise non appliquée : avec la formule, le client paie moins.":
     "Discount not applied: with the formula the customer pays less.",
+  "Le prix a changé depuis la commande : {{p0}} au lieu de {{p1}}.":
+    "The price has changed since it was ordered: {{p0}} instead of {{p1}}.",
   "Remise sans effet : avec la formule, le client paie le même prix.":
     "Discount without effect: with the formula the customer pays the same.",
   "Sous-total": "Subtotal",

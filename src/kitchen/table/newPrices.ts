@@ -1,35 +1,41 @@
 import { toast } from "@/core/notify/notifStore";
-import type { Order } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import type { SentQuantity } from "@/tables/rules/sentLines";
+import { tableLabel } from "@/tables/tableName";
 
-/** The dishes that cost more than the table showed before they were sent. */
-function dearerDishes(sent: readonly SentQuantity[]): string[] {
-  const texts = sent.flatMap(({ ordered, charged }) => {
-    if (!ordered || !charged) return [];
-    const told = ordered.originalPrice ?? ordered.price;
-    if (charged.originalPrice <= told + 0.005) return [];
-    const p = { p0: ordered.name, p1: formatMoney(charged.originalPrice), p2: formatMoney(told) };
-    return [tr("{{p0}} {{p1}} au lieu de {{p2}}", p)];
-  });
-
-  return [...new Set(texts)];
+interface DishPrice {
+  name: string;
+  /** What the table showed for one of them. */
+  told: number;
+  charged: number;
 }
+
+export const pricesOf = (sent: readonly SentQuantity[]): DishPrice[] =>
+  sent.flatMap(({ ordered, charged }) =>
+    ordered && charged
+      ? [{ name: ordered.name, told: ordered.originalPrice ?? ordered.price, charged: charged.originalPrice }]
+      : [],
+  );
 
 /**
  * A server sells at its prices of the moment at which it hears of a dish: happy hour may have ended since the guests
  * ordered it. The message stays until somebody closes it, for they would find out from the bill.
  */
-export function tellNewPrices(order: Order, sent: readonly SentQuantity[], table: string): void {
-  const dishes = dearerDishes(sent);
-  if (dishes.length === 0) return;
+export function tellNewPrices(tableName: string, sendId: string, dishes: readonly DishPrice[]): void {
+  const texts = dishes
+    .filter(({ told, charged }) => charged > told + 0.005)
+    .map(({ name, told, charged }) =>
+      tr("{{p0}} {{p1}} au lieu de {{p2}}", { p0: name, p1: formatMoney(charged), p2: formatMoney(told) }),
+    );
+
+  if (texts.length === 0) return;
 
   toast(
     tr("{{p0}} : les prix ont changé avant l'envoi. {{p1}}. Préviens les clients.", {
-      p0: table,
-      p1: dishes.join(", "),
+      p0: tableLabel(tableName),
+      p1: [...new Set(texts)].join(", "),
     }),
     "warning",
-    { about: `prices-${order.id}` },
+    { about: `prices-${sendId}` },
   );
 }

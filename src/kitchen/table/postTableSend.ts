@@ -14,7 +14,7 @@ import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { countPendingModifications, sendTableModifications } from "./tableChanges";
-import { tellNewPrices } from "./newPrices";
+import { pricesOf, tellNewPrices } from "./newPrices";
 import { printTableKitchenTicket } from "./tableKitchenPrints";
 import { linesByNow, postTableOrder, sentQuantities, tableOrderInput } from "./tableOrder";
 import { keyOf, linesOf, type OpenSend, openUnits, tableOf, tableSends } from "./tableSends";
@@ -129,7 +129,7 @@ export async function postTableSend(asked: OpenSend, isQuiet: boolean): Promise<
   const sent = sentQuantities(pressed, order, send.items);
   const isLess = isOnlyLess(linesOf(tableId), sent);
   tableStore.getState().markSentToKitchen(tableId, order.id, sent);
-  tellNewPrices(order, sent, tableLabel(nameOf(send)));
+  tellNewPrices(nameOf(send) ?? "", order.id, pricesOf(sent));
   const ordered = { ...send, step: "ordered", orderId: order.id } as const;
   tableSends.put(ordered);
   const covers = tableStore.getState().sessions[tableId]?.couverts;

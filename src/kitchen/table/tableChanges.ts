@@ -22,6 +22,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { type KitchenChange, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { guestsAt, linesOf, tableOf, tablesWithPressedChanges } from "./tableSends";
+import { tellNewPrices } from "./newPrices";
 import { endRefusedChange, tellRefusedChange } from "./toldSends";
 
 /**
@@ -158,7 +159,9 @@ async function sendOptionChanges(sending: Sending): Promise<number> {
         basePrice: line.originalPrice ?? line.price,
       };
 
-      setItemOptions(tableId, line.id, selectedOptions, basePrice, at.orderId, at.lineId);
+      const { price = basePrice } = at;
+      tellNewPrices(tableNameOf(tableId) ?? "", line.id, [{ name: line.name, told: basePrice, charged: price }]);
+      setItemOptions(tableId, line.id, selectedOptions, price, at.orderId, at.lineId);
       // Some servers take every dish that is added for one to be made now.
       if (at.lineId && !at.isHeld) endKeptBack(at.lineId);
       endRefusedChange(line.id);

@@ -46,6 +46,8 @@ export interface OptionsModalProps {
   /** Hears of every change, and of the end with nothing. */
   onSelectionChange?: (report?: OptionsSelectionReport) => void;
   confirmLabel?: string;
+  /** What to know of the price before anything is confirmed. */
+  notice?: string | undefined;
 }
 
 /** An option under composition: it stands for a product that has options of its own. */
@@ -68,6 +70,7 @@ export function OptionsModal({
   onClose,
   onSelectionChange,
   confirmLabel,
+  notice,
 }: OptionsModalProps) {
   const groups = item.optionGroups;
   const [selected, setSelected] = useState(() => initialSelection(groups, initialSelectedOptions));
@@ -126,6 +129,11 @@ export function OptionsModal({
             <h2 className="min-w-0 flex-1 truncate font-display text-xl font-bold">{item.name}</h2>
             <span className="font-display text-xl font-bold tabular-nums">{formatMoney(totalPrice)}</span>
           </div>
+          {notice && (
+            <p role="status" className="bg-warning-solid/15 px-4 py-2 text-sm font-semibold text-warning">
+              {notice}
+            </p>
+          )}
           <div className="flex min-h-0 flex-1 flex-col md:flex-row">
             <ProductSummary item={item} selected={selected}>
               {hasSeveral && (

@@ -10,10 +10,13 @@ import { sellableProduct } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
 import { effectivePriceOf } from "@/pricing/productPrice";
 import { hasOptionGroups, optionsProductById } from "../options/catalogProducts";
+import { priceNotice } from "../options/soldPrice";
+import { serviceModeStore } from "../serviceModeStore";
 
 interface EditedLine {
   cartId: string;
   selectedOptions: SelectedOption[];
+  notice?: string | undefined;
 }
 
 export interface PickedProduct {
@@ -52,7 +55,11 @@ export function useProductPicker() {
   const editLineOptions = useCallback(
     (cartId: string, menuItemId: string, selectedOptions: SelectedOption[]) => {
       const product = optionsProductById(catalogStore.getState().menuItemById, menuItemId);
-      if (product) pick({ product: sellableProduct(product), line: { cartId, selectedOptions } });
+      if (!product) return;
+      const sold = sellableProduct(product);
+      const line = CartStore.getState().items.find((item) => item.cartId === cartId);
+      const notice = line && priceNotice(sold, line, serviceModeStore.getState().mode);
+      pick({ product: sold, line: { cartId, selectedOptions, notice } });
     },
     [pick],
   );

@@ -5,6 +5,14 @@ import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
 import { atBackendLine, itemNow, itemsAdded } from "./lineChange";
 
+interface ReplacedLine {
+  orderId: string;
+  lineId?: string;
+  isHeld?: boolean;
+  /** What the server charges for one of them, before the line's discount. */
+  price?: number;
+}
+
 /**
  * Has the server replace its line by one with other options, and gives where that stands now. Null when it is not
  * found, or holds other units too.
@@ -13,7 +21,7 @@ export async function replaceTableLine(
   tableId: string,
   line: TableLine,
   selectedOptions: SelectedOption[],
-): Promise<{ orderId: string; lineId?: string; isHeld?: boolean } | null> {
+): Promise<ReplacedLine | null> {
   const session = tableStore.getState().sessions[tableId];
   if (!session) return null;
   const { quantity, lineDiscount } = line;
@@ -32,9 +40,11 @@ export async function replaceTableLine(
     ...(line.backendLineId ? { seen: { quantity, lineDiscount: lineDiscount ?? null } } : {}),
   };
 
-  const placeIn = (orderId: string, items: readonly OrderItem[]) => {
+  const placeIn = (orderId: string, items: readonly OrderItem[]): ReplacedLine => {
     const replaced = items.findLast((item) => item.menuItemId === productId && item.quantity === quantity);
-    return { orderId, ...(replaced ? { lineId: replaced.id, isHeld: replaced.isHeld } : {}) };
+    if (!replaced) return { orderId };
+    const price = replaced.lineDiscount?.originalUnitPrice ?? replaced.unitPrice;
+    return { orderId, lineId: replaced.id, isHeld: replaced.isHeld, price };
   };
 
   const done = await atBackendLine(session, line, quantity, {
