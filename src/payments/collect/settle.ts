@@ -4,6 +4,7 @@ import { startCounterPayment } from "@/core/payments/counterPayments";
 import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
+import { sumOf } from "../split/splitPayment";
 import { bookPayments } from "./bookPayments";
 import {
   type Booking,
@@ -87,9 +88,9 @@ export async function settle(collection: Collection, result: TpePaymentResult | 
       new Error(`orders ${failed.map(({ order }) => order.id).join(", ")}, transaction ${transaction}`),
     );
   // What was refused is kept as money in hand; after a silence the rest is booked as soon as the server can.
-  const silent = new Set(bookings.filter(isSilent).map(({ order }) => order.id));
-  if (silent.size > 0)
-    changeOpen(id, { payments: payments.filter(({ order }) => silent.has(order.id)), isSetAside: true });
+  const silent = payments.filter((_payment, index) => bookings[index] && isSilent(bookings[index]));
+  const cardAmount = sumOf(silent.map((payment) => ({ amount: cardPartOf(collection, payment) })));
+  if (silent.length > 0) changeOpen(id, { payments: silent, cardAmount, isSetAside: true });
   else forgetOpen(id);
   return end(collection, { state: "booked", bookings, transaction });
 }
