@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
-import { openTillPage } from "./testing/tillPage";
+import { newOrders, openTillPage } from "./testing/tillPage";
 
 /**
  * Whatever guests and waiters do, and however many answers are lost: what was handed over is what the server has, and
@@ -54,12 +54,12 @@ it.each([
   [2, "plain guests"],
   [10, "plain guests"],
   [17, "plain guests"],
-  [5, "generous ones"],
+  [6, "generous ones"],
 ])(
   "loses no cent and no dish in a wild evening (%i, %s)",
   async (seed, guests) => {
     const shared = kinds(backEnd.context.store);
-    const before = new Set(shared.orders.list(restaurantId).map(({ id }) => id));
+    const isNew = newOrders(backEnd);
     const { next, upTo, pick } = chanceOf(seed);
     let page = await openTillPage(backEnd);
     const handedOver: number[] = [];
@@ -131,7 +131,9 @@ it.each([
 
     if (guests === "generous ones") steps.push(...generousSteps);
 
-    backEnd.faults.dropAnswer = ({ method }) => method !== "GET" && next() < LOST_ANSWERS;
+    // A chance of its own: how many calls there are depends on the machine, and what the guests do must not.
+    const { next: nextCall } = chanceOf(seed + 100);
+    backEnd.faults.dropAnswer = ({ method }) => method !== "GET" && nextCall() < LOST_ANSWERS;
 
     for (let count = 0; count < STEPS; count += 1) {
       const free = TABLES.find((id) => !page.session(id));
@@ -167,12 +169,12 @@ it.each([
     }
 
     expect(openIds()).toEqual([]);
-    const orders = shared.orders.list(restaurantId).filter(({ id }) => !before.has(id));
+    const orders = shared.orders.list(restaurantId).filter(({ id }) => isNew(id));
     expect(
       orders.filter(({ status, paymentStatus }) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED"),
     ).toEqual([]);
     expect(orders.some(({ tip, discountAmount }) => tip > 0 && discountAmount > 0)).toBe(guests === "generous ones");
-    const legs = () => shared.payments.list(restaurantId).filter(({ orderId }) => !before.has(orderId));
+    const legs = () => shared.payments.list(restaurantId).filter(({ orderId }) => isNew(orderId));
     expect(cents(legs().flatMap(({ kind, amount }) => (kind === "SALE" ? [amount] : [])))).toBe(cents(handedOver));
     await vi.waitFor(() =>
       expect(cents(legs().flatMap(({ kind, amount }) => (kind === "SALE" ? [] : [amount])))).toBe(0),

@@ -5,7 +5,7 @@ import { COMPTOIR } from "../../server/demo/signIn";
 import { verifyJournal } from "../../server/fiscal/journal";
 import { kinds } from "../../server/model";
 import { demoClient } from "../../server/testing/demoClient";
-import { BAR, openTillPage, TABLE } from "./testing/tillPage";
+import { BAR, newOrders, openTillPage, TABLE } from "./testing/tillPage";
 
 /**
  * A table from the first glass to the last cent, with everything that stands behind it: kitchen, drawer, closing, chain
@@ -16,7 +16,7 @@ const restaurantId = COMPTOIR.id;
 
 let backEnd: BackEnd;
 let shell: ReturnType<typeof openInShell>;
-let before = new Set<string>();
+let isNew: (orderId: string) => boolean;
 
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
@@ -25,11 +25,7 @@ beforeAll(async () => {
 beforeEach(() => {
   localStorage.clear();
   backEnd.faults.dropAnswer = () => false;
-  before = new Set(
-    kinds(backEnd.context.store)
-      .orders.list(restaurantId)
-      .map(({ id }) => id),
-  );
+  isNew = newOrders(backEnd);
   shell = openInShell();
   return () => shell.close();
 });
@@ -38,7 +34,7 @@ afterAll(() => backEnd.dispose());
 const orders = () =>
   kinds(backEnd.context.store)
     .orders.list(restaurantId)
-    .filter(({ id }) => !before.has(id));
+    .filter(({ id }) => isNew(id));
 
 const openPage = () => openTillPage(backEnd);
 
@@ -215,9 +211,7 @@ it("loses nothing when guests change tables, join others and send a dish elsewhe
   expect(await page.payAmount(30.52, "COUNTER", moved)).toBe("closed");
   expect(await page.payAmount(4.2, "CASH", split)).toBe("closed");
   expect(store().sessions).toEqual({});
-  const paid = shared.payments
-    .list(restaurantId)
-    .filter(({ orderId, kind }) => !before.has(orderId) && kind === "SALE");
+  const paid = shared.payments.list(restaurantId).filter(({ orderId, kind }) => isNew(orderId) && kind === "SALE");
   const sum = (method: string) =>
     Math.round(paid.filter((leg) => leg.method === method).reduce((total, { amount }) => total + amount, 0) * 100) /
     100;

@@ -5,7 +5,7 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds, type PaymentRecord } from "../../server/model";
 import { demoClient } from "../../server/testing/demoClient";
-import { openTillPage, TABLE } from "./testing/tillPage";
+import { newOrders, openTillPage, TABLE } from "./testing/tillPage";
 
 /** Guests who pay a part at their table, and the rest at the counter of a restaurant with a server of its own. */
 
@@ -16,7 +16,7 @@ const SOUPS = dish("soupe-oignon", "Soupe", 8.9, 2);
 const COFFEE = dish("expresso", "Expresso", 2.2);
 
 let backEnd: BackEnd;
-let before = new Set<string>();
+let isNew: (orderId: string) => boolean;
 /** The status with which the server refuses a call; 0 when it does not even arrive. */
 let refusalOf: (call: string) => number | undefined = () => undefined;
 
@@ -37,11 +37,7 @@ beforeEach(() => {
   localStorage.clear();
   refusalOf = () => undefined;
   backEnd.faults.dropAnswer = () => false;
-  before = new Set(
-    data()
-      .orders.list(COMPTOIR.id)
-      .map(({ id }) => id),
-  );
+  isNew = newOrders(backEnd);
 });
 afterAll(() => backEnd.dispose());
 
@@ -50,7 +46,7 @@ const sumOf = (isWanted: (leg: PaymentRecord) => boolean) =>
   round2(
     data()
       .payments.list(COMPTOIR.id)
-      .reduce((sum, leg) => (before.has(leg.orderId) || !isWanted(leg) ? sum : sum + leg.amount), 0),
+      .reduce((sum, leg) => (!isNew(leg.orderId) || !isWanted(leg) ? sum : sum + leg.amount), 0),
   );
 const drawerOf = (till: string) => sumOf(({ method, deviceId }) => method === "CASH" && deviceId === till);
 const taken = (method: string) => sumOf((leg) => leg.kind === "SALE" && leg.method === method);

@@ -5,12 +5,12 @@ import type { FormulaGroup } from "@/pricing/formulaEngine";
 import type { TableDiscount } from "@/tables/store/tableData";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
-import { openTillPage, TABLE } from "./testing/tillPage";
+import { newOrders, openTillPage, TABLE } from "./testing/tillPage";
 
 /** Guests of one table who pay apart, with a formula that each other's dishes would fit too. */
 
 let backEnd: BackEnd;
-let before = new Set<string>();
+let isNew: (orderId: string) => boolean;
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   backEnd = await openPageOnBackEnd();
@@ -37,16 +37,11 @@ beforeAll(async () => {
 });
 beforeEach(() => {
   localStorage.clear();
-  before = new Set(
-    data()
-      .orders.list(COMPTOIR.id)
-      .map(({ id }) => id),
-  );
+  isNew = newOrders(backEnd);
 });
 afterAll(() => backEnd.dispose());
 
 const data = () => kinds(backEnd.context.store);
-const isNew = (orderId: string) => !before.has(orderId);
 const sum = (amounts: number[]) => Math.round(amounts.reduce((total, amount) => total + amount, 0) * 100) / 100;
 const dish = (menuItemId: string, name: string, price: number) => ({ menuItemId, name, price, quantity: 1 });
 const RISOTTO = dish("risotto", "Risotto", 17.5);

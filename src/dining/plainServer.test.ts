@@ -6,7 +6,7 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds, LOYALTY_SETTING, OPEN_ORDER_STATUSES } from "../../server/model";
 import { demoClient } from "../../server/testing/demoClient";
-import { openTillPage, TABLE } from "./testing/tillPage";
+import { newOrders, openTillPage, TABLE } from "./testing/tillPage";
 
 /**
  * Tables with a restaurant's own server, which does a repeated write again and knows no table's discount from an
@@ -16,7 +16,7 @@ import { openTillPage, TABLE } from "./testing/tillPage";
 const OTHER = "table-6";
 const PHONE = "0699887766";
 let backEnd: BackEnd;
-let before = new Set<string>();
+let isNew: (orderId: string) => boolean;
 /** Calls that do not even arrive. */
 let isCut: (call: string) => boolean = () => false;
 const calls: Array<{ call: string; body: unknown }> = [];
@@ -52,11 +52,7 @@ beforeEach(() => {
   // What an earlier test has left open would pass for another table's order.
   for (const { id } of data().orders.list(COMPTOIR.id, { state: OPEN_ORDER_STATUSES }))
     data().orders.patch(COMPTOIR.id, id, { status: "CANCELLED" });
-  before = new Set(
-    data()
-      .orders.list(COMPTOIR.id)
-      .map(({ id }) => id),
-  );
+  isNew = newOrders(backEnd);
 });
 afterEach(() => {
   mend();
@@ -68,11 +64,11 @@ const data = () => kinds(backEnd.context.store);
 const orders = () =>
   data()
     .orders.list(COMPTOIR.id)
-    .filter(({ id, status }) => !before.has(id) && status !== "CANCELLED");
+    .filter(({ id, status }) => isNew(id) && status !== "CANCELLED");
 const money = (kind: string) =>
   data()
     .payments.list(COMPTOIR.id)
-    .flatMap((leg) => (!before.has(leg.orderId) && leg.kind === kind ? [leg.amount] : []));
+    .flatMap((leg) => (isNew(leg.orderId) && leg.kind === kind ? [leg.amount] : []));
 const sum = (amounts: number[]) => Math.round(amounts.reduce((total, amount) => total + amount, 0) * 100) / 100;
 const dish = (menuItemId: string, name: string, price: number, quantity = 1) => ({ menuItemId, name, price, quantity });
 const SOUPS = dish("soupe-oignon", "Soupe", 8.9, 3);

@@ -4,12 +4,12 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
 import { demoClient } from "../../server/testing/demoClient";
-import { openTillPage, TABLE } from "./testing/tillPage";
+import { newOrders, openTillPage, TABLE } from "./testing/tillPage";
 
 /** A discount on a whole table, and its orders, which a colleague may discount too. */
 
 let backEnd: BackEnd;
-let before = new Set<string>();
+let isNew: (orderId: string) => boolean;
 /** The order whose payment the server cannot book. */
 let broken = "";
 beforeAll(async () => {
@@ -25,18 +25,14 @@ beforeAll(async () => {
 });
 beforeEach(() => {
   localStorage.clear();
-  before = new Set(
-    kinds(backEnd.context.store)
-      .orders.list(COMPTOIR.id)
-      .map(({ id }) => id),
-  );
+  isNew = newOrders(backEnd);
 });
 afterAll(() => backEnd.dispose());
 
 const orders = () =>
   kinds(backEnd.context.store)
     .orders.list(COMPTOIR.id)
-    .filter(({ id }) => !before.has(id));
+    .filter(({ id }) => isNew(id));
 const dish = (menuItemId: string, name: string, price: number) => ({ menuItemId, name, price, quantity: 1 });
 
 async function soupAndSalmon() {

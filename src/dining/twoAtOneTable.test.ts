@@ -3,32 +3,28 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
 import { demoClient } from "../../server/testing/demoClient";
-import { openTillPage, TABLE } from "./testing/tillPage";
+import { newOrders, openTillPage, TABLE } from "./testing/tillPage";
 
 /**
  * A till that has a table open, and a colleague elsewhere who changes the same dish: whoever comes second looks again.
  */
 
 let backEnd: BackEnd;
-let before = new Set<string>();
+let isNew: (orderId: string) => boolean;
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   backEnd = await openPageOnBackEnd({ additions: true });
 });
 beforeEach(() => {
   localStorage.clear();
-  before = new Set(
-    kinds(backEnd.context.store)
-      .orders.list(COMPTOIR.id)
-      .map(({ id }) => id),
-  );
+  isNew = newOrders(backEnd);
 });
 afterAll(() => backEnd.dispose());
 
 const orders = () =>
   kinds(backEnd.context.store)
     .orders.list(COMPTOIR.id)
-    .filter(({ id, status }) => !before.has(id) && status !== "CANCELLED");
+    .filter(({ id, status }) => isNew(id) && status !== "CANCELLED");
 const COLA = { menuItemId: "cola", name: "Cola", price: 4.2 };
 const BURGER = {
   menuItemId: "burger-comptoir",

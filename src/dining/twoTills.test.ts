@@ -7,7 +7,7 @@ import { tableSummary } from "@/tables/rules/takeOver";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds, type PaymentRecord } from "../../server/model";
 import { demoClient } from "../../server/testing/demoClient";
-import { openTillPage, TABLE } from "./testing/tillPage";
+import { newOrders, openTillPage, TABLE } from "./testing/tillPage";
 
 /** A table that changes from one till to another: its guests pay once, and nobody's dish is forgotten. */
 
@@ -16,7 +16,7 @@ const dish = (menuItemId: string, name: string, price: number, quantity = 1) => 
 
 let backEnd: BackEnd;
 let slowAnswer = (_url: string): Promise<void> => Promise.resolve();
-let before = new Set<string>();
+let isNew: (orderId: string) => boolean;
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   backEnd = await openPageOnBackEnd({
@@ -34,11 +34,7 @@ beforeEach(() => {
   localStorage.clear();
   devices.clear();
   backEnd.faults.dropAnswer = () => false;
-  before = new Set(
-    kinds(backEnd.context.store)
-      .orders.list(restaurantId)
-      .map(({ id }) => id),
-  );
+  isNew = newOrders(backEnd);
 });
 afterAll(() => backEnd.dispose());
 
@@ -79,12 +75,12 @@ async function at(device: string) {
 const orders = () =>
   kinds(backEnd.context.store)
     .orders.list(restaurantId)
-    .filter(({ id }) => !before.has(id));
+    .filter(({ id }) => isNew(id));
 const sumOf = (isWanted: (leg: PaymentRecord) => boolean) =>
   round2(
     kinds(backEnd.context.store)
       .payments.list(restaurantId)
-      .reduce((sum, leg) => (before.has(leg.orderId) || !isWanted(leg) ? sum : sum + leg.amount), 0),
+      .reduce((sum, leg) => (!isNew(leg.orderId) || !isWanted(leg) ? sum : sum + leg.amount), 0),
   );
 const booked = () => sumOf(({ kind }) => kind === "SALE");
 const drawerOf = (till: string) => sumOf(({ method, deviceId }) => method === "CASH" && deviceId === till);

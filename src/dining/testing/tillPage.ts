@@ -5,10 +5,22 @@ import { amountForSelection } from "@/tables/rules/totals";
 import type { PaymentLeg, PaymentSelectionEntry } from "@/tables/store/tableData";
 import { COUNTER, KITCHEN } from "@/printing/testing/shell";
 import { COMPTOIR } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
 
 export const TABLE = "table-5";
 export const BAR = "virtual://bar";
 const restaurantId = COMPTOIR.id;
+
+/** Tells the orders that are made from now on from those of the demo restaurant and of earlier tests. */
+export function newOrders({ context }: BackEnd): (orderId: string) => boolean {
+  const before = new Set(
+    kinds(context.store)
+      .orders.list(restaurantId)
+      .map(({ id }) => id),
+  );
+
+  return (orderId) => !before.has(orderId);
+}
 
 /** A page that was left must not go on with its tables: its timers are still there. */
 let endFormerPage = (): void => undefined;
