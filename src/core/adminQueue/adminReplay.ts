@@ -9,7 +9,8 @@ import { asRecord } from "@/core/lib/json";
 import { createPause } from "@/core/lib/wait";
 import { runsSessionTasks } from "@/core/lib/windowRole";
 import { notifStore } from "@/core/notify/notifStore";
-import { authStore, signedInRestaurant } from "@/core/session/authStore";
+import { authStore } from "@/core/session/authStore";
+import { sameRestaurant } from "@/core/session/sameRestaurant";
 import { serverTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import {
@@ -281,8 +282,7 @@ export function replayIn(delayMs: number = RETRY_DELAY_MS): void {
 
 /** One pass over the writes. Gives back after how long the next one is due, when the server could not go on. */
 async function replayAll(mutations: readonly AdminMutation[], hasLock: () => boolean): Promise<number | undefined> {
-  const restaurantId = signedInRestaurant();
-  const isOurs = () => signedInRestaurant() === restaurantId;
+  const isOurs = sameRestaurant();
   const creating = new Set(mutations.flatMap(({ tempId }) => tempId ?? []));
   const postponed = new Set<string>();
 

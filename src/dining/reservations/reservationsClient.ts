@@ -9,7 +9,7 @@ import { getClient } from "@/core/http/client";
 import { isNetworkError } from "@/core/http/failures";
 import { asList, asRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
-import { signedInRestaurant } from "@/core/session/authStore";
+import { sameRestaurant } from "@/core/session/sameRestaurant";
 import {
   type NewReservation,
   type Reservation,
@@ -65,14 +65,14 @@ async function waiting(reservations: readonly Reservation[]): Promise<Reservatio
 
 /** The reservations of a day; those that this till remembers while the server is out of reach. */
 export async function listReservations(filter: ReservationFilter = {}): Promise<{ data: Reservation[] }> {
-  const restaurantId = signedInRestaurant();
+  const isOurs = sameRestaurant();
 
   try {
     // What was changed here while the server was away must not come back as it was.
     await replayAdminMutations().catch(() => undefined);
     const { data } = await getClient().get<unknown>(PATH, { params: { ...filter } });
     const listed = asList(asRecord(data).data).map(reservationFromWire);
-    if (signedInRestaurant() !== restaurantId) return { data: [] };
+    if (!isOurs()) return { data: [] };
     const cached = readCache();
     const own = await waiting(cached);
     const known = new Set([...listed, ...own].map(({ id }) => id));

@@ -47,6 +47,14 @@ export async function getDeposits(orderIds: readonly string[]): Promise<Deposits
   return balances;
 }
 
+async function takeDeposit(
+  deposit: { orderId: string; amount: number; tablePartialOrderIds?: readonly string[] },
+  entry?: { about: string; shown: number },
+): Promise<number> {
+  const plan = foundBy(deposit.orderId, (before) => before + deposit.amount);
+  return toNumber(asRecord(await bookOnce(DEPOSITS, { ...deposit, deviceId: getDeviceId() }, entry, plan)).balance);
+}
+
 /**
  * Takes cash in advance on an order that stays unpaid, and gives what its deposit comes to. With the orders of a table,
  * it is cash that the table had already handed over. `shown` is the deposit that the screen shows: as long as it
@@ -61,42 +69,18 @@ export async function createDeposit(
   // What the server hears of only after the deposit would count beside it.
   if (tablePartialOrderIds.length > 0)
     await replayAdminMutations().catch((error: unknown) => reportError("deposits:tableCash", error));
-  const body = {
-    orderId,
-    amount,
-    deviceId: getDeviceId(),
-    ...(tablePartialOrderIds.length > 0 ? { tablePartialOrderIds } : {}),
-  };
+  const deposit = { orderId, amount, ...(tablePartialOrderIds.length > 0 ? { tablePartialOrderIds } : {}) };
   // A table shows no balance: that another screen reads one must not make a new deposit of its next try.
   const entry = tablePartialOrderIds.length > 0 ? undefined : { about: aboutDeposit(orderId), shown };
 
-  return toNumber(
-    asRecord(
-      await bookOnce(
-        DEPOSITS,
-        body,
-        entry,
-        foundBy(orderId, (before) => before + amount),
-      ),
-    ).balance,
-  );
+  return takeDeposit(deposit, entry);
 }
 
 /**
  * Keeps cash that a table has handed over as a deposit on one of its orders. No screen shows the amount before: asked
  * for again after a lost answer, the same amount is the same deposit.
  */
-export const keepTableCash = async (orderId: string, amount: number): Promise<number> =>
-  toNumber(
-    asRecord(
-      await bookOnce(
-        DEPOSITS,
-        { orderId, amount, deviceId: getDeviceId() },
-        undefined,
-        foundBy(orderId, (before) => before + amount),
-      ),
-    ).balance,
-  );
+export const keepTableCash = (orderId: string, amount: number): Promise<number> => takeDeposit({ orderId, amount });
 
 /** What `keepTableCash` has got no answer for. */
 export const unansweredTableCash = (orderIds: readonly string[]): Array<{ orderId: string; amount: number }> =>

@@ -14,7 +14,7 @@ import { failedAnswer, readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { asRecord, isRecord } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
-import { signedInRestaurant } from "@/core/session/authStore";
+import { sameRestaurant } from "@/core/session/sameRestaurant";
 import { tr } from "@/i18n";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { StateAccess } from "@/tables/store/stateAccess";
@@ -184,8 +184,7 @@ export class FloorSync {
   async send<K extends FloorKind>(kind: K, id: string): Promise<void> {
     if (!this.isShared() || this.sending.has(id)) return;
     this.sending.add(id);
-    const restaurantId = signedInRestaurant();
-    const isOurs = () => signedInRestaurant() === restaurantId;
+    const isOurs = sameRestaurant();
 
     try {
       let isMore = true;

@@ -4,7 +4,7 @@ import { getClient } from "@/core/http/client";
 import { readFailure } from "@/core/http/failures";
 import { asList, asRecord, isRecord, type JsonRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
-import { signedInRestaurant } from "@/core/session/authStore";
+import { sameRestaurant } from "@/core/session/sameRestaurant";
 import type { StateAccess } from "@/tables/store/stateAccess";
 import {
   applyDecorEvent,
@@ -99,13 +99,13 @@ export class SharedPlan {
     }
 
     const load = ++this.latestLoad;
-    const restaurantId = signedInRestaurant();
+    const isOurs = sameRestaurant();
 
     try {
       await this.sync.catchUp();
       const { plan, overview, waitingIds } = await this.readPlan();
       // One restaurant's floor must not replace another's.
-      if (load !== this.latestLoad || signedInRestaurant() !== restaurantId || !isSharedFloorPlan()) return;
+      if (load !== this.latestLoad || !isOurs() || !isSharedFloorPlan()) return;
       if (overview) this.setOverview(overview.url);
       this.keepOwnPlan(plan);
       const data = this.access.latest();

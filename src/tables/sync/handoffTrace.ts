@@ -4,7 +4,7 @@ import { doOnce } from "@/core/http/doOnce";
 import { readFailure } from "@/core/http/failures";
 import { asList, asRecord, asTexts, type JsonRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
-import { signedInRestaurant } from "@/core/session/authStore";
+import { sameRestaurant } from "@/core/session/sameRestaurant";
 import type { TableEvent } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 
@@ -59,7 +59,7 @@ async function post(
 }
 
 async function traceOnce(): Promise<void> {
-  const restaurantId = signedInRestaurant();
+  const isOurs = sameRestaurant();
   const { sessions, tables } = tableStore.getState();
   const traced = readTraced();
   const keep = (id: string) => storage.setJson(KEY, [...traced.add(id)].slice(-KEPT_IDS));
@@ -71,7 +71,7 @@ async function traceOnce(): Promise<void> {
 
     for (const event of session.handoffs ?? []) {
       if (!TRACED_HANDOFF_TYPES.includes(event.type) || traced.has(event.id)) continue;
-      if (signedInRestaurant() !== restaurantId) return;
+      if (!isOurs()) return;
       const isResumed = traced.has(triedMark(event));
       keep(triedMark(event));
 

@@ -3,7 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { isCancelledHere } from "@/core/orders/cancelledHere";
 import { fetchOrder } from "@/core/orders/service/orderService";
-import { signedInRestaurant } from "@/core/session/authStore";
+import { sameRestaurant } from "@/core/session/sameRestaurant";
 import { tr } from "@/i18n";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import type { Sessions } from "@/tables/rules/sessions";
@@ -182,8 +182,7 @@ function freeSettledTables(tables: readonly FloorTable[]): void {
 async function reconcileOnce(): Promise<void> {
   if (!isSharedFloorPlan() || Object.keys(store().sessions).length === 0) return;
   const { tables } = store();
-  const restaurantId = signedInRestaurant();
-  const isLeft = () => signedInRestaurant() !== restaurantId;
+  const isOurs = sameRestaurant();
   let active: TableBill[];
 
   try {
@@ -194,7 +193,7 @@ async function reconcileOnce(): Promise<void> {
   }
 
   const empty = await fetchEmptyOpenTableBills().catch((): TableBill[] => []);
-  if (isLeft()) return;
+  if (!isOurs()) return;
 
   moveTables(tables, active);
   const opened = tables.filter(({ id }) => store().sessions[id]);
@@ -210,14 +209,14 @@ async function reconcileOnce(): Promise<void> {
     draftTargets.set(table.id, first.id);
     await attachOrders(session, first.id, onBills);
     if (own.length > 0) await postHandoffs(session, first.id);
-    if (isLeft()) return;
+    if (!isOurs()) return;
     for (const bill of own) adoptAndFollow(table, bill);
   }
 
   setDraftTargets(draftTargets);
   await pushBillDrafts(store().sessions);
   await checkDroppedWaiterOrders(tables, onBills);
-  if (!isLeft()) freeSettledTables(tables);
+  if (isOurs()) freeSettledTables(tables);
 }
 
 let running: Promise<void> | undefined;

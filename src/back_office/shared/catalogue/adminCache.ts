@@ -1,7 +1,7 @@
 import { getClient } from "@/core/http/client";
 import { asRecord, isRecord, type JsonRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
-import { signedInRestaurant } from "@/core/session/authStore";
+import { sameRestaurant } from "@/core/session/sameRestaurant";
 
 /**
  * What the back office last read of the menu and the stock, changed by each edit: it is what can be seen and sold
@@ -32,15 +32,6 @@ export function readAdminCache<T>(key: string, fallback: T): T {
   if (value === undefined) return fallback;
   lastRead.set(key, { text, value });
   return value as T;
-}
-
-/**
- * Whether the restaurant that was signed in when this was called still is. What its server answers must not be written
- * into the storage of the next one.
- */
-export function sameRestaurant(): () => boolean {
-  const restaurantId = signedInRestaurant();
-  return () => signedInRestaurant() === restaurantId;
 }
 
 /** A full storage keeps what it had: the screen goes on with what it holds. */

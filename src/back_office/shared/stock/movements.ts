@@ -6,7 +6,7 @@ import { uuid } from "@/core/lib/ids";
 import { movedStock } from "@/core/menu/stockRules";
 import { authStore } from "@/core/session/authStore";
 import { currentTime } from "@/core/time/clock";
-import { sameRestaurant } from "../catalogue/adminCache";
+import { sameRestaurant } from "@/core/session/sameRestaurant";
 import { type MovementPage, movementPage, type MovementQuery, readMovementPage } from "./movementPages";
 import { inStockTurn, lastSeenStock, readOrLastSeen, stockPath } from "./products";
 import type { NewStockMovement, StockMovement, StockRecord } from "./records";
