@@ -45,6 +45,32 @@ function priceDrift(
 }
 
 /**
+ * A dish that is changed costs what its till has shown: another size of a drink is its difference dearer, though happy
+ * hour has ended since. `former`: what it may have been.
+ */
+function asShown(
+  desk: Desk,
+  order: OrderRecord,
+  line: OrderLine,
+  shownPrice: number | null | undefined,
+  former: readonly OrderLine[],
+): OrderLine {
+  const isShown = (price: number) => typeof shownPrice !== "number" || Math.abs(price - shownPrice) < 0.005;
+  if (isShown(line.grossUnitPrice) || line.comboMenuId) return line;
+
+  for (const old of former) {
+    if (old.productId !== line.productId) continue;
+    const grossUnitPrice = round2(line.grossUnitPrice + priceDrift(desk, order, old));
+    if (!isShown(grossUnitPrice)) continue;
+    const { offerUnitAmount, offerId, offerName } = old;
+    const { offerUnitAmount: _amount, offerId: _id, offerName: _name, ...rest } = line;
+    return { ...rest, ...definedOnly({ offerUnitAmount, offerId, offerName }), grossUnitPrice };
+  }
+
+  return line;
+}
+
+/**
  * Delays count from when the order was taken. The register gives a new one from now on, and does not know those that
  * run.
  */
@@ -60,15 +86,20 @@ function withDelay(desk: Desk, order: OrderRecord, line: OrderLine, old: OrderLi
 /**
  * A line that was there before keeps its price, its id and its moment in the kitchen: tables and tickets point to it.
  */
-function keepIdentities(desk: Desk, order: OrderRecord, after: readonly OrderLine[]): OrderLine[] {
+function keepIdentities(
+  desk: Desk,
+  order: OrderRecord,
+  after: readonly OrderLine[],
+  { items }: OrderEditRequest,
+): OrderLine[] {
   const free = [...order.items];
 
-  return after.map((sent) => {
+  return after.map((sent, place) => {
     const same = free.findIndex((old) => sameDish(old, sent) && old.note === sent.note);
     const index = same < 0 ? free.findIndex((old) => sameDish(old, sent)) : same;
     const [old] = index < 0 ? [] : free.splice(index, 1);
     const line = withDelay(desk, order, sent, old);
-    if (!old) return line;
+    if (!old) return asShown(desk, order, line, items[place]?.shownPrice, order.items);
     // A dish keeps the ingredients it was made with, even when one of them has run out since.
     const { offerUnitAmount: _now, ingredients: _left, ...plain } = line;
     const priced = {
@@ -137,7 +168,7 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
     {
       ...rest,
       serviceMode,
-      items: keepIdentities(desk, order, priceRequest(desk, request, desk.now, serviceMode)),
+      items: keepIdentities(desk, order, priceRequest(desk, request, desk.now, serviceMode), request),
       tip: request.tip ?? 0,
       applyFormulas: request.applyFormulas === true,
       // The customer was told this fee, whatever the zone costs by now.
@@ -164,7 +195,8 @@ function withItems(desk: Desk, order: OrderRecord, { remove, add }: ItemsEditReq
     throw new ApiError(400, "ITEM_NOT_FOUND", "Un des articles n'est plus dans cette commande.");
   for (const line of order.items) if (remove.includes(line.id)) requireAsSeen(desk, order, line);
   const pricer = new LinePricer(desk, { at: desk.now, serviceMode: order.serviceMode });
-  const added = add.map((line) => pricer.product(line));
+  const removed = order.items.filter((line) => remove.includes(line.id));
+  const added = add.map((line) => asShown(desk, order, pricer.product(line), line.shownPrice, removed));
   requireRights(desk, rightsForLines(added), order);
   const items = [...order.items.filter((line) => !remove.includes(line.id)), ...added];
   if (items.length === 0)

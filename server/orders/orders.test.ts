@@ -212,6 +212,23 @@ describe("what an order costs", () => {
       (await order([{ productId: product.id }], { offlineCreatedAt: new Date(START - 60_000).toISOString() })).total,
     ).toBe(6);
   });
+
+  it.each([
+    ["the difference that the till has shown", 9, 6.5, 6.5],
+    ["no price that nobody could know", 10, 1, 7.5],
+    ["the price of now, where no other was shown", 11, undefined, 7.5],
+  ])("asks for %s when a drink of happy hour gets another size after it", async (_, day, shownPrice, total) => {
+    const pint = { productId: "blonde", quantity: 1, selectedOptions: [{ id: "b-pinte" }], shownPrice };
+    clock = Date.UTC(2026, 2, day, 17, 50);
+    const [first, second] = [await order([{ productId: "blonde" }]), await order([{ productId: "blonde" }])];
+    clock += 60 * 60_000;
+    const changed = [
+      await owner("PATCH", `/api/orders/${first.id}/items`, { remove: [first.items[0].id], add: [pint] }),
+      await owner("PATCH", `/api/orders/${second.id}/full-edit`, { items: [pint] }),
+    ];
+
+    expect([first.total, ...changed.map(({ body }) => body.order.total)]).toEqual([3, total, total]);
+  });
 });
 
 it.each([

@@ -7,8 +7,9 @@ import { openTillPage, TABLE } from "./testing/tillPage";
 /** A server sells at its prices of the moment at which it hears of a dish, and the guests were told others before. */
 
 const MINUTE = 60_000;
-/** A Monday, 18:50 in Paris. Happy hour ends at 19:00. */
+/** A Monday, 18:50 in Paris. Happy hour ends at 19:00, and there is none at weekends. */
 const START = Date.parse("2026-03-02T17:50:00Z");
+const DAYS = [0, 1, 2, 3, 4, 7, 8];
 const BLONDE = { menuItemId: "blonde", name: "Blonde pression", price: 3, quantity: 2 };
 const SOUP = { menuItemId: "soupe-oignon", name: "Soupe", price: 8.9, quantity: 1 };
 
@@ -24,7 +25,7 @@ beforeAll(async () => {
 beforeEach(() => {
   localStorage.clear();
   // The back end's clock never goes back: each case has a day of its own.
-  vi.setSystemTime(START + day++ * 24 * 60 * MINUTE);
+  vi.setSystemTime(START + (DAYS[day++] ?? 0) * 24 * 60 * MINUTE);
   for (const { id } of orders()) kinds(backEnd.context.store).orders.remove(COMPTOIR.id, id);
 });
 afterAll(async () => {
@@ -81,27 +82,44 @@ it("keeps the price that was told where the server knows it", async () => {
 
 const PINT = { id: "b-pinte", name: "Pinte 50 cl", price: 3.5 };
 
-it("says what another size costs by now before it is chosen, and before the guests see the bill", async () => {
-  const page = await openTable();
-  const [{ catalogStore }, { priceNotice }, { tableProduct }, { stageLineOptions }] = await Promise.all([
+/** What the picker of its options begins with. */
+async function blondeInPicker(page: Awaited<ReturnType<typeof openTable>>) {
+  const [{ catalogStore }, { orderedDish }, { tableProduct }] = await Promise.all([
     import("@/register/catalog/catalogStore"),
     import("@/register/options/soldPrice"),
     import("./table/useTableProducts"),
-    import("@/kitchen/table/tableChanges"),
   ]);
 
-  const notice = async () => {
-    await catalogStore.getState().loadMenu({ silent: true });
-    const blonde = catalogStore.getState().menuItemById.get("blonde") ?? expect.fail();
-    return priceNotice(tableProduct(blonde), page.lineOf("Blonde"), "DINE_IN");
-  };
+  await catalogStore.getState().loadMenu({ silent: true });
+  const blonde = catalogStore.getState().menuItemById.get("blonde") ?? expect.fail();
+  const { item, notice } = orderedDish(tableProduct(blonde), page.lineOf("Blonde"), "DINE_IN");
+  return [item.effectivePrice ?? item.price, notice];
+}
 
-  await page.send(() => true);
-  expect(await notice()).toBeUndefined();
-  stageLineOptions(TABLE, page.lineOf("Blonde"), [PINT], 6.5);
-  minutesPass(11);
-  expect(await notice()).toBe("Le prix a changé depuis la commande : 4,00 € au lieu de 3,00 €.");
+async function changeToPint(page: Awaited<ReturnType<typeof openTable>>, shown: number) {
+  const { stageLineOptions } = await import("@/kitchen/table/tableChanges");
+  stageLineOptions(TABLE, page.lineOf("Blonde"), [PINT], shown);
   await page.sendModifications();
-  expect(page.toasts()).toContain(NEWS.replace("4,00 € au lieu de 3,00", "7,50 € au lieu de 6,50"));
-  expect([page.lineOf("Blonde").price, await page.left()]).toEqual([7.5, 23.9]);
+  return [page.lineOf("Blonde").price, await page.left(), page.toasts().includes(PINT_NEWS)];
+}
+
+const PINT_NEWS = NEWS.replace("4,00 € au lieu de 3,00", "7,50 € au lieu de 6,50");
+
+it("says what another size costs by now before it is chosen, and before the guests see the bill", async () => {
+  const page = await openTable();
+  await page.send(() => true);
+  expect(await blondeInPicker(page)).toEqual([3, undefined]);
+  minutesPass(11);
+  expect(await blondeInPicker(page)).toEqual([4, "Le prix a changé depuis la commande : 4,00 € au lieu de 3,00 €."]);
+  // It was chosen just before.
+  expect(await changeToPint(page, 6.5)).toEqual([7.5, 23.9, true]);
+});
+
+it("asks for the difference between two sizes alone, where the server knows the price that was told", async () => {
+  backEnd.knowAdditions();
+  const page = await openTable();
+  await page.send(() => true);
+  minutesPass(60);
+  expect(await blondeInPicker(page)).toEqual([3, undefined]);
+  expect(await changeToPint(page, 6.5)).toEqual([6.5, 21.9, false]);
 });

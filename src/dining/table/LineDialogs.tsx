@@ -6,7 +6,7 @@ import { stageLineCancel, stageLineOptions } from "@/kitchen/table/tableChanges"
 import { LineDiscountModal } from "@/payments/discounts/LineDiscountModal";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { OptionsModal } from "@/register/options/OptionsModal";
-import { priceNotice } from "@/register/options/soldPrice";
+import { orderedDish } from "@/register/options/soldPrice";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { transferTableLine } from "@/tables/server/moveLine";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
@@ -104,12 +104,10 @@ function LineOptions({
 }) {
   const product = products.get(line.productId ?? line.menuItemId);
   if (!product) return null;
-  const item = tableProduct(product);
 
   return (
     <OptionsModal
-      item={item}
-      notice={priceNotice(item, { ...line, price: line.originalPrice ?? line.price }, "DINE_IN")}
+      {...orderedDish(tableProduct(product), { ...line, price: line.originalPrice ?? line.price }, "DINE_IN")}
       initialSelectedOptions={line.pendingOptions?.selectedOptions ?? line.selectedOptions ?? []}
       confirmLabel={tr("Valider")}
       onConfirm={(options, unitPrice) => {

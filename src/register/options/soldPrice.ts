@@ -1,3 +1,4 @@
+import { knowsAdditions } from "@/core/http/additions";
 import { round2 } from "@/core/lib/money";
 import type { Product } from "@/core/menu/menu";
 import type { SelectedOption, ServiceMode } from "@/core/orders/order";
@@ -23,15 +24,14 @@ function priceNow(item: Product, { quantity, selectedOptions }: SoldLine, mode: 
 }
 
 /**
- * What to know before the options of an ordered dish are changed: it gets its price of now by that, and happy hour may
- * have ended since. `item`: at the price of now.
+ * What the options picker begins with when an ordered dish is changed: happy hour may have ended since. Our back end
+ * goes on from the price that the dish was ordered at. Any other gives it its price of now, which is said before.
+ * `item`: at the price of now.
  */
-export function priceNotice(item: Product, line: SoldLine, mode: ServiceMode): string | undefined {
+export function orderedDish(item: Product, line: SoldLine, mode: ServiceMode): { item: Product; notice?: string } {
   const now = priceNow(item, line, mode);
-  if (now <= line.price + 0.005) return undefined;
-
-  return tr("Le prix a changé depuis la commande : {{p0}} au lieu de {{p1}}.", {
-    p0: formatMoney(now),
-    p1: formatMoney(line.price),
-  });
+  if (now <= line.price + 0.005) return { item };
+  if (knowsAdditions()) return { item: { ...item, effectivePrice: round2(effectivePriceOf(item) + line.price - now) } };
+  const p = { p0: formatMoney(now), p1: formatMoney(line.price) };
+  return { item, notice: tr("Le prix a changé depuis la commande : {{p0}} au lieu de {{p1}}.", p) };
 }

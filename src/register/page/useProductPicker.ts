@@ -10,7 +10,7 @@ import { sellableProduct } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
 import { effectivePriceOf } from "@/pricing/productPrice";
 import { hasOptionGroups, optionsProductById } from "../options/catalogProducts";
-import { priceNotice } from "../options/soldPrice";
+import { orderedDish } from "../options/soldPrice";
 import { serviceModeStore } from "../serviceModeStore";
 
 interface EditedLine {
@@ -58,8 +58,8 @@ export function useProductPicker() {
       if (!product) return;
       const sold = sellableProduct(product);
       const line = CartStore.getState().items.find((item) => item.cartId === cartId);
-      const notice = line && priceNotice(sold, line, serviceModeStore.getState().mode);
-      pick({ product: sold, line: { cartId, selectedOptions, notice } });
+      const { item, notice } = line ? orderedDish(sold, line, serviceModeStore.getState().mode) : { item: sold };
+      pick({ product: item, line: { cartId, selectedOptions, notice } });
     },
     [pick],
   );

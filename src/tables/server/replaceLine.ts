@@ -24,13 +24,14 @@ export async function replaceTableLine(
 ): Promise<ReplacedLine | null> {
   const session = tableStore.getState().sessions[tableId];
   if (!session) return null;
-  const { quantity, lineDiscount } = line;
+  const { quantity, lineDiscount, pendingOptions } = line;
   const productId = line.productId ?? line.menuItemId;
   const note = line.note?.trim();
   const added = {
     productId,
     quantity,
     selectedOptions,
+    ...(pendingOptions ? { shownPrice: pendingOptions.basePrice } : {}),
     ...(lineDiscount ? { lineDiscount } : {}),
     ...(note ? { note } : {}),
     ...(line.isKeptBack ? { isHeld: true } : {}),

@@ -185,6 +185,8 @@ export interface OrderItemsEdit {
     productId: string;
     quantity: number;
     selectedOptions?: unknown[];
+    /** Of one, before its discount. */
+    shownPrice?: number;
     lineDiscount?: LineDiscount;
     note?: string;
     isHeld?: boolean;
