@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
+import type { TableEvent } from "@/tables/store/tableData";
 import { definedOnly } from "../../kernel/definedOnly";
 import { ApiError } from "../../kernel/errors";
 import type { Kind, Store } from "../../kernel/store";
@@ -33,18 +34,6 @@ export const billEvent = z.object({
   quantity: z.number().nullish(),
 });
 
-interface BillEvent {
-  id: string;
-  type: string;
-  fromName: string | null;
-  toName: string;
-  toId?: string;
-  byName?: string;
-  at: string;
-  reason?: string;
-  quantity?: number;
-}
-
 /** A table of the waiters' app: what was ordered there, and what tills tell of it. */
 export interface TableBillRecord {
   id: string;
@@ -60,7 +49,7 @@ export interface TableBillRecord {
   discount: { type: "percent" | "amount"; value: number } | null;
   discountGrantedBy?: string | undefined;
   billRequestedAt: string | null;
-  events: BillEvent[];
+  events: TableEvent[];
   createdAt: string;
 }
 
@@ -217,7 +206,7 @@ export class TableBills {
   record(bill: TableBillRecord, event: z.infer<typeof billEvent>): TableBillRecord {
     if (bill.events.some((known) => known.id === event.eventId)) return bill;
     const { eventId, type, fromName, toName, staffId, byName, reason, quantity } = event;
-    const entry: BillEvent = {
+    const entry: TableEvent = {
       id: eventId,
       type,
       fromName: fromName ?? null,
