@@ -1,7 +1,7 @@
 import { reportError } from "@/core/errors/reportError";
 import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
-import { setOrderDiscount } from "@/core/orders/service/orderService";
+import { fetchOrder, setOrderDiscount } from "@/core/orders/service/orderService";
 import { totalsOf } from "../cart/cartTotals";
 import type { Sale } from "./sale";
 
@@ -20,7 +20,7 @@ export async function withToldDiscount(order: Order, { cart, amounts }: Sale): P
 
   try {
     await setOrderDiscount(id, { type: "amount", value });
-    return { ...order, discountType: "amount", discountValue: value, discountAmount: value, totalAmount: told };
+    return { ...order, ...(await fetchOrder(id)) };
   } catch (error) {
     // The payment compares the totals once more.
     reportError("checkout:toldDiscount", error);
