@@ -204,6 +204,10 @@ export const registerTexts = {
   "Envoyer en cuisine sur {{p0}}": "Send to the kitchen for {{p0}}",
   Couverts: "Guests",
   "Aucune table : crée-les dans Tables › Éditer le plan.": "No table: create them in Tables › Edit the plan.",
+  "points fidélité": "loyalty points",
+  "avoir {{p0}}": "credit note {{p0}}",
+  pourboire: "tip",
+  "Ne suit pas à la table : {{p0}}.": "Does not follow to the table: {{p0}}.",
   "Les articles partent en cuisine sur cette table. Tu encaisseras ensuite depuis la table.":
     "The items go to the kitchen for this table. You collect payment from the table later.",
   "Les formules ne peuvent pas être envoyées à une table depuis la caisse.":

@@ -55,7 +55,7 @@ async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
     withKitchenWord(
       tr("Commande {{p0}} remise : {{p1}} a regler par {{p2}} (Ventes › Impayés)", {
         p0: getDisplayOrderNumber(order),
-        p1: formatMoney(order.totalAmount),
+        p1: formatMoney(order.totalAmount + sale.cart.tip),
         p2: who,
       }),
     ),

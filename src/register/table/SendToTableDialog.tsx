@@ -9,6 +9,7 @@ import { tr } from "@/i18n";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
+import type { CartState } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { sendCartToTable } from "./sendCartToTable";
 import { TableList } from "./TableList";
@@ -22,6 +23,19 @@ export interface SendToTableDialogProps {
 
 const MAX_COVERS = 50;
 
+/** What the guests were told at the counter, and must be asked for once more at the table. */
+function leftBehind({ customer, customerGroup, loyalty, creditNote, tip }: CartState): string {
+  const parts = [
+    customer && (customer.name || tr("Client")),
+    customerGroup && tr("remise {{p0}}", { p0: customerGroup.name }),
+    loyalty && tr("points fidélité"),
+    creditNote && tr("avoir {{p0}}", { p0: creditNote.code }),
+    tip > 0 && tr("pourboire"),
+  ];
+
+  return parts.filter(Boolean).join(", ");
+}
+
 /** Turns the cart into a table's order: the kitchen gets it now, the table pays later. */
 export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
   const [view, setView] = useTablePickerView();
@@ -33,6 +47,7 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
   const otherTills = useOtherTills();
   const elsewhere = isOccupied || tableId === null ? undefined : otherTills.get(tableId);
   const owed = useOwedElsewhere().filter((ordered) => ordered.tableId === tableId && tableId !== null);
+  const left = useStore(CartStore, leftBehind);
   const isCartEmpty = useStore(CartStore, (state) => state.items.length === 0);
   const isShown = useIsShown();
 
@@ -92,6 +107,11 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
             {tr(
               "En la reprenant ici, vous continuez avec tout ce qui y est commandé et payé. L’autre caisse n’encaisse plus cette table.",
             )}
+          </p>
+        )}
+        {left && (
+          <p className="min-w-0 flex-1 basis-64 text-sm text-warning">
+            {tr("Ne suit pas à la table : {{p0}}.", { p0: left })}
           </p>
         )}
         {owed.length > 0 && (

@@ -70,7 +70,9 @@ it("moves the cart to a free table and sends the kitchen what is not held", asyn
   cart().setItemHold("curry", true);
   cart().setKitchenNote("Allergie aux noix");
   cart().setCustomer({ id: "nadia-benali", name: "Nadia" });
+  cart().setCreditNote({ code: "AV-1", available: 5 });
   openDialog();
+  screen.getByText("Ne suit pas à la table : Nadia, avoir AV-1.");
   await press(/^T2/);
   for (let times = 0; times < 3; times += 1) await press("Moins");
   expect(screen.getByRole("status").textContent).toBe("1");
