@@ -8,9 +8,9 @@ import { tr } from "@/i18n";
 import { isCookedAnyway } from "@/kitchen/outside/outsideOrders";
 import { collect } from "@/payments/collect/collect";
 import { type Collection, defineCollector, type Outcome } from "@/payments/collect/collection";
-import { tellReturn } from "@/payments/collect/tellReturn";
-import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/tellTicketsToCheck";
-import { tellTrouble } from "@/payments/collect/tellTrouble";
+import { tellReturn } from "@/payments/collect/messages/tellReturn";
+import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/messages/tellTicketsToCheck";
+import { tellTrouble } from "@/payments/collect/messages/tellTrouble";
 import { shouldPrintButCannot, withKitchenWord } from "@/register/checkout/kitchenWord";
 import { type ConfirmedOrderPrints, finishConfirmedOrder } from "./confirmedOrder";
 

@@ -24,7 +24,7 @@ import { currentTime } from "@/core/time/clock";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { wasPaidBefore } from "@/payments/collect/collection";
-import { followMoneyInHand } from "@/payments/collect/endMoneyInHand";
+import { followMoneyInHand } from "@/payments/collect/inHand/endMoneyInHand";
 import { withDueAndPlace } from "@/payments/credits/withDue";
 import { sendHeldDish, withDishSent } from "@/kitchen/changes/heldDishes";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";

@@ -10,7 +10,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 // it.
 import "@/register/catalog/cartPrices";
 import "@/register/display/cartOnDisplay";
-import { setAsideUnknownCharge, unknownChargeStore } from "@/payments/collect/chargeCard";
+import { setAsideUnknownCharge, unknownChargeStore } from "@/payments/collect/card/chargeCard";
 import { prefetchLazyParts } from "@/register/lazyParts";
 import { startTableStatusSync } from "@/tables/sync/tableStatusSync";
 import { LazyDialog } from "@/ui/dialogs";

@@ -147,7 +147,7 @@ export const FRAME_PARTS: FrameParts = {
   cashClosing: lazyComponent(() => import("@/payments/closing/ZReportModal").then((module) => module.ZReportModal)),
   cashMovement: lazyComponent(() => import("../cash/CashMovementDialog").then((module) => module.CashMovementDialog)),
   unknownCharge: lazyComponent(() =>
-    import("@/payments/collect/UnknownChargeDialog").then((module) => module.UnknownChargeDialog),
+    import("@/payments/collect/card/UnknownChargeDialog").then((module) => module.UnknownChargeDialog),
   ),
   customerDisplay: lazyComponent(() =>
     import("@/displays/customer/CustomerDisplayPage").then((module) => module.CustomerDisplayPage),

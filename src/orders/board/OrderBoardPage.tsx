@@ -11,7 +11,7 @@ import { isChargedElsewhere } from "@/core/orders/orderActs";
 import { amountToPay } from "@/core/orders/owedFor";
 import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr, trPlural } from "@/i18n";
-import { moneyInHandOf } from "@/payments/collect/moneyInHand";
+import { moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
 import { isBeingPaid } from "@/payments/collect/taking";
 import { withDueAndPlace } from "@/payments/credits/withDue";
 import { useConfirm } from "@/ui/dialogs";

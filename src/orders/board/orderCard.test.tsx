@@ -5,7 +5,7 @@ import type { Order, OrderItem } from "@/core/orders/order";
 import { createOrder, fetchOrder, setOrderTip } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { keepTakenBack } from "@/kitchen/tickets/cooksOfOrder";
-import { keepReceived } from "@/payments/collect/moneyInHand";
+import { keepReceived } from "@/payments/collect/inHand/moneyInHand";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";

@@ -2,7 +2,7 @@ import { Banknote, CreditCard, Loader2, type LucideIcon, Store, TicketCheck } fr
 import { useStore } from "zustand";
 import type { PaymentMethod } from "@/core/business/paymentMethods";
 import { tr } from "@/i18n";
-import type { CardInNoBook } from "@/payments/collect/besideCard";
+import type { CardInNoBook } from "@/payments/collect/inHand/besideCard";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { offeredMethods } from "@/settings/device/tillPreferences";
 import { cn, ds } from "@/ui/kit";

@@ -1,6 +1,6 @@
 import type { Order } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
-import { type CardInNoBook, cardInNoBook } from "@/payments/collect/besideCard";
+import { type CardInNoBook, cardInNoBook } from "@/payments/collect/inHand/besideCard";
 import { useConfirm } from "@/ui/dialogs";
 
 export const cardText = ({ amount, isCertain }: CardInNoBook): string => {

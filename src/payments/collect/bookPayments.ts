@@ -12,9 +12,9 @@ import { collectOrderAdjustment, fetchOrder } from "@/core/orders/service/orderS
 import { confirmCounterPayment, unansweredConfirmations } from "@/core/payments/counterPayments";
 import { isMeansRefused, isOrderAlreadyConfirmed, isOrderNotReady } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
-import { containsCards } from "./chargeRest";
+import { containsCards } from "./inHand/chargeRest";
 import { type Booking, type OrderPayment, type Taken, termsOf } from "./collection";
-import { keepCard } from "./moneyInHand";
+import { keepCard } from "./inHand/moneyInHand";
 import { paymentLinesFor } from "./paymentDetails";
 
 const CONFIRM_ATTEMPTS = 6;

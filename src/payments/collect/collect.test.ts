@@ -9,10 +9,10 @@ import { saleOf } from "@/core/testing/tillWindow";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { SIMULATOR_SETTING, type SimulatorSetting } from "../../../server/tpe/simulator";
-import { checkUnknownCharge, setAsideUnknownCharge, unknownChargeStore } from "./chargeCard";
+import { checkUnknownCharge, setAsideUnknownCharge, unknownChargeStore } from "./card/chargeCard";
 import { collect } from "./collect";
 import { type Collection, defineCollector, isAllPaid, type Outcome, paidBookings } from "./collection";
-import { moneyInHandOf } from "./moneyInHand";
+import { moneyInHandOf } from "./inHand/moneyInHand";
 import { openCharges } from "./openCollections";
 import { resumeSetAside } from "./resumeCollections";
 

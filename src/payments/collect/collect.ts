@@ -14,16 +14,16 @@ import { startCounterPayment } from "@/core/payments/counterPayments";
 import { signedInRestaurant } from "@/core/session/authStore";
 import { formatMoney, tr } from "@/i18n";
 import { transactionOf } from "../terminal/tpePayment";
-import { withPartsBeside } from "./besideCard";
-import { awaitCharge, chargeCard } from "./chargeCard";
-import { withoutPaid } from "./chargeRest";
+import { withPartsBeside } from "./inHand/besideCard";
+import { awaitCharge, chargeCard } from "./card/chargeCard";
+import { withoutPaid } from "./inHand/chargeRest";
 import { type Collection, isAbout, type OrderPayment, type Outcome, paidBookings, termsOf } from "./collection";
-import { followMoneyInHand } from "./endMoneyInHand";
-import { allMoneyInHand, keepReceived } from "./moneyInHand";
+import { followMoneyInHand } from "./inHand/endMoneyInHand";
+import { allMoneyInHand, keepReceived } from "./inHand/moneyInHand";
 import { changeOpen, forgetOpen, isKnownToPeopleOnly, openChargeById, openCharges } from "./openCollections";
 import { bookNoted, cardPartOf, end, settle } from "./settle";
 import { isUnderWay, lockOf, noteTaken, whileTaking } from "./taking";
-import { tellCardAgain } from "./tellTrouble";
+import { tellCardAgain } from "./messages/tellTrouble";
 
 export interface NewCollection<Work> extends Pick<Collection<Work>, "collector" | "work" | "payments"> {
   cardAmount?: number;

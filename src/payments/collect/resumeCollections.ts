@@ -4,7 +4,7 @@ import { withoutOtherWindows, withWindowLock } from "@/core/lib/windowLock";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { bookPayments } from "./bookPayments";
-import { awaitCharge, findCharge } from "./chargeCard";
+import { awaitCharge, findCharge } from "./card/chargeCard";
 import { type Collection, collectorOf, type OrderPayment, type Outcome } from "./collection";
 import {
   changeOpen,

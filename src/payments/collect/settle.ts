@@ -15,7 +15,7 @@ import {
   paidBookings,
   wasPaidBefore,
 } from "./collection";
-import { endMoneyInHand } from "./endMoneyInHand";
+import { endMoneyInHand } from "./inHand/endMoneyInHand";
 import { changeOpen, forgetBookingsOf, forgetOpen, rememberOpen } from "./openCollections";
 
 /** What the card pays of one of the orders. */

@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import { reportError } from "@/core/errors/reportError";
 import { tr } from "@/i18n";
 import { CashCalculatorModal } from "@/payments/cash/CashCalculatorModal";
-import { unknownChargeStore } from "@/payments/collect/chargeCard";
+import { unknownChargeStore } from "@/payments/collect/card/chargeCard";
 import { useOpenPayment } from "@/payments/collect/taking";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { DialogFrame, LazyDialog, PromptDialog } from "@/ui/dialogs";

@@ -13,8 +13,8 @@ import {
   type PaidBooking,
   wasPaidBefore,
 } from "@/payments/collect/collection";
-import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/tellTicketsToCheck";
-import { tellTrouble } from "@/payments/collect/tellTrouble";
+import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/messages/tellTicketsToCheck";
+import { tellTrouble } from "@/payments/collect/messages/tellTrouble";
 import { clearSoldCart, isCartHere } from "./earlier/endedSales";
 import { finishPaidSale, paymentOf, showLoyaltyResultOnDisplay } from "./finishSale";
 import { withKitchenWord } from "./kitchenWord";

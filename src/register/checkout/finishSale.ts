@@ -11,7 +11,7 @@ import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrder
 import { isCookedAnyway, isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import type { PaidBooking } from "@/payments/collect/collection";
 import { openDrawerForCash } from "@/payments/collect/drawer";
-import { tellReturn } from "@/payments/collect/tellReturn";
+import { tellReturn } from "@/payments/collect/messages/tellReturn";
 import { type CheckoutPayment, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { retryPrint } from "@/printing/service/printResult";
 import { CartStore } from "../cart/CartStore";

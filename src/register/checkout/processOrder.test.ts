@@ -16,7 +16,7 @@ import { kinds, type OrderRecord } from "../../../server/model";
 import { SIMULATOR_SETTING, type SimulatorSetting } from "../../../server/tpe/simulator";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
-import { setAsideUnknownCharge, unknownChargeStore } from "@/payments/collect/chargeCard";
+import { setAsideUnknownCharge, unknownChargeStore } from "@/payments/collect/card/chargeCard";
 import { openCharges } from "@/payments/collect/openCollections";
 import { checkoutStore } from "./checkoutStore";
 import { confirmCash, handlePaymentChoice } from "./handlePaymentChoice";

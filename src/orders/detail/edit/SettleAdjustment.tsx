@@ -7,7 +7,7 @@ import { balanceElsewhere } from "@/core/orders/keptBalances";
 import type { OrderAdjustment } from "@/core/orders/service/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatAmount, formatMoney, tr } from "@/i18n";
-import { cardInNoBook } from "@/payments/collect/besideCard";
+import { cardInNoBook } from "@/payments/collect/inHand/besideCard";
 import { isKnownToPeopleOnly, openChargeOf } from "@/payments/collect/openCollections";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { isIntegratedCardReady, refreshTpeStatus } from "@/payments/terminal/tpeStatus";

@@ -7,7 +7,7 @@ import { onLogout } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { type EarlierPayment, leftBookings, resumeBooking } from "@/payments/collect/resumeCollections";
-import { tellTicketsToCheck } from "@/payments/collect/tellTicketsToCheck";
+import { tellTicketsToCheck } from "@/payments/collect/messages/tellTicketsToCheck";
 import { CartStore } from "../../cart/CartStore";
 import { checkoutStore } from "../checkoutStore";
 import { SALE_COLLECTOR } from "../collectSale";

@@ -31,7 +31,7 @@ async function openPage() {
   const { CartStore } = await import("../../cart/CartStore");
   const { processOrder } = await import("../processOrder");
   const { resumeSales } = await import("./resumeSales");
-  const { unknownChargeStore } = await import("@/payments/collect/chargeCard");
+  const { unknownChargeStore } = await import("@/payments/collect/card/chargeCard");
   const { checkoutStore } = await import("../checkoutStore");
   const { openPayment } = await import("../paymentGuard");
   const { maySellCart, earlierPaymentStore } = await import("./earlierPayment");

@@ -3,11 +3,11 @@ import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { onLogout } from "@/core/session/restaurantSession";
 import { tr } from "@/i18n";
-import { refusedPayment, type TpePaymentResult } from "../terminal/tpePayment";
-import { sumOf } from "../split/splitPayment";
-import { besideCard } from "./besideCard";
-import { type Collection, numbersOf } from "./collection";
-import { isKnownToPeopleOnly, openChargeById } from "./openCollections";
+import { refusedPayment, type TpePaymentResult } from "../../terminal/tpePayment";
+import { sumOf } from "../../split/splitPayment";
+import { besideCard } from "../inHand/besideCard";
+import { type Collection, numbersOf } from "../collection";
+import { isKnownToPeopleOnly, openChargeById } from "../openCollections";
 import { isKnown, lookUpCharge, payWithTpe } from "./payWithTpe";
 
 const LOOKUP_INTERVAL_MS = 3000;

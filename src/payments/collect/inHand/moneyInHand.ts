@@ -2,8 +2,8 @@ import { isRecord } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { storedRecords } from "@/core/lib/storedRecords";
 import type { PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails";
-import { sumOf } from "../split/splitPayment";
-import type { OrderPayment } from "./collection";
+import { sumOf } from "../../split/splitPayment";
+import type { OrderPayment } from "../collection";
 
 /** A card that this till's terminal has charged. */
 export interface PaidCard extends Pick<PaymentDetails, "providerPaymentId" | "cardBrand" | "cardLast4"> {

@@ -7,9 +7,9 @@ import { stageOf } from "@/core/orders/orderActs";
 import { owedFor } from "@/core/orders/owedFor";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
-import { sumOf } from "../split/splitPayment";
+import { sumOf } from "../../split/splitPayment";
 import { containsCards, type WayPaid } from "./chargeRest";
-import type { OrderPayment } from "./collection";
+import type { OrderPayment } from "../collection";
 import {
   allMoneyInHand,
   forgetMoneyInHand,
@@ -21,7 +21,7 @@ import {
   paidByCard,
   transactionsOf,
 } from "./moneyInHand";
-import { isBeingPaid, isTakenHere } from "./taking";
+import { isBeingPaid, isTakenHere } from "../taking";
 
 export function endedText(order: Order): string {
   const p0 = getDisplayOrderNumber(order);

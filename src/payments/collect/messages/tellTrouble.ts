@@ -5,9 +5,9 @@ import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { amountToPay } from "@/core/orders/owedFor";
 import { formatMoney, tr } from "@/i18n";
-import { sumOf } from "../split/splitPayment";
-import { type Collection, numbersOf, type OrderPayment, type Outcome } from "./collection";
-import { forgetCards, moneyInHandOf, paidByCard, transactionsOf } from "./moneyInHand";
+import { sumOf } from "../../split/splitPayment";
+import { type Collection, numbersOf, type OrderPayment, type Outcome } from "../collection";
+import { forgetCards, moneyInHandOf, paidByCard, transactionsOf } from "../inHand/moneyInHand";
 
 interface Charged {
   amount: number;

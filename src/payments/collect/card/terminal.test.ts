@@ -3,11 +3,11 @@ import { getClient } from "@/core/http/client";
 import type { Order } from "@/core/orders/order";
 import { authStore } from "@/core/session/authStore";
 import { setAsideUnknownCharge, unknownChargeStore } from "./chargeCard";
-import { collect } from "./collect";
-import type { Collection } from "./collection";
-import { openChargeOf } from "./openCollections";
+import { collect } from "../collect";
+import type { Collection } from "../collection";
+import { openChargeOf } from "../openCollections";
 import { payWithTpe } from "./payWithTpe";
-import { getTpeStatus, integratedCardStatusLabel } from "../terminal/tpeStatus";
+import { getTpeStatus, integratedCardStatusLabel } from "../../terminal/tpeStatus";
 
 type Answer = { success: boolean; transactionId?: string; errorMessage?: string; status?: string };
 

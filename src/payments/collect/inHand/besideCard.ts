@@ -4,11 +4,11 @@ import { toast } from "@/core/notify/notifStore";
 import { amountToPay } from "@/core/orders/owedFor";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
-import { sumOf } from "../split/splitPayment";
+import { sumOf } from "../../split/splitPayment";
 import { counterOf } from "./chargeRest";
-import type { OrderPayment } from "./collection";
+import type { OrderPayment } from "../collection";
 import { moneyInHandOf, paidByCard } from "./moneyInHand";
-import { openChargeOf } from "./openCollections";
+import { openChargeOf } from "../openCollections";
 
 /** What was handed over beside the card. */
 export const besideCard = (lines: readonly PaymentLine[] = []): PaymentLine[] =>

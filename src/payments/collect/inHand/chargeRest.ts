@@ -1,7 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
-import { sumOf } from "../split/splitPayment";
-import type { OrderPayment } from "./collection";
+import { sumOf } from "../../split/splitPayment";
+import type { OrderPayment } from "../collection";
 import { cardLegs, moneyInHandOf, paidByCard } from "./moneyInHand";
 
 /** What was paid on a terminal that the payment does not ask. */

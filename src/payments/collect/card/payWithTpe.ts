@@ -3,17 +3,17 @@ import { askAdditions, getClient } from "@/core/http/client";
 import { mayHaveBeenDone } from "@/core/http/failures";
 import { asRecord } from "@/core/lib/json";
 import { getCurrency, tr } from "@/i18n";
-import { sumupPaymentSwitch } from "../terminal/sumupSwitch";
-import { fetchSumupSwitchConfig, getTpeConfig } from "../terminal/tpeConfig";
+import { sumupPaymentSwitch } from "../../terminal/sumupSwitch";
+import { fetchSumupSwitchConfig, getTpeConfig } from "../../terminal/tpeConfig";
 import {
   parseTpePayment,
   refusedPayment,
   type TpePaymentRequest,
   type TpePaymentResult,
   transactionOf,
-} from "../terminal/tpePayment";
-import { type Collection, numbersOf } from "./collection";
-import { forgetOpen, type OpenCharge, rememberOpen } from "./openCollections";
+} from "../../terminal/tpePayment";
+import { type Collection, numbersOf } from "../collection";
+import { forgetOpen, type OpenCharge, rememberOpen } from "../openCollections";
 
 /** A customer looks for the card, types the code wrong, tries again. */
 export const TPE_PAYMENT_TIMEOUT_MS = 120_000;
