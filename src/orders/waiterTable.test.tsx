@@ -12,6 +12,8 @@ import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
 import { type DemoClient, demoClient } from "../../server/testing/demoClient";
 import { OrderBoardPage } from "./board/OrderBoardPage";
+import { OrderCard } from "./board/OrderCard";
+import { retryCard } from "./board/retryCard";
 import { HistoryOrderPanel } from "./history/HistoryOrderPanel";
 
 /** The order of a table that is served with the waiters' app, at a plain server: its bill alone says what was paid. */
@@ -74,4 +76,32 @@ it("is left out when all that awaits its payment is confirmed", async () => {
   render(<OrderBoardPage />, { wrapper: MemoryRouter });
   fireEvent.click(await screen.findByTitle("Tout confirmer"));
   await screen.findByText(/^2 commandes seront enregistrées comme payées au comptoir : 19,60/);
+});
+
+it("charges no card for all of it from the board", async () => {
+  const { orderId, payPart } = await serve("8");
+  kinds(backEnd.context.store).orders.patch(COMPTOIR.id, orderId, { status: "AWAITING_PAYMENT" });
+  await payPart(4.9);
+  expect(await retryCard(await fetchOrder(orderId))).toBe(false);
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/^Le montant de cette commande a changé/),
+  ]);
+  expect((await fetchOrder(orderId)).paymentStatus).not.toBe("SUCCEEDED");
+});
+
+it("is paid at its table from the board too", async () => {
+  const { orderId, payPart } = await serve("9");
+  kinds(backEnd.context.store).orders.patch(COMPTOIR.id, orderId, { status: "AWAITING_PAYMENT" });
+  const order = await fetchOrder(orderId);
+  const card = () => render(<OrderCard order={order} onTap={() => undefined} />, { wrapper: MemoryRouter });
+  card();
+  const cash = await screen.findByRole("button", { name: "Espèces" });
+  await payPart(4.9);
+  fireEvent.click(cash);
+  await waitFor(() => expect(notifStore.getState().notifs).toHaveLength(1));
+  expect((await fetchOrder(orderId)).paymentStatus).not.toBe("SUCCEEDED");
+  cleanup();
+  card();
+  await screen.findByRole("button", { name: "Ouvrir la table 9" });
+  expect(screen.queryByRole("button", { name: "Espèces" })).toBeNull();
 });

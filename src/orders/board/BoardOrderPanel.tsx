@@ -17,7 +17,7 @@ interface BoardOrderPanelProps {
 
 /** An order of the board beside its columns, with all that can be done with it. */
 export function BoardOrderPanel({ order, card, keepPanel, onClose, onShow }: BoardOrderPanelProps) {
-  const { confirmOrder, rejectOrder, cancelOrder } = ordersStore.getState();
+  const { rejectOrder, cancelOrder } = ordersStore.getState();
   const run = (action: () => Promise<unknown>, tell?: (error: unknown) => void) =>
     onlyOnce(order.id, async () => {
       try {
@@ -30,12 +30,10 @@ export function BoardOrderPanel({ order, card, keepPanel, onClose, onShow }: Boa
     });
   const isAwaiting = order.status === "AWAITING_PAYMENT";
   const collect = (owed: Order, method: CheckoutMethod, details?: PaymentDetails) =>
-    isAwaiting
-      ? run(() => confirmOrder(owed, method, details))
-      : run(
-          () => collectUnpaidOrder(owed, method, details),
-          (error) => toast(collectFailureText(error), "error"),
-        );
+    run(
+      () => collectUnpaidOrder(owed, method, details),
+      (error) => toast(collectFailureText(error), "error"),
+    );
   const cardRetry = {
     onRetryCard: () => void card.retrySelected(),
     isRetryingCard: card.retryingId === order.id,

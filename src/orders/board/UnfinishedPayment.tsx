@@ -1,6 +1,8 @@
 import { useState } from "react";
+import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { isChargedElsewhere } from "@/core/orders/orderActs";
+import type { CheckoutMethod } from "@/core/payments/paymentDetails";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
@@ -12,7 +14,8 @@ import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { useNow } from "@/ui/date/useNow";
 import { cn, POSButton } from "@/ui/kit";
 import { cardText, useCardQuestion } from "../detail/useCardQuestion";
-import { ordersStore } from "../ordersStore";
+import { payAtOf, PaymentPlace } from "../detail/PaymentPlace";
+import { collectFailureText, collectUnpaidOrder, ordersStore } from "../ordersStore";
 import { onlyOnce } from "../ordersUnderWay";
 import { ELAPSED_REDRAW_MS } from "./ElapsedBadge";
 
@@ -51,6 +54,11 @@ export function UnfinishedPayment({
     setRunning(undefined);
   };
 
+  const take = (method: CheckoutMethod) =>
+    run("confirm", () =>
+      collectUnpaidOrder(order, method).catch((error: unknown) => toast(collectFailureText(error), "error")),
+    );
+
   const { can } = usePermissions();
   // Its end comes as an event; a till that died in the middle lets the order go by itself.
   const isCharged = isChargedElsewhere(
@@ -60,7 +68,7 @@ export function UnfinishedPayment({
   );
   // In the register, or in its panel.
   const isPaidBeside = useIsBeingPaid(order.id) && !isBusy;
-  const { confirmOrder, rejectOrder } = ordersStore.getState();
+  const { rejectOrder } = ordersStore.getState();
   const { parts, cards } = moneyInHandOf(order.id);
   const received = parts.length > 0 ? sumOf([...parts, ...cards]) : 0;
   // What this card is charged now is told by its own button.
@@ -77,6 +85,8 @@ export function UnfinishedPayment({
   };
 
   const small = "h-11 min-w-0 px-2 text-sm";
+  const payAt = payAtOf(order);
+  if (payAt) return <PaymentPlace payAt={payAt} onClose={() => undefined} />;
   if (isCharged || isPaidBeside) return <p className="text-sm font-semibold text-warning">{tr("Paiement en cours")}</p>;
 
   return (
@@ -101,7 +111,7 @@ export function UnfinishedPayment({
           <POSButton
             variant="secondary"
             disabled={isBusy || isDueUnknown}
-            onClick={() => void run("confirm", () => confirmOrder(order, "COUNTER"))}
+            onClick={() => void take("COUNTER")}
             className={cn(small, "col-span-2")}
           >
             {tr("Paiement comptoir")}
@@ -129,7 +139,7 @@ export function UnfinishedPayment({
           <POSButton
             variant="secondary"
             disabled={isBusy || isDueUnknown}
-            onClick={() => void run("confirm", () => confirmOrder(order, "CASH"))}
+            onClick={() => void take("CASH")}
             className={small}
           >
             {tr("Espèces")}
