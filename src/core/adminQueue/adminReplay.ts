@@ -127,7 +127,7 @@ export async function isCreationWaiting(tempId: string): Promise<boolean> {
 export const currentPath = async (path: string): Promise<string> =>
   resolveOfflineTempPath(path, await serverIdsOf(tempIdsOf(path, undefined)));
 
-async function serverIdsOf(ids: readonly string[]): Promise<Map<string, string>> {
+export async function serverIdsOf(ids: readonly string[]): Promise<Map<string, string>> {
   const found = new Map<string, string>();
 
   for (const id of ids) {
@@ -138,11 +138,15 @@ async function serverIdsOf(ids: readonly string[]): Promise<Map<string, string>>
   return found;
 }
 
-const isWaiting = (mutation: AdminMutation): boolean => mutation.refusal === undefined;
+export const isWaiting = (mutation: AdminMutation): boolean => mutation.refusal === undefined;
 
 /** What was written down without a restaurant goes with whoever is signed in. */
 const belongsTo = (restaurantId: string | undefined) => (mutation: AdminMutation) =>
   mutation.restaurantId === undefined || mutation.restaurantId === restaurantId;
+
+/** The edits of the signed-in restaurant that this device still has, refused ones too. */
+export const readOurs = async (): Promise<AdminMutation[]> =>
+  (await listAdminMutations()).filter(belongsTo(authStore.getState().user?.restaurantId));
 
 async function keepRefused(mutation: AdminMutation, error: unknown) {
   const at = new Date().toISOString();
@@ -318,8 +322,7 @@ async function replayAll(mutations: readonly AdminMutation[], hasLock: () => boo
 
 /** Sends the back-office edits that wait, in the order in which they were made. One pass at a time, in one window. */
 export async function replayAdminMutations(): Promise<void> {
-  const { token, user } = authStore.getState();
-  if (!hasAdminOfflineDb() || !runsSessionTasks() || !token) return;
+  if (!hasAdminOfflineDb() || !runsSessionTasks() || !authStore.getState().token) return;
 
   if (pause.leftMs() > 0) {
     replayIn(pause.leftMs());
@@ -335,8 +338,6 @@ export async function replayAdminMutations(): Promise<void> {
   isPassWanted = false;
 
   try {
-    const readOurs = async () => (await listAdminMutations()).filter(belongsTo(user?.restaurantId));
-
     // Most calls find nothing to send: they need no lock.
     if ((await readOurs()).some(isWaiting)) {
       const run = await withWindowLock("admin_edits", async (hasLock) => replayAll(await readOurs(), hasLock));

@@ -1,4 +1,5 @@
 import { rememberSale } from "@/core/adminQueue/adminReplay";
+import { CreationWaits } from "@/core/adminQueue/beforeOrders";
 import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
 import { replaceCachedOrder } from "@/core/orders/service/orderCaches";
@@ -82,6 +83,7 @@ export function createSaleReplay(sales: WaitingSales) {
         return "next";
 
       case "unanswered": {
+        if (error instanceof CreationWaits) return "next";
         // The same sale again, not the next one: sales must arrive in the order in which they were made.
         if (failuresInRow < MAX_CONSECUTIVE_FAILURES) return "again";
         const runs = (silentRuns.get(entry.id) ?? 0) + 1;

@@ -1,3 +1,4 @@
+import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/tempIds";
 import { businessStore } from "@/core/business/businessStore";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { knowsAdditions } from "@/core/http/additions";
@@ -111,6 +112,7 @@ export function sentQuantities(
   first: readonly TableLine[] = items,
 ): SentQuantity[] {
   const isCustom = ({ menuItemId }: { menuItemId: string }) => menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
+  const isMadeHere = ({ menuItemId }: TableLine) => menuItemId.startsWith(OFFLINE_TEMP_PREFIX);
   const posted = [...items.filter((line) => !isCustom(line)), ...items.filter(isCustom)];
   const isLineByLine =
     posted.length === order.items.length &&
@@ -119,7 +121,7 @@ export function sentQuantities(
 
       return (
         answered?.quantity === line.quantity &&
-        (isCustom(line) ? isCustom(answered) : answered.menuItemId === line.menuItemId)
+        (isCustom(line) ? isCustom(answered) : isMadeHere(line) || answered.menuItemId === line.menuItemId)
       );
     });
   const orderedAt = order.pricedAt ?? order.createdAt;
@@ -138,6 +140,7 @@ export function sentQuantities(
       ordered,
       orderedAt,
       backendLineId,
+      ...(isMadeHere(line) ? { menuItemId: answered.menuItemId } : {}),
       charged: { price, originalPrice: lineDiscount?.originalUnitPrice ?? price },
     };
   });

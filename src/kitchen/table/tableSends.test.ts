@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { watchOpenWork } from "@/core/connection/networkRecovery";
 import { wait } from "@/core/lib/wait";
@@ -97,6 +98,27 @@ it("ends a send that was never answered before it sends what was added since", a
   const orderOf = (id: string | undefined) => kinds(backEnd.context.store).orders.find(COMPTOIR.id, id ?? "");
   for (const { backendOrderId, backendLineId } of lines())
     expect(orderOf(backendOrderId)?.items.map(({ id }) => id)).toContain(backendLineId);
+});
+
+it("sends an article that was made while the server was away, beside the other dishes, and can change it then", async () => {
+  await backEnd.stop();
+  const tempId = makeOfflineTempId("product");
+  await sendOrQueueAdminMutation(
+    "post",
+    "/api/admin/products",
+    { name: "Bûche", price: 6.9, categoryId: "desserts", vatRate: 10 },
+    null,
+    { tempId, responseKey: "product" },
+  );
+  store().addItem(T1, { menuItemId: tempId, name: "Bûche", price: 6.9 });
+  await backEnd.restart();
+  expect((await send())?.items.map(({ name }) => name)).toEqual(["Frites maison", "Bûche"]);
+  const [, line] = lines();
+  const product = kinds(backEnd.context.store)
+    .products.list(COMPTOIR.id)
+    .find(({ name }) => name === "Bûche");
+
+  expect(line).toMatchObject({ menuItemId: product?.id, sent: true, backendLineId: expect.any(String) as string });
 });
 
 /** The till lost its power while it waited for an answer, and has just been switched on again. */

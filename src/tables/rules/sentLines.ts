@@ -7,6 +7,8 @@ export interface SentQuantity {
   quantity: number;
   /** The server's line that holds them, where it is known. */
   backendLineId?: string;
+  /** The server's own id of a product that was created here while that was away. */
+  menuItemId?: string;
   orderedAt?: string;
   /** What the server charges for one of them. A quantity has its own price, and the menu may have changed meanwhile. */
   charged?: { price: number; originalPrice: number };
@@ -72,7 +74,7 @@ export function splitSentLines(
 
   const sentLine = (
     line: TableLine,
-    { quantity, backendLineId, charged, orderedAt }: SentQuantity,
+    { quantity, backendLineId, menuItemId, charged, orderedAt }: SentQuantity,
     dropped = 0,
   ): TableLine => ({
     ...line,
@@ -84,6 +86,7 @@ export function splitSentLines(
     ...chargedPrice(line, charged),
     ...(orderId ? { backendOrderId: orderId } : {}),
     ...(backendLineId ? { backendLineId } : {}),
+    ...(menuItemId ? { menuItemId } : {}),
     ...(dropped > 0 ? { pendingCancel: { quantity: dropped, reason: dropReason } } : {}),
   });
 

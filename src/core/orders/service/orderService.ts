@@ -1,3 +1,4 @@
+import { asServerKnows } from "@/core/adminQueue/beforeOrders";
 import { knowsAdditions } from "@/core/http/additions";
 import { isNetworkError } from "@/core/http/failures";
 import { getClient } from "@/core/http/client";
@@ -136,7 +137,7 @@ export async function fetchOrder(orderId: string): Promise<Order> {
 export async function createOrder(input: RegisterOrderInput): Promise<{ order: Order }> {
   const { data } = await getClient().post<unknown>(
     "/api/orders",
-    buildCreateOrderPayload({ ...input, idempotencyKey: input.idempotencyKey || uuid() }),
+    await asServerKnows(buildCreateOrderPayload({ ...input, idempotencyKey: input.idempotencyKey || uuid() })),
   );
 
   return { order: takeOrder(data) };
@@ -149,7 +150,7 @@ export const fullEditOrder = async (
   editId?: string,
 ): Promise<{ order: Order }> => ({
   order: await patchOrder(`/api/orders/${id}/full-edit`, {
-    ...buildOrderEditPayload(input),
+    ...(await asServerKnows(buildOrderEditPayload(input))),
     ...(edition === undefined ? {} : { seen: edition }),
     ...(editId ? { editId } : {}),
   }),
@@ -209,7 +210,8 @@ export const updateOrderItems = async (
   body: OrderItemsEdit,
   key: string,
   table: SaidByTable = {},
-): Promise<Order> => takeOrder(await sendKeyed("patch", `/api/orders/${orderId}/items`, body, key, headersOf(table)));
+): Promise<Order> =>
+  takeOrder(await sendKeyed("patch", `/api/orders/${orderId}/items`, await asServerKnows(body), key, headersOf(table)));
 
 export interface OrderAdjustment {
   order: Order;
@@ -223,7 +225,7 @@ const balanceOf = (orderId: string): string => `balance:${orderId}`;
 
 /** Changes a paid order; what the change costs is collected or credited afterwards. */
 export async function adjustOrder(orderId: string, body: OrderItemsEdit, key: string): Promise<OrderAdjustment> {
-  const answer = await sendKeyed("patch", `/api/orders/${orderId}/adjust`, body, key);
+  const answer = await sendKeyed("patch", `/api/orders/${orderId}/adjust`, await asServerKnows(body), key);
   // The next balance is a new payment, even when it is the same amount: under the old key the server would answer with
   // the earlier one.
   endEntry(balanceOf(orderId));
