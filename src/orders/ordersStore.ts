@@ -16,7 +16,7 @@ import { fetchActiveOrders, fetchOrder, fireOrderItem, unansweredRefunds } from 
 import { amountToPay, balanceOf } from "@/core/orders/owedFor";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
-import { cardAmountToCharge, isOrderAlreadyConfirmed } from "@/core/payments/paymentRules";
+import { amountChangedText, cardAmountToCharge, isOrderAlreadyConfirmed } from "@/core/payments/paymentRules";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
@@ -392,7 +392,7 @@ export function followRefusal(error: unknown): void {
 /** The order no longer costs what the person saw. */
 export class AmountChanged extends Error {
   constructor() {
-    super(tr("Le montant de cette commande a changé entre-temps : rien n'a été encaissé."));
+    super(amountChangedText());
   }
 }
 

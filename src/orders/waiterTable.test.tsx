@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { cleanup, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
@@ -6,6 +6,11 @@ import { notifStore } from "@/core/notify/notifStore";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { catalogStore } from "@/register/catalog/catalogStore";
+import { currentAmounts } from "@/register/checkout/checkoutAmounts";
+import { processOrder } from "@/register/checkout/processOrder";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
+import { useEditedOrder } from "@/register/page/editedOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
@@ -104,4 +109,19 @@ it("is paid at its table from the board too", async () => {
   card();
   await screen.findByRole("button", { name: "Ouvrir la table 9" });
   expect(screen.queryByRole("button", { name: "Espèces" })).toBeNull();
+});
+
+it("is not charged whole in the register either, when they pay while it is changed there", async () => {
+  const { orderId, payPart } = await serve("10");
+  await catalogStore.getState().loadMenu();
+  editingOrderStore.getState().enterEditMode(await fetchOrder(orderId));
+  renderHook(useEditedOrder);
+  await waitFor(() => expect(currentAmounts()).toMatchObject({ grandTotal: 9.8, restToPay: 9.8 }));
+  await waitFor(() => expect(editingOrderStore.getState().editingOrder?.due).toBeDefined());
+  await payPart(4.9);
+  await processOrder("CASH");
+  expect((await fetchOrder(orderId)).paymentStatus).not.toBe("SUCCEEDED");
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/^Le montant de cette commande a changé/),
+  ]);
 });

@@ -76,6 +76,10 @@ export const totalMismatchMessage = (
     },
   );
 
+/** For an order that exists, also when its guests have paid a part elsewhere since. */
+export const amountChangedText = (): string =>
+  tr("Le montant de cette commande a changé entre-temps : rien n'a été encaissé.");
+
 /** The same before there is an order: the cart has the new prices. */
 export const totalChangedMessage = ({
   localTotal,

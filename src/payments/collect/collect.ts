@@ -11,6 +11,7 @@ import { stageOf } from "@/core/orders/orderActs";
 import { balanceOf } from "@/core/orders/owedFor";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
+import { amountChangedText } from "@/core/payments/paymentRules";
 import { signedInRestaurant } from "@/core/session/authStore";
 import { formatMoney, tr } from "@/i18n";
 import { transactionOf } from "../terminal/tpePayment";
@@ -96,9 +97,7 @@ async function changeOf(payment: OrderPayment): Promise<string | null> {
   if (stageOf(now) === "cancelled") return tr("Cette commande est annulée.");
   if (stageOf(now) === "paid" && payment.balance === undefined) return tr("Cette commande est déjà encaissée.");
 
-  return isSameSum(payment, now)
-    ? null
-    : tr("Le montant de cette commande a changé entre-temps : rien n'a été encaissé.");
+  return isSameSum(payment, now) ? null : amountChangedText();
 }
 
 /**

@@ -10,6 +10,7 @@ import { amountToPay } from "@/core/orders/owedFor";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import {
+  amountChangedText,
   cardAmountToCharge,
   checkServerTotal,
   isOrderAlreadyConfirmed,
@@ -24,7 +25,7 @@ import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { resumeSetAside } from "@/payments/collect/resumeCollections";
 import { validateCreditNote } from "@/payments/credits/creditNotes";
-import { withDue } from "@/payments/credits/withDue";
+import { withDueAndPlace } from "@/payments/credits/withDue";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
 import { formulasStore } from "@/pricing/formulasStore";
@@ -112,8 +113,9 @@ async function payOrder(sale: SentSale, order: Order, cardAmount: number): Promi
   if (!started) return collectSale(sale, order, 0);
   // A plain server need not repeat the tip.
   const tipped = started.due ? started : { ...started, tip: sale.cart.tip };
-  // What was taken in advance may have changed while the order was edited.
-  const opened = sale.editedOrder ? await withDue(tipped) : tipped;
+  // While the order was edited, its deposit may have changed, or its guests have paid a part at their table.
+  const opened = sale.editedOrder ? await withDueAndPlace(tipped) : tipped;
+  if (opened.due?.payAt) return leaveUnpaid(sale, opened, amountChangedText());
   const check = checkServerTotal({
     localTotal: round2(sale.amounts.grandTotal - sale.amounts.deposit),
     serverTotal: amountToPay(opened),
