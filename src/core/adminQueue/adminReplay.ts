@@ -1,6 +1,6 @@
 import { readFailure, retryAfterMs } from "@/core/http/failures";
 import { probeServerHealth, requireServerBack } from "@/core/http/health";
-import { withWindowLock } from "@/core/lib/windowLock";
+import { isUnderWay, withWindowLock } from "@/core/lib/windowLock";
 import { reportError } from "@/core/errors/reportError";
 import { askAdditions, getClient } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
@@ -23,7 +23,7 @@ import {
   saveAdminMutation,
   saveTempIdMapping,
 } from "./adminOfflineDb";
-import { loadSaleQueues } from "@/core/connection/offlineQueues";
+import { loadSaleQueues, SALES_LOCK } from "@/core/connection/offlineQueues";
 import { offlineLineId } from "@/core/orders/offlineOrder";
 import { CUSTOM_ITEM_PREFIX, type Order } from "@/core/orders/order";
 import { findCreated } from "./createdRecords";
@@ -269,6 +269,20 @@ async function replayOne(
   return true;
 }
 
+/** What a sale costs at a plain server, and whether it is taken at all. */
+export const isOfMenu = ({ path }: Pick<Write, "path">): boolean =>
+  /^\/api\/admin\/(products|categories|menus|options|option-catalog|daily-specials|stock)\b/.test(path);
+
+/**
+ * Whether a write has its turn. While sales are being sent, what was changed of the menu since the first of them comes
+ * after it: its price was another one, and its article may be gone. Those made later have it sent before them.
+ */
+function hasTurn(): (mutation: AdminMutation) => boolean {
+  const sales = isUnderWay(SALES_LOCK) ? loadSaleQueues().offlineQueue : [];
+  const [first] = sales.map(({ createdAt }) => createdAt).sort();
+  return (mutation) => !first || mutation.createdAt < first || isAddition(mutation) || !isOfMenu(mutation);
+}
+
 let isReplaying = false;
 let isPassWanted = false;
 /** The server answered that it cannot take writes now, or did not answer one. */
@@ -290,7 +304,7 @@ async function replayAll(mutations: readonly AdminMutation[], hasLock: () => boo
   const creating = new Set(mutations.flatMap(({ tempId }) => tempId ?? []));
   const postponed = new Set<string>();
 
-  for (const mutation of mutations.filter(isWaiting)) {
+  for (const mutation of mutations.filter(isWaiting).filter(hasTurn())) {
     if (!isOurs() || !hasLock()) return undefined;
 
     try {

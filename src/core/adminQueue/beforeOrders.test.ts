@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { goOnWithAll } from "@/core/connection/networkRecovery";
+import { notifStore } from "@/core/notify/notifStore";
 import { createOrder } from "@/core/orders/service/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
@@ -13,7 +14,7 @@ import { keptMutationsStore } from "./keptMutations";
 const R = COMPTOIR.id;
 let backEnd: BackEnd;
 /** What is answered in place of the server. */
-const noRefusal = (_asked: { method: string; url: string }): number | undefined => undefined;
+const noRefusal = (_asked: { method: string; url: string }): number | undefined | Promise<undefined> => undefined;
 let refusal = noRefusal;
 const records = () => kinds(backEnd.context.store);
 const sales = () => ConnectionStore.getState();
@@ -22,7 +23,7 @@ beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
       app.addHook("preHandler", async (request, reply) => {
-        const status = refusal(request);
+        const status = await refusal(request);
         if (status) return reply.status(status).send({ code: "TEST", message: "Refus" });
       });
     },
@@ -97,6 +98,50 @@ it("sells an article from the cart at the very moment at which the server is bac
   await backEnd.restart();
   const { order } = await createOrder(orderOf(tempId, "Galette", 6.9));
   expect(order.items[0]?.name).toBe("Galette");
+});
+
+it("books each sale at the menu at which it was made, whatever was changed of it before and after", async () => {
+  const { price } = records().products.get(R, "frites");
+  records().products.patch(R, "cola", { stock: { quantity: 20, isAvailable: true, temporaryUnavailableUntil: null } });
+  const edit = (path: string, data: object) => sendOrQueueAdminMutation("put", `/api/admin/${path}`, data, null);
+  await backEnd.stop();
+  await sell("frites", "Frites", price);
+  await sell("cola", "Cola", 4.2);
+  await sell("risotto", "Risotto", 17.5);
+  await edit("products/frites", { price: price + 0.3 });
+  await edit("stock/cola", { quantity: 15 });
+  await sendOrQueueAdminMutation("delete", "/api/admin/products/risotto");
+  await sell("frites", "Frites", price + 0.3);
+  await sell("cola", "Cola", 4.2);
+  await edit("products/frites", { price: price + 1 });
+  await backEnd.restart();
+  await goOn();
+  expect(sales().rejectedOfflineOrders).toEqual([]);
+  expect(booked().filter(([name]) => String(name).startsWith("Frites"))).toEqual([
+    ["Frites maison", price, "SUCCEEDED"],
+    ["Frites maison", price + 0.3, "SUCCEEDED"],
+  ]);
+  expect(booked()).toHaveLength(5);
+  expect(records().products.get(R, "cola").stock?.quantity).toBe(14);
+  await vi.waitFor(() => expect(records().products.get(R, "frites").price).toBe(price + 1), 10_000);
+  expect(notifStore.getState().notifs).toEqual([]);
+});
+
+it("books the sales a moment later when an edit made before them gets no answer", async () => {
+  await backEnd.stop();
+  await sendOrQueueAdminMutation("put", "/api/admin/products/cesar", { description: "Maison" }, null);
+  for (let times = 0; times < 10; times += 1) await sell("cola", "Cola", 4.2);
+  await backEnd.restart();
+  let answer = () => undefined as void;
+  const silence = new Promise<undefined>((resolve) => {
+    answer = () => resolve(undefined);
+  });
+
+  refusal = ({ method }) => (method === "PUT" ? silence : undefined);
+  void goOnWithAll();
+  await vi.waitFor(() => expect(booked()).toHaveLength(10), 6000);
+  answer();
+  await vi.waitFor(() => expect(records().products.get(R, "cesar").description).toBe("Maison"), 10_000);
 });
 
 it("lets the other sales pass while an article cannot be made, and books its own once it is", async () => {

@@ -3,7 +3,7 @@ import { CallError } from "@/core/http/call";
 import { requireServerBack } from "@/core/http/health";
 import { createPause, wait } from "@/core/lib/wait";
 import type { AdminMutation } from "./adminOfflineDb";
-import { isWaiting, readOurs, replayAdminMutations, serverIdsOf } from "./adminReplay";
+import { isOfMenu, isWaiting, readOurs, replayAdminMutations, serverIdsOf } from "./adminReplay";
 import { resolveOfflineTempBody, tempIdsOf } from "./tempIds";
 
 // What an order needs of the edits that still wait on this device.
@@ -18,7 +18,8 @@ const impatience = createPause();
 /** Has these edits sent first. False when that would take longer than an order may wait. */
 async function areSent(isNeeded: (edit: AdminMutation) => boolean): Promise<boolean> {
   const isOpen = async () => {
-    const edits = await readOurs();
+    // A device that keeps no edits sells all the same.
+    const edits = await readOurs().catch(() => []);
     // What builds on a refused record goes nowhere before somebody has decided about that.
     const refused = edits.flatMap((edit) => (isWaiting(edit) ? [] : (edit.tempId ?? [])));
     const isStuck = ({ path, data }: AdminMutation) => tempIdsOf(path, data).some((id) => refused.includes(id));
@@ -26,7 +27,13 @@ async function areSent(isNeeded: (edit: AdminMutation) => boolean): Promise<bool
   };
 
   if (!(await isOpen())) return true;
-  await requireServerBack();
+
+  try {
+    await requireServerBack();
+  } catch {
+    // The order finds out by itself: what the server says of its health is no refusal of a sale.
+    return false;
+  }
 
   for (let looks = 0; looks < MAX_LOOKS && impatience.leftMs() === 0; looks += 1) {
     void replayAdminMutations().catch((error: unknown) => reportError("OfflineAdminSync:syncFailed", error));
@@ -37,6 +44,10 @@ async function areSent(isNeeded: (edit: AdminMutation) => boolean): Promise<bool
   if (impatience.leftMs() === 0) impatience.begin(IMPATIENCE_MS);
   return false;
 }
+
+/** Has a sale meet the menu at which it was made, on this device, while the server was away. */
+export const sendMenuOf = (soldAt: string): Promise<unknown> =>
+  areSent((edit) => isOfMenu(edit) && edit.createdAt < soldAt);
 
 /** The order is about a record that the server does not have yet: it can follow later, like one without an answer. */
 export class CreationWaits extends CallError {

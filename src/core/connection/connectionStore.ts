@@ -26,6 +26,7 @@ import {
   OFFLINE_REJECTED_KEY,
   type OfflineSaleEntry,
   type SaleQueues,
+  SALES_LOCK,
   saveSaleQueues,
 } from "./offlineQueues";
 import { signedInRestaurant } from "@/core/session/authStore";
@@ -251,7 +252,7 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
       let retryDelay = OFFLINE_RETRY_DELAY_MS;
 
       try {
-        const run = await withWindowLock("offline_sales", (hasLock) => {
+        const run = await withWindowLock(SALES_LOCK, (hasLock) => {
           // Another window may have sent some of them since this one last looked.
           change((queues) => queues);
           return replay.run(restaurant, hasLock);

@@ -32,6 +32,8 @@ export interface SaleQueues {
 
 export const OFFLINE_QUEUE_KEY = keptKey("caisse_offline_queue");
 export const OFFLINE_REJECTED_KEY = keptKey("caisse_offline_rejected");
+/** One window at a time sends them. */
+export const SALES_LOCK = "offline_sales";
 const SYNCED_KEY = keptKey("caisse_offline_synced");
 const MAX_SYNCED = 1000;
 

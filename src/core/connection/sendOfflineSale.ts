@@ -1,3 +1,4 @@
+import { sendMenuOf } from "@/core/adminQueue/beforeOrders";
 import { reportError } from "@/core/errors/reportError";
 import { readFailure } from "@/core/http/failures";
 import { offlineOrderNumber } from "@/core/orders/offlineOrder";
@@ -64,6 +65,7 @@ async function orderOf({ payload, id, createdAt }: OfflineSaleEntry): Promise<Or
  * under an answer that never arrived, is found again and not done twice.
  */
 export async function sendOfflineSale(entry: OfflineSaleEntry): Promise<Order> {
+  await sendMenuOf(entry.createdAt);
   const order = await orderOf(entry);
   if (isPaid(order) || order.isFinalized) return order;
 

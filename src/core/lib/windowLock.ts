@@ -29,6 +29,11 @@ function readLease(key: string): Lease | undefined {
 const writeLease = (key: string): boolean =>
   storage.setJson(key, { owner: windowId, until: Date.now() + LEASE_MS } satisfies Lease);
 
+const keyOf = (name: string) => `caisse_lock_${name}`;
+
+/** Whether a window, maybe this one, is doing the work of that name. */
+export const isUnderWay = (name: string): boolean => readLease(keyOf(name)) !== undefined;
+
 function release(key: string) {
   uses.delete(key);
   if (readLease(key)?.owner === windowId) storage.remove(key);
@@ -54,7 +59,7 @@ export async function withWindowLock<T>(
   name: string,
   work: (hasLock: () => boolean) => Promise<T>,
 ): Promise<LockedRun<T>> {
-  const key = `caisse_lock_${name}`;
+  const key = keyOf(name);
 
   const busy = (): LockedRun<T> | undefined => {
     const lease = readLease(key);
