@@ -3,7 +3,6 @@ import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { round2 } from "@/core/lib/money";
-import { notifStore, toast } from "@/core/notify/notifStore";
 import { signedInRestaurant } from "@/core/session/authStore";
 import { formatMoney, tr } from "@/i18n";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
@@ -12,10 +11,9 @@ import { catalogStore } from "@/register/catalog/catalogStore";
 import { unnamedMoney } from "@/tables/rules/billMoney";
 import { defaultTablePayer, tableLoyaltyShareKey } from "@/tables/rules/payerLoyalty";
 import { listTablePaymentRecords } from "@/tables/rules/paymentRecords";
-import { hasUnbookedMoney } from "@/tables/rules/sessions";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { tableLabel } from "@/tables/tableName";
+import { sayOpenBillPaid } from "@/tables/sync/paidElsewhere";
 import { useConfirm } from "@/ui/dialogs";
 import { buildCategoryPathIndex } from "../settlement/dialog/categoryTabs";
 import { PaidSharesDialog } from "../settlement/dialog/PaidSharesDialog";
@@ -42,20 +40,9 @@ export interface TablePaymentProps {
 function usePaidElsewhere(tableId: string, tableName: string) {
   useEffect(
     () =>
-      tableStore.subscribe(({ history: [last] }, { history: [before], sessions }) => {
-        if (last === before || last?.tableId !== tableId || !last.isPaidElsewhere) return;
-        // A part was taken here: what becomes of it is said where the table goes.
-        if (sessions[tableId] && hasUnbookedMoney(sessions[tableId])) return;
-        if (payingTables.getState().ids.includes(tableId)) return;
-        const p0 = tableLabel(tableName);
-        const about = `counted:${tableId}`;
-        toast(tr("{{p0}} : déjà encaissée ailleurs, rien n’a été encaissé ici", { p0 }), "error", { about });
-        // It would be read as said of the next guests.
-        const stop = tableStore.subscribe((now) => {
-          if (!now.sessions[tableId]) return;
-          stop();
-          notifStore.getState().settleNotif(about);
-        });
+      tableStore.subscribe(({ history: [last] }, { history: [known], sessions: { [tableId]: before } }) => {
+        if (last === known || last?.tableId !== tableId || !last.isPaidElsewhere) return;
+        if (before && !payingTables.getState().ids.includes(tableId)) sayOpenBillPaid(before, tableName);
       }),
     [tableId, tableName],
   );

@@ -16,6 +16,7 @@ import { ordersStore } from "@/orders/ordersStore";
 import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
 import { tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/reconcileBills";
+import { startTableStatusSync } from "@/tables/sync/tableStatusSync";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { demoClient } from "../../../server/testing/demoClient";
@@ -260,6 +261,57 @@ it("has nobody pay twice when a colleague collects what is being counted here", 
   await press("Valider le paiement espèces");
   await screen.findByText("the floor plan");
   expect(toasts()).not.toContain(told);
+});
+
+/** What somebody has given here by the time the counter collects both orders, one after the other. */
+it.each([
+  ["nothing", "Table 5 : déjà encaissée ailleurs, rien n’a été encaissé ici", async () => undefined],
+  [
+    "the cash for a dish of the first order",
+    "Table 5 : le reste a été payé sur une autre caisse.",
+    async () => {
+      await press(/Terrine/);
+      await press(/^Espèces/);
+      await press("Valider le paiement espèces");
+      await vi.waitFor(() => expect(Object.values(tableStore.getState().sessions[TABLE]?.deposits ?? {})).toEqual([9]));
+    },
+  ],
+  [
+    "a part of a share",
+    "Table 5 : payée aussi sur une autre caisse. Rends 5,00 € aux clients.",
+    async () =>
+      act(() =>
+        tableStore.getState().changeGuestPart(TABLE, () => ({ units: {}, legs: [{ method: "CASH", amount: 5 }] })),
+      ),
+  ],
+])("says once, and truly, what was taken here when the counter collects an open bill: %s", async (_, told, give) => {
+  tableStore.getState().closeSession(TABLE);
+  const stopSync = startTableStatusSync();
+  tableStore.getState().openSession(TABLE, 2);
+
+  for (const dishes of [["Soupe", "Terrine"], ["Planche"]]) {
+    const lines = dishes.map((name) => ({ menuItemId: `custom-${name}`, name, price: 9, quantity: 1 }));
+    const items = tableStore.getState().addLinesToTable(TABLE, lines);
+    await sendTableItemsToKitchen({ tableId: TABLE, tableName: "5", restaurantId: COMPTOIR.id, items });
+  }
+
+  open();
+  await press("Appeler l'addition");
+  await screen.findByText("Tout sélectionner");
+  await give();
+  notifStore.setState({ notifs: [] });
+
+  for (const id of tableStore.getState().sessions[TABLE]?.backendOrderIds ?? []) {
+    await startCounterPayment(id);
+    await confirmCounterPayment(id, "CASH");
+    const paid = await fetchOrder(id);
+    act(() => ordersStore.getState().onOrderUpdated(paid));
+  }
+
+  await screen.findByText("the floor plan");
+  const aboutTable = notifStore.getState().notifs.filter(({ message }) => message.startsWith("Table 5"));
+  expect(aboutTable.map(({ message, about }) => [message.replace(/\s/g, " "), !!about])).toEqual([[told, true]]);
+  stopSync();
 });
 
 it.each([

@@ -205,8 +205,6 @@ export const diningTexts = {
     "The amounts of this payment do not add up: nothing was collected.",
   "Cette table a déjà été encaissée ailleurs : rien n’a été encaissé.":
     "This table was already paid elsewhere: nothing was collected.",
-  "{{p0}} : déjà encaissée ailleurs, rien n’a été encaissé ici":
-    "{{p0}}: already paid elsewhere, nothing was collected here",
   "Acompte de {{p0}} encaissé — reste {{p1}}": "Deposit of {{p0}} collected — {{p1}} left",
   "Paiement partiel non transmis au serveur : il ne sera compté qu’au règlement de la table.":
     "The part payment did not reach the server: it counts only once the table is settled.",

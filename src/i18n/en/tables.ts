@@ -91,6 +91,8 @@ export const tablesTexts = {
   "{{p0}} : une part a été encaissée sur une autre caisse": "{{p0}}: a part was collected on another till",
   "{{p0}} : encaissée sur une autre caisse. Ce qui a été reçu ici compte dans ce règlement ; rendez-le si tout a été payé là-bas.":
     "{{p0}}: collected on another till. What was received here is part of that payment; give it back if everything was paid there.",
+  "{{p0}} : déjà encaissée ailleurs, rien n’a été encaissé ici":
+    "{{p0}}: already paid elsewhere, nothing was collected here",
   "{{p0}} : le reste a été payé sur une autre caisse.": "{{p0}}: the rest was paid on another till.",
   "{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.":
     "{{p0}}: paid on another till as well. Give the guests {{p1}} back.",

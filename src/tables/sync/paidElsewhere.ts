@@ -7,6 +7,7 @@ import { unbookedMoney, visitOf } from "@/tables/rules/sessions";
 import { givenTip } from "@/tables/rules/tips";
 import { computeSessionTotals } from "@/tables/rules/totals";
 import type { TableData, TableLine, TableSession } from "@/tables/store/tableData";
+import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel } from "@/tables/tableName";
 
 /** What the people at a table's till must know when another one collects it. */
@@ -81,8 +82,22 @@ function surplusOf(session: TableSession): number {
   return round2(unbookedMoney(session) - worth * computeSessionTotals(session).ratio - keptTip);
 }
 
+/** What a guest has given of a share that is not paid yet: it has paid for nothing, and goes with the table. */
+const halfGiven = ({ guestPart }: TableSession): number =>
+  round2((guestPart?.legs ?? []).reduce((sum, { amount }) => sum + amount, 0));
+
+/** What was taken at the table beyond the deposits on its orders: every till asks for less because of those. */
+const besideDeposits = (session: TableSession): number =>
+  round2(unbookedMoney(session) - Object.values(session.deposits ?? {}).reduce((sum, amount) => sum + amount, 0));
+
+/** Also where its order was collected since, and has used it up. */
+const hasPaidPart = ({ paymentLog = [] }: TableSession): boolean => paymentLog.some(({ legs }) => legs.length > 0);
+
+const restPaidElsewhere = (name: string) => tr("{{p0}} : le reste a été payé sur une autre caisse.", { p0: name });
+const aboutOpenBill = (tableId: string) => `counted:${tableId}`;
+
 function sayMoney({ name, before, after, isFree }: PaidTable): void {
-  const { tableId, openedAt, deposits = {} } = before;
+  const { tableId, openedAt } = before;
 
   if (after) {
     const surplus = surplusOf(after);
@@ -101,8 +116,16 @@ function sayMoney({ name, before, after, isFree }: PaidTable): void {
     return;
   }
 
-  const told = Object.values(deposits).reduce((sum, amount) => sum + amount, 0);
-  if (round2(unbookedMoney(before) - told) > 0)
+  const inHand = halfGiven(before);
+
+  if (inHand > 0)
+    toast(
+      tr("{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.", { p0: name, p1: formatMoney(inHand) }),
+      "warning",
+      { about: toReturn(before) },
+    );
+
+  if (besideDeposits(before) > 0)
     // The waiters' bill has told the other till, but its list of orders asks for all.
     toast(
       tr(
@@ -112,7 +135,31 @@ function sayMoney({ name, before, after, isFree }: PaidTable): void {
       "info",
       { about: `collected:${tableId}@${openedAt}` },
     );
-  else if (told > 0) toast(tr("{{p0}} : le reste a été payé sur une autre caisse.", { p0: name }), "info");
+  else if (hasPaidPart(before)) toast(restPaidElsewhere(name), "info", { topic: aboutOpenBill(tableId) });
+}
+
+/**
+ * The same for whoever had the bill of this table open, and may be counting the cash of a guest: it stays until it is
+ * read, in place of the short word. What becomes of money that is in doubt is said already.
+ */
+export function sayOpenBillPaid(before: TableSession, tableName: string): void {
+  if (halfGiven(before) > 0 || besideDeposits(before) > 0) return;
+  const { tableId } = before;
+  const name = tableLabel(tableName);
+  const about = aboutOpenBill(tableId);
+  toast(
+    hasPaidPart(before)
+      ? restPaidElsewhere(name)
+      : tr("{{p0}} : déjà encaissée ailleurs, rien n’a été encaissé ici", { p0: name }),
+    "error",
+    { about },
+  );
+  // It would be read as said of the next guests.
+  const stop = tableStore.subscribe((now) => {
+    if (!now.sessions[tableId]) return;
+    stop();
+    notifStore.getState().settleNotif(about);
+  });
 }
 
 export function sayPaidElsewhere(now: TableData, before: TableData): void {
