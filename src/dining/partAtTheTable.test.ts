@@ -159,6 +159,34 @@ it("names every payment of an order that was paid in several ways, though cash s
   expect([taken("CASH"), taken("COUNTER"), drawerOf(page.deviceId), advances("DEPOSIT")]).toEqual([12.8, 5, 12.8, 0]);
 });
 
+it("lets a cashier who may give no money back take cash, a card and cash for one order", async () => {
+  const page = await tableWith([SOUPS]);
+  refusalOf = (write) => (write.endsWith("/refund") ? 403 : undefined);
+  expect(await page.payAmount(5, "CASH")).toBe("part");
+  expect(await page.payAmount(5, "COUNTER")).toBe("part");
+  let isLost = false;
+  backEnd.faults.dropAnswer = ({ method, url }) => !isLost && method === "POST" && (isLost = url.endsWith("/deposits"));
+  await page.payAmount(7.8, "CASH");
+  await page.reconnect();
+  await vi.waitFor(() => expect(page.session()).toBeUndefined());
+  expect([taken("CASH"), taken("COUNTER"), drawerOf(page.deviceId), advances("DEPOSIT")]).toEqual([12.8, 5, 12.8, 0]);
+});
+
+it.each(["cancelled", "moved"])("lets them have a dish %s when a friend has paid another one in cash", async (act) => {
+  const page = await tableWith([dish("saumon", "Saumon", 21.9)], [COFFEE]);
+  refusalOf = (write) => (write.endsWith("/refund") ? 403 : undefined);
+  expect(await page.pay(["Saumon"], "CASH", 21.9)).toBe("part");
+  await vi.waitFor(() => expect(advances("DEPOSIT")).toBe(21.89));
+  await page.reconnect();
+  const coffee = page.lineOf("Expresso");
+  if (act === "cancelled") page.stageCancel("Expresso", "Erreur");
+  expect(
+    await (act === "cancelled" ? page.sendModifications() : page.transferTableLine(TABLE, coffee, 1, OTHER, "6")),
+  ).toBeTruthy();
+  expect(await page.payAmount(0, "CASH")).toBe("closed");
+  expect([taken("CASH"), drawerOf(page.deviceId), advances("DEPOSIT")]).toEqual([21.9, 21.9, 0]);
+});
+
 it.each([
   {
     act: "cancelled",

@@ -21,6 +21,8 @@ export interface OrderSettlement {
   method: PaymentLeg["method"];
   /** Only when the method is `MIXED`: one entry a method. */
   payments?: PaymentLeg[];
+  /** So much cash has to stand on the order first. It is paid beside that. */
+  deposit?: number;
 }
 
 /** What an unpaid order still costs, read from the server just before it is paid. */

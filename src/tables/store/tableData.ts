@@ -201,7 +201,15 @@ export interface ExternalBillTerms {
  */
 export interface TableBooking {
   /** One entry an order, in the order in which they are paid. */
-  orders: Array<{ orderId: string; method: PaymentLegMethod; payments?: PaymentLeg[]; due: number; tip: number }>;
+  orders: Array<{
+    orderId: string;
+    method: PaymentLegMethod;
+    payments?: PaymentLeg[];
+    /** So much cash has to stand on the order first. */
+    deposit?: number;
+    due: number;
+    tip: number;
+  }>;
   creditNoteCode?: string;
 }
 

@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import type { OrderDue } from "@/tables/rules/paymentRecords";
+import type { OrderDue, OrderSettlement } from "@/tables/rules/paymentRecords";
 import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
 import { type Allocation, allocateLegsToOrders, subtractSettledLegs, sumOfLegs } from "./legs";
 
@@ -46,6 +46,12 @@ function paidInCash({ items, paymentLog = [] }: Pick<TableSession, "items" | "pa
 }
 
 /**
+ * What its orders leave of a table's cash because each keeps a cent to be paid. On another order that cent would keep a
+ * dish from being cancelled.
+ */
+export const areLastCents = (cash: number, orders: number): boolean => cash < 0.01 * orders + 0.005;
+
+/**
  * The same, on the orders of the dishes that were paid first: whoever pays one of the table's orders elsewhere is asked
  * for what nobody has paid of it.
  */
@@ -65,7 +71,7 @@ export function spreadTableCash(
   const rests = dues
     .map(({ id, due }) => ({ id, due: round2(due - amountOn(id, first.deposits)) }))
     .sort((a, b) => b.due - a.due);
-  const second = spreadCashDeposits(first.leftover, rests);
+  const second = spreadCashDeposits(areLastCents(first.leftover, dues.length) ? 0 : first.leftover, rests);
 
   return dues.flatMap(({ id }) => {
     const amount = round2(amountOn(id, first.deposits) + amountOn(id, second.deposits));
@@ -96,6 +102,19 @@ export function allocateBesideDeposits(
   return allocate(dues, legs, deposits, isLess ? dues.flatMap(({ id }) => (deposits[id] ? [id] : [])) : []);
 }
 
+/**
+ * An order that was paid in part by card, and otherwise in cash: all of the cash goes on it, and the card pays the rest.
+ * Taking a deposit back needs a right that few have.
+ */
+function besideMoreCash(settlement: OrderSettlement, deposit: number): { settlement: OrderSettlement; cash: number } {
+  const { orderId, method, payments = [] } = settlement;
+  const cash = payments.find((leg) => leg.method === "CASH")?.amount ?? 0;
+  const isOnlyCard = method === "MIXED" && payments.every((leg) => PAYS_REST.includes(leg.method));
+  return deposit > 0 && isOnlyCard && cash > 0
+    ? { settlement: { orderId, method: "COUNTER", deposit: round2(deposit + cash) }, cash }
+    : { settlement, cash: 0 };
+}
+
 function allocate(
   dues: readonly OrderDue[],
   legs: readonly PaymentLeg[],
@@ -106,14 +125,18 @@ function allocate(
   const rests = dues.map((order) => ({ ...order, due: round2(order.due - depositOn(order.id)) }));
   const kept = round2(dues.reduce((sum, { id }) => sum + depositOn(id), 0));
   const allocation = allocateLegsToOrders(rests, subtractSettledLegs(legs, [{ method: "CASH", amount: kept }]));
-  const refused = allocation.ok
-    ? allocation.settlements.find(
-        ({ orderId, method }, index) =>
-          depositOn(orderId) > 0 && !((rests[index]?.due ?? 0) > 0 && PAYS_REST.includes(method)),
-      )
-    : undefined;
+  if (!allocation.ok) return { allocation, dues: rests, returned };
+  const planned = allocation.settlements.map((settlement) => besideMoreCash(settlement, depositOn(settlement.orderId)));
+  const refused = planned.find(
+    ({ settlement: { orderId, method } }, index) =>
+      depositOn(orderId) > 0 && !((rests[index]?.due ?? 0) > 0 && PAYS_REST.includes(method)),
+  );
 
   return refused
-    ? allocate(dues, legs, deposits, [...returned, refused.orderId])
-    : { allocation, dues: rests, returned };
+    ? allocate(dues, legs, deposits, [...returned, refused.settlement.orderId])
+    : {
+        allocation: { ok: true, settlements: planned.map(({ settlement }) => settlement) },
+        dues: rests.map((order, index) => ({ ...order, due: round2(order.due - (planned[index]?.cash ?? 0)) })),
+        returned,
+      };
 }

@@ -31,6 +31,7 @@ import { printTableReceipt } from "../receipts/printTableReceipt";
 import { receiptPaymentLines } from "../receipts/tableReceipts";
 import { settlementPayments } from "../rules/legs";
 import { PATIENTLY, readEach } from "./readEach";
+import { raiseDeposits } from "./tableDeposits";
 
 type BookedOrder = TableBooking["orders"][number];
 
@@ -54,6 +55,13 @@ function detailsOf(
 const isPaidByThis = (booking: PaidBooking, { method }: BookedOrder): boolean =>
   !wasPaidBefore(booking) || booking.paid.paymentMethod === method;
 
+/** A refusal will not turn into a yes: the money stays with the table, and its orders are shared out anew. */
+function stayOpen(tableId: string, p0: number, isLater = false): false {
+  toast(tr("Confirmation backend echouee pour {{p0}} commande(s). La table reste ouverte.", { p0 }), "error");
+  if (!isLater) tableStore.getState().endBooking(tableId);
+  return false;
+}
+
 /** Tells the server how the orders of a table were paid. True when it has all of them. */
 async function bookOrders(tableId: string, booking: TableBooking, orders: readonly Order[]): Promise<boolean> {
   const planned = new Map(booking.orders.map((order) => [order.orderId, order]));
@@ -67,7 +75,7 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
   if (payments.length === 0) return true;
   const outcome = await collect({ collector: "table", work: { tableId }, payments, attempts: CONFIRM_ATTEMPTS });
   const bookings = outcome.state === "booked" ? outcome.bookings : [];
-  const { markBackendOrdersConfirmed, setSessionTip, endBooking } = tableStore.getState();
+  const { markBackendOrdersConfirmed, setSessionTip } = tableStore.getState();
 
   const paid = bookings.filter((entry) => entry.state === "paid");
 
@@ -89,11 +97,8 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
     if (entry.state === "unsettled") toast(`${nameOf(tableId)} : ${entry.problem}`, "error");
 
   const open = payments.length - paid.length;
-  if (open === 0) return true;
-  toast(tr("Confirmation backend echouee pour {{p0}} commande(s). La table reste ouverte.", { p0: open }), "error");
-  // A refusal will not turn into a yes: the money stays with the table, and its orders are shared out anew.
-  if (!bookings.some((entry) => entry.state === "unconfirmed" && entry.answer === "later")) endBooking(tableId);
-  return false;
+  const isLater = bookings.some((entry) => entry.state === "unconfirmed" && entry.answer === "later");
+  return open === 0 || stayOpen(tableId, open, isLater);
 }
 
 /** What the last guest had, when the paper of the others already says what they had. */
@@ -185,6 +190,7 @@ export async function finishBooking(
       open.map(({ orderId }) => known.find(({ id }) => id === orderId) ?? fetchOrder(orderId)),
     );
 
+    if (!(await raiseDeposits(tableId, open))) return stayOpen(tableId, open.length);
     if (!(await bookOrders(tableId, booking, orders))) return false;
   } catch (error) {
     reportError("TableSessionPage:finishBooking", error);

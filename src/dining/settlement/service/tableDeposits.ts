@@ -25,7 +25,7 @@ import { emptyOrdersBy } from "@/tables/server/lineChange";
 import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
-import { type Deposit, spreadTableCash } from "../rules/deposits";
+import { areLastCents, type Deposit, spreadTableCash } from "../rules/deposits";
 
 /**
  * A plain server does not tell other tills what was taken at a table, but it does tell them of deposits. So the cash of
@@ -52,6 +52,9 @@ export function tellTableCash(orderId: string, amount: number, tableName: string
 /** The cash of which the server does not know yet. */
 const untoldCash = (session: TableSession): number =>
   round2(unbookedCash(session) - sum(Object.values(session.deposits ?? {})));
+
+const hasCashToTell = (session: TableSession): boolean =>
+  !areLastCents(untoldCash(session), Object.keys(session.deposits ?? {}).length);
 
 const turns = new Map<string, Promise<unknown>>();
 
@@ -102,8 +105,8 @@ async function depositUntold(tableId: string): Promise<void> {
   const session = sessionOf(tableId);
   if (!session || session.booking || !keepsDeposits(session)) return;
   for (const deposit of unansweredAt(session)) await send(deposit);
+  if (!hasCashToTell(session)) return;
   const cash = untoldCash(session);
-  if (cash <= 0) return;
   const orderIds = unconfirmedOrderIds(session);
   const [orders, deposits] = await Promise.all([Promise.all(orderIds.map(fetchOrder)), getDeposits(orderIds)]);
   const open = orders.filter((order) => stageOf(order) !== "paid" && stageOf(order) !== "cancelled");
@@ -136,7 +139,7 @@ export async function keepUntoldCash(tableId: string): Promise<void> {
 export const keepCashOnOrders = (tableId: string): Promise<void> => inTurn(tableId, () => keepUntoldCash(tableId));
 
 const hasUntold = (session: TableSession): boolean =>
-  !session.booking && keepsDeposits(session) && (untoldCash(session) > 0 || unansweredAt(session).length > 0);
+  !session.booking && keepsDeposits(session) && (hasCashToTell(session) || unansweredAt(session).length > 0);
 const untoldTables = () => Object.values(tableStore.getState().sessions).filter(hasUntold);
 
 /** An order may have had no room for it, or the server no answer. */
@@ -146,6 +149,28 @@ whileOpen(
     for (const { tableId } of untoldTables()) await keepCashOnOrders(tableId);
   },
 );
+
+/**
+ * Puts more of the table's cash on orders that are about to be paid, until each has what it needs. False when the
+ * server refuses one.
+ */
+export async function raiseDeposits(
+  tableId: string,
+  orders: ReadonlyArray<{ orderId: string; deposit?: number }>,
+): Promise<boolean> {
+  try {
+    for (const { orderId, deposit = 0 } of orders) {
+      for (const unanswered of unansweredTableCash([orderId])) await send(unanswered);
+      const amount = round2(deposit - (sessionOf(tableId)?.deposits?.[orderId] ?? 0));
+      if (amount > 0 && tableStore.getState().changeDeposit(orderId, amount)) await send({ orderId, amount });
+    }
+  } catch (error) {
+    if (!isRefused(error)) throw error;
+    return false;
+  }
+
+  return true;
+}
 
 /** Makes the cash that stands on these orders the table's again, for whoever has the table's turn. */
 export async function takeBackDeposits(tableId: string, orderIds: readonly string[]): Promise<void> {
