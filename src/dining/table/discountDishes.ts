@@ -6,6 +6,7 @@ import { type Charge, heldDiscounts } from "@/pricing/discountOrFormula";
 import { discountNote } from "@/register/cart/panel/DiscountNote";
 import { unpaidQuantity, withLineDiscount } from "@/tables/rules/lines";
 import { discountTableLine } from "@/tables/server/discountLine";
+import { whileChanging } from "@/tables/server/lineChange";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { currentTableTotals } from "../shared/tableFormulas";
@@ -57,13 +58,16 @@ export async function discountDishes(
   const { givenUp, hasIdle } = heldDiscounts(discounted, (ids) => chargeWith(session, without(ids)));
   const note = discountNote({ isFormulaBetter: givenUp.size > 0, isFormulaEqual: hasIdle });
   if (note) toast(note, "info");
-  let isDone = true;
 
-  for (const { id, quantity, discount } of without(givenUp)) {
-    const line = tableStore.getState().sessions[tableId]?.items.find((item) => item.id === id);
-    if (!line || (givenUp.has(id) && !line.lineDiscount)) continue;
-    if (!(await discountTableLine(tableId, line, discount, quantity))) isDone = false;
-  }
+  return whileChanging(tableId, async () => {
+    let isDone = true;
 
-  return isDone;
+    for (const { id, quantity, discount } of without(givenUp)) {
+      const line = tableStore.getState().sessions[tableId]?.items.find((item) => item.id === id);
+      if (!line || (givenUp.has(id) && !line.lineDiscount)) continue;
+      if (!(await discountTableLine(tableId, line, discount, quantity))) isDone = false;
+    }
+
+    return isDone;
+  });
 }

@@ -1,4 +1,3 @@
-import { reapplyTableFormulas } from "./tableDeals";
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { reportError } from "@/core/errors/reportError";
 import { isAnswerAwaited } from "@/core/http/failures";
@@ -10,6 +9,7 @@ import { readTableNote } from "@/core/orders/texts/tableNote";
 import { tr } from "@/i18n";
 import { joinOrderNotes } from "@/tables/rules/lines";
 import { isHeldSince, isSameDish, type SentQuantity } from "@/tables/rules/sentLines";
+import { reapplyTableFormulas } from "@/tables/server/tableDeals";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";

@@ -1,4 +1,3 @@
-import { reapplyTableFormulas } from "./tableDeals";
 import { reportError } from "@/core/errors/reportError";
 import { isDoneLater } from "@/core/http/failures";
 import { createTurns } from "@/core/lib/turns";
@@ -14,7 +13,7 @@ import { sameOptionSet } from "@/tables/rules/sentLines";
 import { visitOf } from "@/tables/rules/sessions";
 import { cancelTableLine, isCancellationKnown } from "@/tables/server/cancelLine";
 import { goOnFromColleague, showColleagues } from "@/tables/server/colleagueChange";
-import { isLineChangeUnsure } from "@/tables/server/lineChange";
+import { isLineChangeUnsure, whileChanging } from "@/tables/server/lineChange";
 import { finishOpenMoves } from "@/tables/server/moveLine";
 import { replaceTableLine } from "@/tables/server/replaceLine";
 import type { TableLine } from "@/tables/store/tableData";
@@ -228,7 +227,9 @@ function pressedChange({ place, begun }: Sending): KitchenChange<number> {
 async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<number> {
   const sending: Sending = { place, isQuiet, begun: linesOf(place()), refused: [] };
 
-  const count = await withKitchenPaper(pressedChange(sending), () => sendChanges(sending)).catch((error: unknown) => {
+  const count = await withKitchenPaper(pressedChange(sending), () =>
+    whileChanging(place(), () => sendChanges(sending)),
+  ).catch((error: unknown) => {
     reportError("tableModifications:send", error);
     sending.isUnanswered = isDoneLater(error);
     if (sending.isUnanswered) return 0;
@@ -250,8 +251,6 @@ async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<n
   }
 
   if (count === 0) return 0;
-  // Else the order keeps its share of a deal that no longer holds, and the counter asks these guests for less.
-  void reapplyTableFormulas(place());
   const done = tr("{{p0}} modification(s) envoyée(s) en cuisine", { p0: count });
   toast(isQuiet ? `${tableLabel(tableNameOf(place()) ?? "")} : ${done}` : done, "success", {
     link: `/tables/${place()}`,

@@ -5,9 +5,12 @@ import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
+import { visitOf } from "@/tables/rules/sessions";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
+import { sessionOf, sessionOfVisit } from "@/tables/store/tableStore";
 import { type BackendLine, type FoundLine, resolveBackendLine } from "./backendLine";
 import { seenLine } from "./colleagueChange";
+import { reapplyTableFormulas } from "./tableDeals";
 
 /**
  * What is changed on a dish that the server knows: there first, then on the table, and not at all when the server
@@ -170,7 +173,9 @@ const changing = new Map<string, number>();
  */
 export const isTableChanging = (tableId: string): boolean => (changing.get(tableId) ?? 0) > 0;
 
+/** Every change of a table's sent dishes is made in here. After the last of them the table gets its deals anew. */
 export async function whileChanging<T>(tableId: string, work: () => Promise<T>): Promise<T> {
+  const guests = sessionOf(tableId);
   const count = (more: number) => void changing.set(tableId, (changing.get(tableId) ?? 0) + more);
   count(1);
 
@@ -178,5 +183,8 @@ export async function whileChanging<T>(tableId: string, work: () => Promise<T>):
     return await work();
   } finally {
     count(-1);
+    // Nobody waits for it.
+    if (!isTableChanging(tableId))
+      void reapplyTableFormulas((guests && sessionOfVisit(visitOf(guests))?.tableId) ?? tableId);
   }
 }

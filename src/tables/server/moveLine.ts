@@ -9,7 +9,7 @@ import { tr } from "@/i18n";
 import { isExternalLine } from "@/tables/rules/lines";
 import { visitOf } from "@/tables/rules/sessions";
 import type { OpenMove, TableLine, TableSession } from "@/tables/store/tableData";
-import { tableStore } from "@/tables/store/tableStore";
+import { sessionOfVisit, tableStore } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { isCancellationKnown } from "./cancelLine";
 import { goOnFromColleague, seenLine } from "./colleagueChange";
@@ -20,13 +20,7 @@ const moving = new Map<string, Promise<boolean>>();
 
 /** The table of the guests whom these units are for. */
 function targetNow({ targetId, targetVisit }: Pick<OpenMove, "targetId" | "targetVisit">): string {
-  const guests =
-    targetVisit &&
-    Object.values(tableStore.getState().sessions).find(
-      (session) => visitOf(session) === targetVisit || session.joinedVisits?.includes(targetVisit),
-    );
-
-  return guests ? guests.tableId : targetId;
+  return (targetVisit && sessionOfVisit(targetVisit)?.tableId) || targetId;
 }
 
 /**
@@ -271,10 +265,14 @@ export async function transferTableLines(
 ): Promise<boolean> {
   let moved = 0;
 
-  for (const { item, quantity } of selection) {
-    if (!(await transferTableLine(tableId, item, quantity, targetId, targetName, true))) break;
-    moved += quantity;
-  }
+  const moveAll = async () => {
+    for (const { item, quantity } of selection) {
+      if (!(await transferTableLine(tableId, item, quantity, targetId, targetName, true))) break;
+      moved += quantity;
+    }
+  };
+
+  await whileChanging(tableId, () => whileChanging(targetId, moveAll));
 
   if (moved > 0)
     toast(tr("{{p0}} article(s) transféré(s) sur {{p1}}", { p0: moved, p1: tableLabel(targetName) }), "success");

@@ -2,6 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { onRestaurantReload } from "@/core/session/restaurantSession";
 import { type FloorActions, floorActions, loadOverview, type OverviewState } from "@/tables/floor/floorActions";
 import { withoutLeftTables, withServedTables } from "@/tables/floor/itemIds";
+import { visitOf } from "@/tables/rules/sessions";
 import { type ExternalActions, externalActions } from "./externalActions";
 import type { FloorTable } from "./floorData";
 import { type LineActions, lineActions } from "./lineActions";
@@ -82,3 +83,9 @@ onRestaurantReload(() => {
 });
 
 export const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
+
+/** Where these guests are now: they may have changed tables, or have joined others. */
+export const sessionOfVisit = (visit: string): TableSession | undefined =>
+  Object.values(tableStore.getState().sessions).find(
+    (session) => visitOf(session) === visit || session.joinedVisits?.includes(visit),
+  );

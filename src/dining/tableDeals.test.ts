@@ -1,0 +1,142 @@
+import { randomUUID } from "node:crypto";
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { COMPTOIR } from "../../server/demo/signIn";
+import { kinds } from "../../server/model";
+import { demoClient } from "../../server/testing/demoClient";
+import { newOrders, openTillPage, TABLE } from "./testing/tillPage";
+
+/** Guests go to the counter to pay: it knows of their table's deals only what stands on its orders. */
+
+let backEnd: BackEnd;
+let isNew: (orderId: string) => boolean;
+/** What does not reach the server. */
+let lost = "";
+beforeAll(async () => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("onRequest", async ({ url, raw }, reply) => {
+        if (!lost || !url.endsWith(lost)) return;
+        reply.hijack();
+        raw.socket.destroy();
+      });
+    },
+  });
+});
+beforeEach(() => {
+  localStorage.clear();
+  isNew = newOrders(backEnd);
+});
+afterAll(() => backEnd.dispose());
+
+const OTHER = "table-6";
+const OFFERED = { type: "free", value: 0 } as const;
+
+async function openBar() {
+  const page = await openTillPage(backEnd);
+  const [{ formulasStore }, { catalogIndexes }, { startTellingDiscounts }] = await Promise.all([
+    import("@/pricing/formulasStore"),
+    import("@/register/formulas/catalogIndexes"),
+    import("./shared/tellDiscounts"),
+  ]);
+
+  catalogIndexes.setState({ categoryIndex: new Map([["blonde", ["bieres"]]]) });
+  await formulasStore.getState().load();
+  onTestFinished(startTellingDiscounts());
+
+  /** Four beers cost what three do. */
+  const order = async (tableId: string, quantity: number) => {
+    if (!page.session(tableId)) page.store().openSession(tableId, 2);
+    page.store().addLinesToTable(tableId, [{ menuItemId: "blonde", name: "Blonde", price: 4, quantity }]);
+    await page.send(() => true, tableId);
+  };
+
+  /** The counter's sum of each table. */
+  const asked = () => {
+    const orders = kinds(backEnd.context.store)
+      .orders.list(COMPTOIR.id)
+      .filter(({ id }) => isNew(id));
+
+    return [TABLE, OTHER].map((tableId) =>
+      orders
+        .filter(({ id, status }) => page.session(tableId)?.backendOrderIds?.includes(id) && status !== "CANCELLED")
+        .reduce((sum, { total }) => sum + total, 0),
+    );
+  };
+
+  return { page, order, asked };
+}
+
+type Bar = Awaited<ReturnType<typeof openBar>>;
+
+const offer =
+  (quantity: number, isTakenBack = false) =>
+  async ({ page }: Bar) => {
+    const { discountDishes } = await import("./table/discountDishes");
+    const line = page.session()?.items.find(({ lineDiscount }) => Boolean(lineDiscount) === isTakenBack);
+    expect(await discountDishes(TABLE, [{ id: line?.id ?? "", quantity }], isTakenBack ? null : OFFERED)).toBe(true);
+  };
+
+const move =
+  (fromId: string, toId: string, quantity: number) =>
+  async ({ page }: Bar) => {
+    const { transferTableLine } = await import("@/tables/server/moveLine");
+    expect(await transferTableLine(fromId, page.lineOf("Blonde", fromId), quantity, toId, toId)).toBe(true);
+  };
+
+it.each([
+  { act: "one of four is offered", beers: [4, 0], steps: [offer(1)], sums: [12, 0] },
+  { act: "two of four are offered", beers: [4, 0], steps: [offer(2)], sums: [8, 0] },
+  { act: "one is offered, and paid for after all", beers: [4, 0], steps: [offer(1), offer(1, true)], sums: [12, 0] },
+  { act: "one of four goes to another table", beers: [4, 0], steps: [move(TABLE, OTHER, 1)], sums: [12, 4] },
+  { act: "two join two others", beers: [2, 2], steps: [move(OTHER, TABLE, 2)], sums: [12, 0] },
+  {
+    act: "two tables become one",
+    beers: [2, 2],
+    steps: [
+      async () => {
+        const { mergeTables } = await import("./table/actions/moveTable");
+        expect(await mergeTables(OTHER, TABLE)).toBe(true);
+      },
+    ],
+    sums: [12, 0],
+  },
+])("has the counter ask for what the tables show when $act", async ({ beers: [here = 0, there = 0], steps, sums }) => {
+  const bar = await openBar();
+  await bar.order(TABLE, here);
+  if (there) await bar.order(OTHER, there);
+  for (const step of steps) await step(bar);
+  await vi.waitFor(() => expect(bar.asked()).toEqual(sums), 5000);
+  expect([await bar.page.left(), await bar.page.left(OTHER)]).toEqual(sums);
+});
+
+it("has the deals applied once the server answers again, also where the guests sit by then", async () => {
+  const bar = await openBar();
+  await bar.order(TABLE, 4);
+  lost = "/formulas/reapply";
+  await offer(1)(bar);
+  expect(bar.asked()).toEqual([9, 0]);
+  const { transferTable } = await import("./table/actions/moveTable");
+  expect(await transferTable(TABLE, OTHER)).toBe(true);
+  lost = "";
+  const { goOnWithWorks } = await import("@/core/connection/openWork");
+  await vi.waitFor(async () => {
+    await goOnWithWorks();
+    expect(bar.asked()).toEqual([0, 12]);
+  }, 5000);
+});
+
+it("offers one of four that were ordered with the waiters' app", async () => {
+  const bar = await openBar();
+  const waiter = demoClient(backEnd, "lea");
+  const { bill } = (await waiter("POST", "/api/waiter/bills", { tableId: TABLE, covers: 2 })).body.data;
+  const items = [{ productId: "blonde", quantity: 4 }];
+  await waiter("POST", `/api/waiter/bills/${bill.id}/orders`, { items, idempotencyKey: randomUUID() });
+  const { adoptExternalBill } = await import("@/tables/sync/tableStatusSync");
+  const { fetchActiveTableBills } = await import("@/tables/sync/tableBills");
+  for (const found of await fetchActiveTableBills()) if (found.id === bill.id) adoptExternalBill(TABLE, found);
+  expect(await bar.page.left()).toBe(12);
+  await offer(1)(bar);
+  await vi.waitFor(() => expect(bar.asked()).toEqual([12, 0]), 5000);
+});
