@@ -80,6 +80,7 @@ export const SplitRest = ({
         ...(line.options ? { selectedOptions: line.options } : {}),
       })),
       cartTotal: due,
+      tip: order.tip ?? 0,
       integratedCardReady: onRetryCard !== undefined && integratedCardReady,
       integratedCardLabel,
       initialTab: "amount",

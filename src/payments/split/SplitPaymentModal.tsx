@@ -18,8 +18,6 @@ export interface SplitPaymentModalProps extends SplitPaymentInput {
   methods?: readonly SplitMethod[];
   /** The caller knows what was noted after the dialog is closed too. */
   isKept?: boolean;
-  /** The part of the total that is a tip. */
-  tip?: number;
   onConfirm: (payments: PaymentLine[]) => void;
   onCancel: () => void;
 }
@@ -31,7 +29,6 @@ export function SplitPaymentModal({
   isProcessing = false,
   isKept = false,
   methods,
-  tip: openTip = 0,
   onConfirm,
   onCancel,
   ...input
@@ -41,7 +38,7 @@ export function SplitPaymentModal({
   const confirm = () => onConfirm(payments.map(({ method, amount }) => ({ method, amount })));
   const isBusy = isProcessing || isCharging;
   // Once somebody has paid it, it is still in the total.
-  const [tip] = useState(openTip);
+  const [tip] = useState(input.tip ?? 0);
   const { confirm: ask, dialog: question } = useConfirm();
   // What was charged at once is in the books already; the rest is known to this dialog alone.
   const noted = isKept ? [] : [...(isPayNow ? [] : payments), ...legs];

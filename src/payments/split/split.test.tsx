@@ -68,6 +68,21 @@ describe("a bill shared by items", () => {
     expect(isDisabled(/^Menu/)).toBe(false);
   });
 
+  it("asks whoever pays first for the tip, and nobody else", () => {
+    const { onConfirm } = open({ cartTotal: 35, tip: 5 });
+
+    const payFor = (name: string) => {
+      tap(new RegExp(`^${name}, 0`));
+      tap(/^Espèces/);
+    };
+
+    payFor("Soupe");
+    payFor("Salade");
+    payFor("Tarte");
+    tap("Valider le paiement");
+    expect(onConfirm).toHaveBeenCalledWith([15, 10, 10].map((amount) => ({ method: "CASH", amount })));
+  });
+
   it("tells the customer's screen what the person who is paying is asked for", () => {
     const onAsked = vi.fn();
     open({ onAsked });

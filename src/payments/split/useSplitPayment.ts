@@ -30,6 +30,8 @@ export interface SplitPaymentInput {
   savingsAlone?: SavingsAlone;
   /** What is due for these items, after all discounts. */
   cartTotal: number;
+  /** The part of the total that is a tip. Whoever pays first gives it. */
+  tip?: number;
   integratedCardReady?: boolean;
   integratedCardLabel?: string;
   mealVoucherReady?: boolean;
@@ -61,6 +63,7 @@ export function useSplitPayment(input: SplitPaymentInput) {
     deals,
     savingsAlone,
     cartTotal,
+    tip = 0,
     onPayNow,
     onNote,
     onAsked,
@@ -107,17 +110,20 @@ export function useSplitPayment(input: SplitPaymentInput) {
   const hasSelection = selectedUnits(selection) > 0;
 
   const subtotalOf = () => {
-    if (!isPayNow || !selectionAmount)
-      return personSubtotal({
-        items: cartItems,
-        deals,
-        savingsAlone,
-        total: cartTotal,
-        remaining,
-        paid: payments.flatMap((payment) => (payment.selection ? [payment.selection] : [])),
-        selection,
-      });
-    return hasSelection ? selectionAmount(selection) : 0;
+    if (!hasSelection) return 0;
+    if (isPayNow && selectionAmount) return selectionAmount(selection);
+    const openTip = payments.length > 0 ? 0 : tip;
+    const ofDishes = personSubtotal({
+      items: cartItems,
+      deals,
+      savingsAlone,
+      total: cartTotal - tip,
+      remaining: remaining - openTip,
+      paid: payments.flatMap((payment) => (payment.selection ? [payment.selection] : [])),
+      selection,
+    });
+
+    return round2(ofDishes + openTip);
   };
 
   const subtotal = subtotalOf();

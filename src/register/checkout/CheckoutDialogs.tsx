@@ -99,6 +99,7 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
           props={{
             ...sharedBill(items),
             cartTotal: restToPay,
+            tip,
             isProcessing,
             ...terminal,
             initialSelectedId: splitFromId,

@@ -40,14 +40,17 @@ const toTableLine = ({
   lineDiscount,
 });
 
-/** The line with a percentage of the whole order as its own, beside what was taken off it before. */
-function withPercentage(line: CartLine, { value, grantedBy }: OrderDiscount): CartLine {
-  const { price, lineDiscount } = line;
+/**
+ * The line with a percentage of the whole order as its own, after what else was taken off it. A discounted dish is in
+ * no formula: it keeps what its formula has saved.
+ */
+function withPercentage(line: CartLine, { value, grantedBy }: OrderDiscount, formulaSaving = 0): CartLine {
+  const { price, quantity, lineDiscount } = line;
   const granted = grantedBy ? { grantedBy } : {};
-  if (!lineDiscount) return { ...line, lineDiscount: { type: "percent", value, ...granted } };
-  const own = applyDiscount(price, lineDiscount);
-  if (own === 0) return line;
-  const left = applyDiscount(own, { type: "percent", value });
+  if (!lineDiscount && !formulaSaving) return { ...line, lineDiscount: { type: "percent", value, ...granted } };
+  const before = applyDiscount(price, lineDiscount) - formulaSaving / quantity;
+  if (before <= 0) return line;
+  const left = applyDiscount(before, { type: "percent", value });
   return { ...line, lineDiscount: { type: "amount", value: round2(price - left), ...granted } };
 }
 
@@ -85,15 +88,16 @@ export async function sendCartToTable(
   setMode("DINE_IN");
   const { kitchenNote, discount, clear } = CartStore.getState();
   // A dish whose formula is worth more than its discount goes without: at the table it would be in none.
-  const { lines, formulaDiscountAmount } = cartTotals();
+  const { lines, discountAmount, formulaResult } = cartTotals();
   const { openSession, addLinesToTable, setSessionDiscount } = tableStore.getState();
   openSession(tableId, covers);
   const before = tableStore.getState().sessions[tableId];
-  // Beside others that pay in full, the dishes take their percentage with them when they leave. In a formula they could
-  // have none of their own.
-  const isOfDishes =
-    discount?.type === "percent" && before?.items.length && !before.discount && formulaDiscountAmount === 0;
-  const moved = isOfDishes ? lines.map((line) => withPercentage(line, discount)) : lines;
+  // Beside others that pay in full, the dishes take their percentage with them when they leave.
+  const isOfDishes = discount?.type === "percent" && before?.items.length && !before.discount;
+  const moved =
+    isOfDishes && discountAmount > 0
+      ? lines.map((line) => withPercentage(line, discount, formulaResult.lineDiscounts.get(line.cartId)))
+      : lines;
   const added = addLinesToTable(tableId, moved.map(toTableLine));
 
   if (discount && !isOfDishes) {

@@ -1,6 +1,6 @@
 import { cleanup, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -8,6 +8,9 @@ import { trainingModeStore } from "@/core/training/trainingMode";
 import { createOrder } from "@/core/orders/service/orderService";
 import { hasOpenTableSends, tableSends } from "@/kitchen/table/tableSends";
 import { resumeTableSends } from "@/kitchen/table/sendTableItems";
+import type { Formula } from "@/pricing/formulaEngine";
+import { formulasStore } from "@/pricing/formulasStore";
+import { currentTableTotals } from "@/dining/shared/tableFormulas";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { computeSessionTotals } from "@/tables/rules/totals";
 import { tableStore } from "@/tables/store/tableStore";
@@ -218,6 +221,33 @@ it("takes half off the dishes alone that come to others, and none of it stays wi
   for (const { id, name } of session("default-t1")?.items ?? [])
     if (name !== "Plat") tableStore.getState().recordItemCancellation("default-t1", id, 1, "Erreur de saisie");
   expect(due()).toBe(10);
+});
+
+it("asks half of their formula for dishes that come to others at half price", async () => {
+  const group = (id: string) =>
+    ({ role: "COMPONENT", name: id, quantity: 1, productIds: [id], categoryIds: [] }) as const;
+  const duo = {
+    id: "duo",
+    name: "Duo",
+    kind: "FIXED_PRICE",
+    active: true,
+    autoApply: true,
+    stackable: true,
+    price: 15,
+  };
+  const groups = [group("frites"), group("curry")];
+  onTestFinished(() => formulasStore.setState({ formulas: [] }));
+  formulasStore.setState({ formulas: [{ ...duo, groups, availableDays: [] } as unknown as Formula] });
+  tableStore.getState().openSession("default-t1", 4);
+  tableStore.getState().addLinesToTable("default-t1", [{ menuItemId: "x", name: "Plat", price: 10, quantity: 1 }]);
+  cart().setDiscount({ type: "percent", value: 50 });
+  openDialog();
+  await press("T1 Occupée");
+  await press(/^Envoyer en cuisine/);
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  const table = session("default-t1");
+  // Each dish is rounded.
+  expect(table && currentTableTotals(table).remainingToPay).toBeCloseTo(17.5, 1);
 });
 
 it.each([

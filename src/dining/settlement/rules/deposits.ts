@@ -103,13 +103,14 @@ export function allocateBesideDeposits(
 }
 
 /**
- * An order that was paid in part by card, and otherwise in cash: all of the cash goes on it, and the card pays the rest.
+ * An order that was paid in part by card, and otherwise in cash: all the cash goes on it, and the card pays the rest.
  * Taking a deposit back needs a right that few have.
  */
 function besideMoreCash(settlement: OrderSettlement, deposit: number): { settlement: OrderSettlement; cash: number } {
   const { orderId, method, payments = [] } = settlement;
   const cash = payments.find((leg) => leg.method === "CASH")?.amount ?? 0;
   const isOnlyCard = method === "MIXED" && payments.every((leg) => PAYS_REST.includes(leg.method));
+
   return deposit > 0 && isOnlyCard && cash > 0
     ? { settlement: { orderId, method: "COUNTER", deposit: round2(deposit + cash) }, cash }
     : { settlement, cash: 0 };
