@@ -11,6 +11,8 @@ import { type VatTotals, vatBreakdownTotals } from "@/pricing/vat";
 export type ReceiptOrder = Order & {
   covers?: number | null;
   loyaltyBalance?: LoyaltyResult;
+  /** It is the paper of a table: that has no number of its own, and the one of an order would be looked up. */
+  table?: { name: string; orderNumbers: string[] };
   /** It was changed after its payment, and costs more. */
   leftToPay?: number;
 };

@@ -59,6 +59,9 @@ export function paymentFields({
   };
 }
 
+export const tableFields = ({ table }: ReceiptOrder): Pick<PrintPayload, "tableName" | "orderNumbers"> =>
+  table ? { tableName: table.name, orderNumbers: table.orderNumbers } : {};
+
 export function loyaltyBalanceField(order: ReceiptOrder): Pick<PrintPayload, "loyaltyBalanceLine"> {
   const loyaltyBalanceLine = formatLoyaltyResult(order.loyaltyBalance, true);
   return loyaltyBalanceLine ? { loyaltyBalanceLine } : {};
@@ -106,6 +109,7 @@ export function buildReceiptPayload(order: ReceiptOrder, options: ReceiptPayload
 
   return {
     orderNumber: getDisplayOrderNumber(order),
+    ...tableFields(order),
     items: order.items.map(receiptItem),
     ...orderVat(order),
     total: withTipApart(order).totalAmount,

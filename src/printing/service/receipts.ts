@@ -11,6 +11,7 @@ import type { PrintPayload } from "../model/printPayload";
 import { resolveReceiptTip } from "../model/receiptTip";
 import { receiptHtmlBody, summaryReceiptHtml } from "../render/html/customerReceipt";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
+import { tableLabel } from "@/tables/tableName";
 import { notePaper } from "./openPapers";
 import { sendPaper, webPrint } from "./printBridge";
 import { receiptPrinterPath } from "./printerPath";
@@ -21,6 +22,7 @@ import {
   paymentFields,
   receiptMarks,
   restaurantField,
+  tableFields,
 } from "./receiptPayload";
 
 /** Through the browser, or on a printer as a detailed or a summary receipt. */
@@ -55,6 +57,9 @@ function withLeftToPay(order: ReceiptOrder): ReceiptOrder {
   return leftToPay > 0 ? { ...order, leftToPay } : order;
 }
 
+const paperLabel = (order: ReceiptOrder): string =>
+  order.table ? tableLabel(order.table.name) : getDisplayOrderNumber(order);
+
 /** Prints the detailed receipt of an order. Fails with the reason when nothing came out. */
 export async function printReceipt(
   printed: ReceiptOrder,
@@ -71,7 +76,7 @@ export async function printReceipt(
     notePaper({
       id: `detailed ${order.id} ${isDuplicate} ${path ?? ""}`,
       kind: "detailed",
-      label: getDisplayOrderNumber(order),
+      label: paperLabel(order),
       args: [order, path ?? null, isDuplicate, { recordPrint, nonFiscalPaymentSlip }],
     });
 
@@ -114,7 +119,7 @@ export async function printSimplifiedReceipt(printed: ReceiptOrder, path?: strin
     notePaper({
       id: `simplified ${order.id} ${path ?? ""}`,
       kind: "simplified",
-      label: getDisplayOrderNumber(order),
+      label: paperLabel(order),
       args: [order, path ?? null],
     });
 
@@ -131,6 +136,7 @@ export async function printSimplifiedReceipt(printed: ReceiptOrder, path?: strin
   const tip = resolveReceiptTip(order, false);
   const payload: PrintPayload = {
     orderNumber: getDisplayOrderNumber(order),
+    ...tableFields(order),
     items: [],
     total: withTipApart(order).totalAmount,
     // The payments hold it: without it they would come to more than the total.

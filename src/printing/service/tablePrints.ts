@@ -6,6 +6,7 @@ import type { Bill, BillLine, PaymentSlip, PrintItem, PrintPayload } from "../mo
 import { billHtml } from "../render/html/bill";
 import { paymentSlipHtml } from "../render/html/paymentSlip";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
+import { tableLabel } from "@/tables/tableName";
 import { notePaper } from "./openPapers";
 import { sendPaper, sendPrintPayload, webPrint } from "./printBridge";
 import { receiptPrinterPath } from "./printerPath";
@@ -20,7 +21,7 @@ export async function printPaymentSlip(slip: PaymentSlip): Promise<void> {
     notePaper({
       id: `slip ${slip.tableName} ${slip.method} ${slip.amount} ${slip.remaining}`,
       kind: "slip",
-      label: slip.tableName,
+      label: tableLabel(slip.tableName),
       args: [slip],
     });
 

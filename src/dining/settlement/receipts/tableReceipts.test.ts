@@ -1,8 +1,12 @@
 import { expect, it } from "vitest";
 import type { Order } from "@/core/orders/order";
+import { receiptHtmlBody, summaryReceiptHtml } from "@/printing/render/html/customerReceipt";
+import { buildReceiptPayload } from "@/printing/service/receiptPayload";
+import { printedText } from "@/printing/testing/printed";
 import { paidSale } from "@/printing/testing/sale";
 import { COUNTER, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { RECEIPT_LAYOUT_DEFAULTS } from "@/settings/receipts/layouts";
 import type { TableLine } from "@/tables/store/tableData";
 import { printTableReceipt } from "./printTableReceipt";
 import { buildPaidItemsReceipt, mergeTableOrders } from "./tableReceipts";
@@ -69,6 +73,24 @@ it("makes one receipt of the orders of a table", () => {
   ).toMatchObject({ paymentMethod: "CASH", paymentLines: [{ method: "CASH", amount: 12.5 }] });
   expect(mergeTableOrders(orders.slice(0, 1), "T4")?.fiscalNumber).toBe(7);
   expect(mergeTableOrders([], "T4")).toBeNull();
+});
+
+it("says that it is a table's, and which orders it is about: the number of a table is another party's order", async () => {
+  const coffee: Order = { ...paidSale, id: "coffee", displayOrderNumber: "45" };
+  const table = mergeTableOrders([paidSale, coffee], "10") ?? expect.fail();
+  const receiptCustomization = RECEIPT_LAYOUT_DEFAULTS;
+  const payload = buildReceiptPayload(table, { receiptCustomization });
+  const papers = [
+    await printedText(payload),
+    await printedText({ ...payload, isSimplified: true }),
+    receiptHtmlBody(table, null, receiptCustomization),
+    summaryReceiptHtml(table, null, receiptCustomization, {}),
+  ];
+
+  for (const paper of papers) {
+    expect(paper).toMatch(/Table 10\b[^]*Commandes : 42, 45\b/);
+    expect(paper).not.toMatch(/N° (10|42)\b/);
+  }
 });
 
 it("hands both receipts of a table over at once: the page may be gone before the first is out", () => {

@@ -1,9 +1,11 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { round2 } from "@/core/lib/money";
 import type { Order, OrderItem } from "@/core/orders/order";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { currentTime } from "@/core/time/clock";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import type { PaymentLeg, PaymentSelectionEntry, TableLine, TablePaymentRecord } from "@/tables/store/tableData";
+import { bareTableName } from "@/tables/tableName";
 
 /** The legs as a receipt lists them. */
 export const receiptPaymentLines = (legs: readonly PaymentLeg[]): PaymentLine[] =>
@@ -72,6 +74,7 @@ export function buildPaidItemsReceipt(payment: PaidItemsReceipt): ReceiptOrder |
     id: `table-payment-${at}`,
     orderNumber: tableName,
     displayOrderNumber: tableName,
+    table: { name: bareTableName(tableName), orderNumbers: [] },
     status: "COMPLETED",
     totalAmount,
     tip,
@@ -129,6 +132,7 @@ export function mergeTableOrders(
     ...first,
     ...sums,
     displayOrderNumber: tableName,
+    table: { name: bareTableName(tableName), orderNumbers: [...new Set(orders.map(getDisplayOrderNumber))] },
     items: orders.flatMap(({ items }) => items),
     paymentMethod:
       (paymentLines.length === 1 ? paymentLines[0]?.method : undefined) ??

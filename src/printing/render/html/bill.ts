@@ -4,7 +4,7 @@ import type { VatTotals } from "@/pricing/vat";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { Bill, PrintItem } from "../../model/printPayload";
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
-import { htmlOptionRows, htmlOptions, htmlVatRows } from "./customerReceipt";
+import { htmlOptionRows, htmlOptions, htmlVatRows, ordersOfTable } from "./customerReceipt";
 import {
   escapeHtml,
   htmlAmount,
@@ -44,7 +44,6 @@ export function billHtml(
   restaurant: RestaurantInfo | null,
   layout: ReceiptCustomization,
 ): string {
-  const orders = orderNumbers.length > 1 ? tr("Commandes") : tr("Commande");
   const printedAt = new Date(date);
   const { discountAmount = 0 } = vat;
 
@@ -52,7 +51,7 @@ export function billHtml(
     layout.billShowHeader ? receiptHtmlHeader(restaurant, layout) : "",
     htmlLine("bold", `${escapeHtml(layout.billTitle.trim() || tr("ADDITION"))} — ${escapeHtml(tableName)}`),
     htmlLine("", `${formatReceiptDate(printedAt)} ${formatReceiptTime(printedAt, layout.timeFormat)}`),
-    orderNumbers.length > 0 ? htmlLine("", `${orders} : ${escapeHtml(orderNumbers.join(", "))}`) : "",
+    ordersOfTable(orderNumbers),
     layout.showCovers && covers ? htmlLine("", trPlural(covers, "{{n}} couvert", "{{n}} couverts")) : "",
     SEPARATOR,
     ...lines.map((line) => billLineHtml(line, layout)),

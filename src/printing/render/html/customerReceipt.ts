@@ -185,6 +185,17 @@ export const orderOriginLabels = (order: Partial<Order>) => ({
   service: tr(serviceModeBadge(order.serviceMode, order.paymentMethod).label),
 });
 
+/** The orders of a table: whoever comes back with its paper is found by them. */
+export const ordersOfTable = (numbers: readonly string[]): string =>
+  numbers.length > 0
+    ? htmlLine("", `${numbers.length > 1 ? tr("Commandes") : tr("Commande")} : ${escapeHtml(numbers.join(", "))}`)
+    : "";
+
+const numberBlock = (order: ReceiptOrder, look: string): string =>
+  order.table
+    ? htmlLine(look, escapeHtml(`${tr("Table")} ${order.table.name}`)) + ordersOfTable(order.table.orderNumbers)
+    : htmlLine(look, `N° ${escapeHtml(getDisplayOrderNumber(order))}`);
+
 export function receiptHtmlBody(
   order: ReceiptOrder,
   restaurant: RestaurantInfo | null | undefined,
@@ -199,7 +210,7 @@ export function receiptHtmlBody(
   return [
     marks(options),
     receiptHtmlHeader(restaurant, layout),
-    htmlLine("bold s20", `N° ${escapeHtml(getDisplayOrderNumber(order))}`),
+    numberBlock(order, "bold s20"),
     htmlLine("", `${formatReceiptDate(createdAt)} ${formatReceiptTime(createdAt, layout.timeFormat)}`),
     htmlLine("s11", escapeHtml(`${source} · ${service}`)),
     SEPARATOR,
@@ -257,7 +268,7 @@ export function summaryReceiptHtml(
     receiptHtmlHeader(restaurant, layout),
     htmlLine("", `${formatReceiptDate(createdAt)} ${formatReceiptTime(createdAt, layout.timeFormat)}`),
     htmlLine("bold s22 gap", `${plainAmount(withTipApart(order).totalAmount)} ${escapeHtml(currencySymbol())}`),
-    htmlLine("", `N° ${escapeHtml(getDisplayOrderNumber(order))}`),
+    numberBlock(order, ""),
     htmlLine("bold", escapeHtml(formatLoyaltyResult(order.loyaltyBalance))),
     paymentMethod ? htmlLine("", paidBy(paymentMethod)) : "",
     leftRow(order),

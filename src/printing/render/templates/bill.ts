@@ -11,6 +11,7 @@ import {
   printLarge,
   printLineDiscount,
   printLines,
+  printOrdersOfTable,
   printReceiptHeader,
   printReceiptOptions,
   printRow,
@@ -22,7 +23,7 @@ import {
 /** What a table is asked to pay. */
 export async function renderBill(builder: ReceiptBuilder, payload: PrintPayload): Promise<void> {
   const layout = effectiveReceiptCustomization(payload);
-  const { orderNumber, orderNumbers = [], items, discountAmount = 0, total, alreadyPaid = 0 } = payload;
+  const { orderNumber, items, discountAmount = 0, total, alreadyPaid = 0 } = payload;
   if (layout.billShowHeader) await printReceiptHeader(builder, payload);
   builder.alignCenter();
   printLarge(builder, [1, 1], () => builder.println(layout.billTitle.trim() || "── ADDITION ──"));
@@ -31,8 +32,7 @@ export async function renderBill(builder: ReceiptBuilder, payload: PrintPayload)
   builder.newLine();
   builder.alignCenter();
   printLarge(builder, [2, 1], () => builder.println(orderNumber));
-  if (orderNumbers.length > 0)
-    builder.println(`${orderNumbers.length > 1 ? "Commandes" : "Commande"} : ${orderNumbers.join(", ")}`);
+  printOrdersOfTable(builder, payload);
   if (layout.showCovers) printCovers(builder, payload.covers);
   builder.drawLine();
   builder.alignLeft();

@@ -90,7 +90,7 @@ export async function renderDetailedReceipt(builder: ReceiptBuilder, payload: Pr
   printDateLine(builder, payload.date, layout.timeFormat);
   if (layout.showCovers) printCovers(builder, payload.covers);
   builder.newLine();
-  printOrderNumberBlock(builder, payload.orderNumber, payload.fiscalNumber, layout.showFiscalNumber);
+  printOrderNumberBlock(builder, payload, layout.showFiscalNumber);
   builder.newLine();
   builder.drawLine();
   builder.alignLeft();
@@ -121,7 +121,7 @@ export async function renderSummaryReceipt(builder: ReceiptBuilder, payload: Pri
   builder.drawLine();
   printDateLine(builder, payload.date, layout.timeFormat);
   builder.newLine();
-  printOrderNumberBlock(builder, payload.orderNumber, payload.fiscalNumber, layout.showFiscalNumber);
+  printOrderNumberBlock(builder, payload, layout.showFiscalNumber);
   builder.newLine();
   builder.drawLine();
   builder.alignLeft();

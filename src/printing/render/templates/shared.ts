@@ -133,14 +133,17 @@ export function printReceiptMarks(builder: ReceiptBuilder, payload: PrintPayload
   builder.newLine();
 }
 
-export function printOrderNumberBlock(
-  builder: ReceiptBuilder,
-  orderNumber: string,
-  fiscalNumber: number | string | null | undefined,
-  showFiscal = true,
-): void {
+/** The orders of a table: whoever comes back with its paper is found by them. */
+export function printOrdersOfTable(builder: ReceiptBuilder, { orderNumbers = [] }: PrintPayload): void {
+  if (orderNumbers.length > 0)
+    builder.println(`${orderNumbers.length > 1 ? "Commandes" : "Commande"} : ${orderNumbers.join(", ")}`);
+}
+
+export function printOrderNumberBlock(builder: ReceiptBuilder, payload: PrintPayload, showFiscal = true): void {
+  const { orderNumber, tableName, fiscalNumber } = payload;
   builder.alignCenter();
-  printLarge(builder, [2, 2], () => builder.println(`N° ${orderNumber}`));
+  printLarge(builder, [2, 2], () => builder.println(tableName ? `Table ${tableName}` : `N° ${orderNumber}`));
+  printOrdersOfTable(builder, payload);
   if (showFiscal && fiscalNumber !== null && fiscalNumber !== undefined)
     builder.println(`Ticket fiscal N° ${fiscalNumber}`);
 }
