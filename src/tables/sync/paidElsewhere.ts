@@ -147,13 +147,9 @@ export function sayOpenBillPaid(before: TableSession, tableName: string): void {
   const { tableId } = before;
   const name = tableLabel(tableName);
   const about = aboutOpenBill(tableId);
-  toast(
-    hasPaidPart(before)
-      ? restPaidElsewhere(name)
-      : tr("{{p0}} : déjà encaissée ailleurs, rien n’a été encaissé ici", { p0: name }),
-    "error",
-    { about },
-  );
+
+  if (hasPaidPart(before)) toast(restPaidElsewhere(name), "warning", { about });
+  else toast(tr("{{p0}} : déjà encaissée ailleurs, rien n’a été encaissé ici", { p0: name }), "error", { about });
   // It would be read as said of the next guests.
   const stop = tableStore.subscribe((now) => {
     if (!now.sessions[tableId]) return;
