@@ -1,29 +1,66 @@
 import { reportError } from "@/core/errors/reportError";
+import { uuid } from "@/core/lib/ids";
 import { round2 } from "@/core/lib/money";
+import { applyDiscount, isSameDiscount } from "@/core/orders/discount";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder, setOrderDiscount } from "@/core/orders/service/orderService";
+import { fetchOrder, setOrderDiscount, setOrderItemDiscount } from "@/core/orders/service/orderService";
+import { originOf } from "../cart/soldCart";
 import { totalsOf } from "../cart/cartTotals";
 import type { Sale } from "./sale";
+
+/**
+ * Some of a dish that was ordered are discounted: a plain server takes them for new ones, at the price of now. After
+ * happy hour the order would cost more with the discount than without it. So it gets the amount that leaves the price
+ * that the customer was told.
+ */
+async function withToldDishes(order: Order, { cart, editedOrder }: Sale): Promise<Order> {
+  const isOrdered = (cartId: string) => editedOrder?.items.some(({ id }) => id === originOf(cartId));
+  const told = cart.items.filter(({ cartId, lineDiscount }) => lineDiscount && isOrdered(cartId));
+  let isChanged = false;
+
+  for (const { id, menuItemId, quantity, lineDiscount } of order.items) {
+    const line = told.find(
+      (dish) =>
+        dish.menuItemId === menuItemId &&
+        dish.quantity === quantity &&
+        isSameDiscount(dish.lineDiscount, lineDiscount),
+    );
+
+    if (!line?.lineDiscount || !lineDiscount) continue;
+    const price = applyDiscount(line.price, line.lineDiscount);
+    const { originalUnitPrice } = lineDiscount;
+    if (applyDiscount(originalUnitPrice, line.lineDiscount) <= price + 0.005) continue;
+    const value = round2(originalUnitPrice - price);
+    await setOrderItemDiscount(order.id, id, { ...line.lineDiscount, type: "amount", value }, uuid(), {});
+    isChanged = true;
+  }
+
+  return isChanged ? { ...order, ...(await fetchOrder(order.id)) } : order;
+}
 
 /**
  * A percentage is sent as one: as an amount it would soon pay for another dish whole, and a dish that leaves the order
  * would give back more than was paid for it. A server that makes another sum of it gets the amount that the customer
  * was told. Prices that have changed are no matter of the discount, and stay as the server has them.
  */
-export async function withToldDiscount(order: Order, { cart, amounts }: Sale): Promise<Order> {
+async function withToldPercentage(order: Order, { cart, amounts }: Sale): Promise<Order> {
   const { id, discountType, discountAmount, totalAmount } = order;
   if (discountType !== "percent") return order;
   const value = round2(totalsOf(cart).discountAmount);
   const told = round2(amounts.grandTotal - cart.tip);
   const isOtherPrice = typeof discountAmount === "number" && round2(totalAmount + discountAmount - value) !== told;
   if (totalAmount === told || isOtherPrice) return order;
+  await setOrderDiscount(id, { type: "amount", value });
+  return { ...order, ...(await fetchOrder(id)) };
+}
 
+/** The order with its discounts worth what the customer was told, where the server lets them be. */
+export async function withToldDiscount(order: Order, sale: Sale): Promise<Order> {
   try {
-    await setOrderDiscount(id, { type: "amount", value });
-    return { ...order, ...(await fetchOrder(id)) };
+    return await withToldPercentage(await withToldDishes(order, sale), sale);
   } catch (error) {
-    // The payment compares the totals once more.
+    // Whoever goes on with it compares the totals once more.
     reportError("checkout:toldDiscount", error);
-    return order;
+    return { ...order, ...(await fetchOrder(order.id).catch(() => order)) };
   }
 }

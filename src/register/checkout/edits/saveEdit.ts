@@ -1,7 +1,9 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
+import { checkServerTotal, totalMismatchMessage } from "@/core/payments/paymentRules";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
@@ -41,7 +43,15 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
   try {
     const order = await withToldDiscount(await writeEdit(sale.cart, editingOrder, built.orderPayload), sale);
     clearSoldCart(sale);
-    toast(tr("Commande #{{p0}} modifiée", { p0: getDisplayOrderNumber(order) }), "success");
+    const number = getDisplayOrderNumber(order);
+    toast(tr("Commande #{{p0}} modifiée", { p0: number }), "success");
+    // The customer was told the till's total, and would hear of another one only as they pay.
+    const check = checkServerTotal({
+      localTotal: sale.amounts.grandTotal,
+      serverTotal: round2(order.totalAmount + sale.cart.tip),
+    });
+
+    if (!check.ok) toast(totalMismatchMessage(number, check), "warning");
     return true;
   } catch (error) {
     if (followColleague(error)) return false;
