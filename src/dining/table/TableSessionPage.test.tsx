@@ -284,6 +284,15 @@ it.each([
         tableStore.getState().changeGuestPart(TABLE, () => ({ units: {}, legs: [{ method: "CASH", amount: 5 }] })),
       ),
   ],
+  [
+    "all of it, before the till has heard of the counter",
+    "Table 5 : payée aussi sur une autre caisse. Rends 27,00 € aux clients.",
+    async () => {
+      await press("Tout sélectionner");
+      await press(/^Espèces/);
+      return () => press("Valider le paiement espèces");
+    },
+  ],
 ])("says once, and truly, what was taken here when the counter collects an open bill: %s", async (_, told, give) => {
   tableStore.getState().closeSession(TABLE);
   const stopSync = startTableStatusSync();
@@ -298,18 +307,19 @@ it.each([
   open();
   await press("Appeler l'addition");
   await screen.findByText("Tout sélectionner");
-  await give();
+  const endUnheard = await give();
   notifStore.setState({ notifs: [] });
 
   for (const id of tableStore.getState().sessions[TABLE]?.backendOrderIds ?? []) {
     await startCounterPayment(id);
     await confirmCounterPayment(id, "CASH");
     const paid = await fetchOrder(id);
-    act(() => ordersStore.getState().onOrderUpdated(paid));
+    if (!endUnheard) act(() => ordersStore.getState().onOrderUpdated(paid));
   }
 
+  await endUnheard?.();
   await screen.findByText("the floor plan");
-  const aboutTable = notifStore.getState().notifs.filter(({ message }) => message.startsWith("Table 5"));
+  const aboutTable = notifStore.getState().notifs.filter(({ message }) => /table/i.test(message));
   expect(aboutTable.map(({ message, about }) => [message.replace(/\s/g, " "), !!about])).toEqual([[told, true]]);
   stopSync();
 });

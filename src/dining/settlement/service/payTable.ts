@@ -381,7 +381,10 @@ async function takeRest(
   if (!session) {
     // Another till took it over at this moment, with what the guest has given. That was told.
     if (isPassedOn(tableId)) return "part";
-    toast(tr("Cette table a déjà été encaissée ailleurs : rien n’a été encaissé."), "info");
+    const [last] = tableStore.getState().history;
+    // Freed by another till's payment, it has told already what this guest gets back.
+    if (last?.tableId !== tableId || !last.isPaidElsewhere)
+      toast(tr("Cette table a déjà été encaissée ailleurs : rien n’a été encaissé."), "info");
     return "closed";
   }
 
