@@ -140,3 +140,23 @@ it("offers one of four that were ordered with the waiters' app", async () => {
   await offer(1)(bar);
   await vi.waitFor(() => expect(bar.asked()).toEqual([12, 0]), 5000);
 });
+
+it("leaves a table the deal that is better than its discount when a dish goes that nobody has sent yet", async () => {
+  const { formulas } = kinds(backEnd.context.store);
+  formulas.patch(COMPTOIR.id, "tournee", { stackable: false });
+  onTestFinished(() => void formulas.patch(COMPTOIR.id, "tournee", { stackable: true }));
+  const bar = await openBar();
+  const { tellDiscounts } = await import("./shared/tellDiscounts");
+  await bar.order(TABLE, 4);
+  bar.page.store().setSessionDiscount(TABLE, { type: "percent", value: 10 });
+  await tellDiscounts();
+  expect(bar.asked()).toEqual([12, 0]);
+  bar.page.store().addLinesToTable(TABLE, [{ menuItemId: "cola", name: "Cola", price: 4.2, quantity: 1 }]);
+  const { transferTableLine } = await import("@/tables/server/moveLine");
+  expect(await transferTableLine(TABLE, bar.page.lineOf("Cola"), 1, OTHER, OTHER)).toBe(true);
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(bar.asked()).toEqual([12, 0]);
+  await offer(1)(bar);
+  await vi.waitFor(() => expect(bar.asked()).toEqual([10.8, 0]), 5000);
+  expect(await bar.page.left()).toBe(10.8);
+});

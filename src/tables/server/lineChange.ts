@@ -7,10 +7,10 @@ import type { Order, OrderItem } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { visitOf } from "@/tables/rules/sessions";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
-import { sessionOf, sessionOfVisit } from "@/tables/store/tableStore";
+import { sessionOf } from "@/tables/store/tableStore";
 import { type BackendLine, type FoundLine, resolveBackendLine } from "./backendLine";
 import { seenLine } from "./colleagueChange";
-import { reapplyTableFormulas } from "./tableDeals";
+import { renewTableDeals } from "./tableDeals";
 
 /**
  * What is changed on a dish that the server knows: there first, then on the table, and not at all when the server
@@ -175,7 +175,7 @@ export const isTableChanging = (tableId: string): boolean => (changing.get(table
 
 /** Every change of a table's sent dishes is made in here. After the last of them the table gets its deals anew. */
 export async function whileChanging<T>(tableId: string, work: () => Promise<T>): Promise<T> {
-  const guests = sessionOf(tableId);
+  const before = sessionOf(tableId);
   const count = (more: number) => void changing.set(tableId, (changing.get(tableId) ?? 0) + more);
   count(1);
 
@@ -183,8 +183,8 @@ export async function whileChanging<T>(tableId: string, work: () => Promise<T>):
     return await work();
   } finally {
     count(-1);
-    // Nobody waits for it.
-    if (!isTableChanging(tableId))
-      void reapplyTableFormulas((guests && sessionOfVisit(visitOf(guests))?.tableId) ?? tableId);
+    // The guests may have changed tables since, or have sat down with these dishes. Nobody waits for it.
+    const guests = before ?? sessionOf(tableId);
+    if (guests && !isTableChanging(tableId)) void renewTableDeals(visitOf(guests));
   }
 }
