@@ -21,9 +21,7 @@ async function withToldDishes(order: Order, { cart, editedOrder }: Sale): Promis
   for (const { id, menuItemId, quantity, lineDiscount } of order.items) {
     const line = told.find(
       (dish) =>
-        dish.menuItemId === menuItemId &&
-        dish.quantity === quantity &&
-        isSameDiscount(dish.lineDiscount, lineDiscount),
+        dish.menuItemId === menuItemId && dish.quantity === quantity && isSameDiscount(dish.lineDiscount, lineDiscount),
     );
 
     if (!line?.lineDiscount || !lineDiscount) continue;
