@@ -172,6 +172,13 @@ it("lets a cashier who may give no money back take cash, a card and cash for one
   expect([taken("CASH"), taken("COUNTER"), drawerOf(page.deviceId), advances("DEPOSIT")]).toEqual([12.8, 5, 12.8, 0]);
 });
 
+it("asks for the rest to the cent when one order was paid whole in cash", async () => {
+  const page = await tableWith([dish("saumon", "Saumon", 21.9)], [SOUPS]);
+  expect(await page.pay(["Saumon"], "CASH", 21.9)).toBe("part");
+  await vi.waitFor(() => expect(advances("DEPOSIT")).toBe(21.9));
+  expect(await Promise.all(page.orderIds.map(askedAtCounter))).toEqual([0.01, 17.79]);
+});
+
 it.each(["cancelled", "moved"])("lets them have a dish %s when a friend has paid another one in cash", async (act) => {
   const page = await tableWith([dish("saumon", "Saumon", 21.9)], [COFFEE]);
   refusalOf = (write) => (write.endsWith("/refund") ? 403 : undefined);

@@ -45,10 +45,7 @@ function paidInCash({ items, paymentLog = [] }: Pick<TableSession, "items" | "pa
   return paid;
 }
 
-/**
- * What its orders leave of a table's cash because each keeps a cent to be paid. On another order that cent would keep a
- * dish from being cancelled.
- */
+/** What is over of a table's cash because each of its orders keeps a cent to be paid. */
 export const areLastCents = (cash: number, orders: number): boolean => cash < 0.01 * orders + 0.005;
 
 /**
@@ -71,7 +68,11 @@ export function spreadTableCash(
   const rests = dues
     .map(({ id, due }) => ({ id, due: round2(due - amountOn(id, first.deposits)) }))
     .sort((a, b) => b.due - a.due);
-  const second = spreadCashDeposits(areLastCents(first.leftover, dues.length) ? 0 : first.leftover, rests);
+  // No server cancels or moves the only dish of an order on which money stands, be it a cent.
+  const isOneDish = (orderId: string) =>
+    session.items.reduce((sum, line) => (line.backendOrderId === orderId ? sum + line.quantity : sum), 0) === 1;
+  const others = areLastCents(first.leftover, dues.length) ? rests.filter(({ id }) => !isOneDish(id)) : rests;
+  const second = spreadCashDeposits(first.leftover, others);
 
   return dues.flatMap(({ id }) => {
     const amount = round2(amountOn(id, first.deposits) + amountOn(id, second.deposits));
