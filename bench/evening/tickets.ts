@@ -136,11 +136,8 @@ export function checkTickets(
 
   for (const { mark, tables, receipts: expectedCount } of parties) {
     const title = `Table ${tables[0]?.replace(/^Table /, "")}`;
-    // The bill that is called for beforehand does not say how it was paid.
-    const count = receipts.filter(
-      (receipt) => [mark, title].every((text) => receipt.includes(text)) && /^Pa(iements|y[eé] par)/m.test(receipt),
-    ).length;
-
+    const isOfTable = (receipt: string) => [mark, title].every((text) => receipt.includes(text));
+    const count = receipts.filter((receipt) => isOfTable(receipt) && !receipt.includes("ADDITION")).length;
     if (expectedCount !== undefined && count !== expectedCount)
       problems.push(`${mark} has ${count} receipts of its bill in place of ${expectedCount}`);
   }
