@@ -102,6 +102,13 @@ export class Manager {
     return orders.find(({ kitchenNote }) => readTableNote(kitchenNote).rest === mark);
   }
 
+  /** The unpaid orders of these guests, the oldest first. */
+  async unpaid(mark: string): Promise<ListedOrder[]> {
+    const { orders } = await this.ask<{ orders: ListedOrder[] }>("/books/orders");
+    const isTheirs = ({ kitchenNote }: ListedOrder) => readTableNote(kitchenNote).rest === mark;
+    return orders.filter((order) => isTheirs(order) && order.status !== "CANCELLED" && order.due.left > 0);
+  }
+
   /** The kitchen has it ready, whatever is being done with it at a till. */
   async serve(mark: string): Promise<void> {
     const order = await this.find(mark);

@@ -122,14 +122,19 @@ async function dine(dinner: Dinner): Promise<Party> {
       }
 
       for (const _ of place === "counter" ? [first, second] : [first]) {
+        // Of an order that was paid in cash at the table a cent is left, and nobody is asked for it here.
+        const order = (await manager.unpaid(mark)).find(({ due }) => due.left > 0.01);
+        if (!order) break;
         const door = pick(random, COUNTER_DOORS);
         const isCash = random() < 0.5;
         steps.push(`an order paid at the counter, found in ${door}`);
-        await pay({ amount: await collectOrder(counter, { table, mark, door, isCash }), isCash }, counter);
+        const number = order.displayOrderNumber;
+        await pay({ amount: await collectOrder(counter, { table, mark, number, door, isCash }), isCash }, counter);
       }
     });
 
-  const isOver = place === "counter" || (SHARES_TABLES && place === "both");
+  const isPaid = place === "counter" && (SHARES_TABLES || (await manager.unpaid(mark)).length === 0);
+  const isOver = isPaid || (SHARES_TABLES && place === "both");
   await wait(WALK_MS);
 
   if (isOver && (SHARES_TABLES || part !== "card")) await service.free(table);
@@ -157,12 +162,13 @@ async function dine(dinner: Dinner): Promise<Party> {
 interface Search {
   table: string;
   mark: string;
+  number: string;
   door: (typeof COUNTER_DOORS)[number];
   isCash: boolean;
 }
 
 /** Finds an unpaid order of the table, and takes what is asked for it. */
-async function collectOrder({ page, heard }: Cashier, { table, mark, door, isCash }: Search): Promise<number> {
+async function collectOrder({ page, heard }: Cashier, { table, mark, number, door, isCash }: Search): Promise<number> {
   const go = (hash: string) => page.evaluate((next) => void (location.hash = next), hash);
 
   switch (door) {
@@ -176,7 +182,7 @@ async function collectOrder({ page, heard }: Cashier, { table, mark, door, isCas
       break;
     case "the board":
       await go("/");
-      await touch(page, [{ tap: "^Commande #", at: `^#\\d+ .*À régler.*\\b${mark}\\b` }], PATIENCE_MS);
+      await touch(page, [{ tap: "^Commande #", at: `^#${number} .*À régler.*\\b${mark}\\b` }], PATIENCE_MS);
   }
 
   const panel = `^Details de la commande .*\\b${mark}\\b.*Encaisser par`;

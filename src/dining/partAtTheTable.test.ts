@@ -172,11 +172,16 @@ it("lets a cashier who may give no money back take cash, a card and cash for one
   expect([taken("CASH"), taken("COUNTER"), drawerOf(page.deviceId), advances("DEPOSIT")]).toEqual([12.8, 5, 12.8, 0]);
 });
 
-it("asks for the rest to the cent when one order was paid whole in cash", async () => {
+it("asks a guest at the counter for their own order to the cent when a friend has paid another one in cash", async () => {
   const page = await tableWith([dish("saumon", "Saumon", 21.9)], [SOUPS]);
   expect(await page.pay(["Saumon"], "CASH", 21.9)).toBe("part");
-  await vi.waitFor(() => expect(advances("DEPOSIT")).toBe(21.9));
-  expect(await Promise.all(page.orderIds.map(askedAtCounter))).toEqual([0.01, 17.79]);
+  await vi.waitFor(() => expect(advances("DEPOSIT")).toBe(21.89));
+  const soups = page.orderIds[1] ?? "";
+  expect(await askedAtCounter(soups)).toBe(17.8);
+  await payAtCounter(soups, "COUNTER");
+  expect([await page.left(), page.told()]).toEqual([0, []]);
+  expect(await page.payAmount(0, "CASH")).toBe("closed");
+  expect([taken("CASH"), taken("COUNTER"), drawerOf(page.deviceId), drawerOf(COUNTER)]).toEqual([21.9, 17.8, 21.9, 0]);
 });
 
 it.each(["cancelled", "moved"])("lets them have a dish %s when a friend has paid another one in cash", async (act) => {

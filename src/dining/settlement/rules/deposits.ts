@@ -45,7 +45,10 @@ function paidInCash({ items, paymentLog = [] }: Pick<TableSession, "items" | "pa
   return paid;
 }
 
-/** What is over of a table's cash because each of its orders keeps a cent to be paid. */
+/**
+ * What is over of a table's cash because each of its orders keeps a cent to be paid. It stays with the table, which
+ * settles that order: on the order of another guest, it would keep their dishes from being cancelled or moved.
+ */
 export const areLastCents = (cash: number, orders: number): boolean => cash < 0.01 * orders + 0.005;
 
 /**
@@ -68,11 +71,7 @@ export function spreadTableCash(
   const rests = dues
     .map(({ id, due }) => ({ id, due: round2(due - amountOn(id, first.deposits)) }))
     .sort((a, b) => b.due - a.due);
-  // No server cancels or moves the only dish of an order on which money stands, be it a cent.
-  const isOneDish = (orderId: string) =>
-    session.items.reduce((sum, line) => (line.backendOrderId === orderId ? sum + line.quantity : sum), 0) === 1;
-  const others = areLastCents(first.leftover, dues.length) ? rests.filter(({ id }) => !isOneDish(id)) : rests;
-  const second = spreadCashDeposits(first.leftover, others);
+  const second = spreadCashDeposits(areLastCents(first.leftover, dues.length) ? 0 : first.leftover, rests);
 
   return dues.flatMap(({ id }) => {
     const amount = round2(amountOn(id, first.deposits) + amountOn(id, second.deposits));
