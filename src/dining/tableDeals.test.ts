@@ -111,6 +111,25 @@ it.each([
   expect([await bar.page.left(), await bar.page.left(OTHER)]).toEqual(sums);
 });
 
+it("leaves guests their deal when one order of it is paid at the counter before the other", async () => {
+  const bar = await openBar();
+  await bar.order(TABLE, 2);
+  await bar.order(TABLE, 2);
+  expect(await bar.page.left()).toBe(12);
+  const orders = kinds(backEnd.context.store).orders;
+  const [first = "", second = ""] = bar.page.session()?.backendOrderIds ?? [];
+  const { total } = orders.get(COMPTOIR.id, first);
+  const counter = demoClient(backEnd);
+  await counter("POST", "/api/payments/counter", { orderId: first });
+  await counter("POST", "/api/payments/counter/confirm", {
+    orderId: first,
+    paymentMethod: "CASH",
+    deviceId: "counter",
+  });
+  expect(await bar.page.left()).toBe(12 - total);
+  expect(orders.get(COMPTOIR.id, second).total).toBe(12 - total);
+});
+
 it("has the deals applied once the server answers again, also where the guests sit by then", async () => {
   const bar = await openBar();
   await bar.order(TABLE, 4);

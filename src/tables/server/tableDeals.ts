@@ -6,6 +6,7 @@ import { trainingModeStore } from "@/core/training/trainingMode";
 import { formulasStore } from "@/pricing/formulasStore";
 import { visitOf } from "@/tables/rules/sessions";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
+import type { TableSession } from "@/tables/store/tableData";
 import { sessionOf, sessionOfVisit } from "@/tables/store/tableStore";
 
 /** The guests whose deals the server has not heard of, because it did not answer. */
@@ -23,6 +24,13 @@ async function reapplyDeals(guests: string, orderIds: string[], isDiscounted = f
 }
 
 /**
+ * Once one of its orders is paid, the deals of a table stand as they are: worked out anew over the others, they would
+ * lack the dishes that made them, and the guests would pay more than they were told.
+ */
+export const areDealsSettled = ({ confirmedBackendOrderIds = [] }: Pick<TableSession, "confirmedBackendOrderIds">) =>
+  confirmedBackendOrderIds.length > 0;
+
+/**
  * The deals of a table hold over everything that it ordered, as long as the dishes that make them are there. Until the
  * server has applied them anew, its orders keep their shares of the former ones, and the counter asks for another sum
  * than the table. Never fails.
@@ -31,7 +39,8 @@ export async function renewTableDeals(guests: string): Promise<void> {
   unheard.delete(guests);
   const session = sessionOfVisit(guests);
   // With a discount it depends on both which of them holds: `dining/shared/tellDiscounts.ts` has them priced together.
-  if (session && !session.discount) await reapplyDeals(guests, unconfirmedOrderIds(session));
+  if (session && !session.discount && !areDealsSettled(session))
+    await reapplyDeals(guests, unconfirmedOrderIds(session));
 }
 
 whileOpen(
@@ -42,6 +51,7 @@ whileOpen(
 /** The same for an order that the table has just made. */
 export async function reapplyTableFormulas(tableId: string, orderId: string): Promise<void> {
   const session = sessionOf(tableId);
+  if (session && areDealsSettled(session)) return;
   const known = session ? unconfirmedOrderIds(session) : [];
   const guests = session ? visitOf(session) : tableId;
   await reapplyDeals(guests, known.length > 0 ? known : [orderId], Boolean(session?.discount));

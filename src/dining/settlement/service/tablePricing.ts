@@ -5,6 +5,7 @@ import type { Order } from "@/core/orders/order";
 import { fetchOrder, reapplyFormulas } from "@/core/orders/service/orderService";
 import { formulasStore } from "@/pricing/formulasStore";
 import { allocateShares } from "@/tables/server/loyaltyShares";
+import { areDealsSettled } from "@/tables/server/tableDeals";
 import { spreadTableDiscount, takeBackTableDiscount } from "@/tables/server/tableDiscount";
 import type { TableSession } from "@/tables/store/tableData";
 import { currentTableDeals } from "../../shared/tableFormulas";
@@ -44,7 +45,8 @@ export async function reapplyTablePricing(
 ): Promise<void> {
   const { discount } = currentTableDeals(session);
   const unpaidOrderIds = unpaidOrders.map(({ id }) => id);
-  if (formulasStore.getState().formulas.length > 0) await reapplyFormulas(unpaidOrderIds, Boolean(discount));
+  const isOpen = paidOrders.length === 0 && !areDealsSettled(session);
+  if (isOpen && formulasStore.getState().formulas.length > 0) await reapplyFormulas(unpaidOrderIds, Boolean(discount));
 
   if (discount) {
     const value =
