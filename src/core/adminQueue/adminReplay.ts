@@ -9,7 +9,7 @@ import { asRecord } from "@/core/lib/json";
 import { createPause } from "@/core/lib/wait";
 import { runsSessionTasks } from "@/core/lib/windowRole";
 import { notifStore } from "@/core/notify/notifStore";
-import { authStore } from "@/core/session/authStore";
+import { authStore, signedInRestaurant } from "@/core/session/authStore";
 import { sameRestaurant } from "@/core/session/sameRestaurant";
 import { serverTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
@@ -146,7 +146,7 @@ const belongsTo = (restaurantId: string | undefined) => (mutation: AdminMutation
 
 /** The edits of the signed-in restaurant that this device still has, refused ones too. */
 export const readOurs = async (): Promise<AdminMutation[]> =>
-  (await listAdminMutations()).filter(belongsTo(authStore.getState().user?.restaurantId));
+  (await listAdminMutations()).filter(belongsTo(signedInRestaurant()));
 
 async function keepRefused(mutation: AdminMutation, error: unknown) {
   const at = new Date().toISOString();

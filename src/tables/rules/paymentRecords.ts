@@ -15,16 +15,6 @@ import type {
 } from "@/tables/store/tableData";
 import { tipIn } from "./tips";
 
-/** How one order of the server is paid when its table settles. */
-export interface OrderSettlement {
-  orderId: string;
-  method: PaymentLeg["method"];
-  /** Only when the method is `MIXED`: one entry a method. */
-  payments?: PaymentLeg[];
-  /** So much cash has to stand on the order first. It is paid beside that. */
-  deposit?: number;
-}
-
 /** What an unpaid order still costs, read from the server just before it is paid. */
 export interface OrderDue {
   id: string;

@@ -195,25 +195,26 @@ export interface ExternalBillTerms {
   telling?: number;
 }
 
+/** How one order of the server is paid when its table settles. */
+export interface OrderSettlement {
+  orderId: string;
+  method: PaymentLegMethod;
+  /** Only when the method is `MIXED`: one entry a method. */
+  payments?: PaymentLeg[];
+  /** So much cash has to stand on the order first. It is paid beside that. */
+  deposit?: number;
+}
+
 /**
  * How the server is told that a table is paid: written down before it is, so that a lost answer or a reload changes
  * nothing.
  */
 export interface TableBooking {
   /** One entry an order, in the order in which they are paid. */
-  orders: Array<{
-    orderId: string;
-    method: PaymentLegMethod;
-    payments?: PaymentLeg[];
-    /** So much cash has to stand on the order first. */
-    deposit?: number;
-    due: number;
-    tip: number;
-  }>;
+  orders: Array<OrderSettlement & { due: number; tip: number }>;
   creditNoteCode?: string;
 }
 
-/** A table that is open on this till. Lives on the device; the server sees its orders. */
 /** The reservation that a table was kept for when guests sat down there. */
 export interface TableReservation {
   id: string;
@@ -221,6 +222,7 @@ export interface TableReservation {
   isTheirs: boolean;
 }
 
+/** A table that is open on this till. Lives on the device; the server sees its orders. */
 export interface TableSession {
   tableId: string;
   couverts: number;

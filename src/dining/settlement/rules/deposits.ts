@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
-import type { OrderDue, OrderSettlement } from "@/tables/rules/paymentRecords";
-import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
+import type { OrderDue } from "@/tables/rules/paymentRecords";
+import type { OrderSettlement, PaymentLeg, TableSession } from "@/tables/store/tableData";
 import { type Allocation, allocateLegsToOrders, subtractSettledLegs, sumOfLegs } from "./legs";
 
 /** A table's cash as deposits on its orders: every till of a plain server then asks for the rest alone. Pure. */

@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
-import type { OrderDue, OrderSettlement } from "@/tables/rules/paymentRecords";
-import type { PaymentLeg } from "@/tables/store/tableData";
+import type { OrderDue } from "@/tables/rules/paymentRecords";
+import type { OrderSettlement, PaymentLeg } from "@/tables/store/tableData";
 
 const cents = (amount: number) => Math.round(amount * 100);
 const amountOf = (value: number) => value / 100;
