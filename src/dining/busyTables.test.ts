@@ -121,7 +121,7 @@ it.each([
       },
       async (id) => {
         const session = page.session(id);
-        if (!session?.items.length || session.pendingPayments?.length) return;
+        if (!session?.items.length || session.payments.length > 0) return;
         page
           .store()
           .setSessionDiscount(id, pick([null, { type: "percent", value: 10 }, { type: "amount", value: 5 }]) ?? null);
@@ -162,7 +162,9 @@ it.each([
 
         if (page.session(id)?.items.length) await payUnits(id, () => true);
         else {
-          handedOver.push(...(page.session(id)?.pendingPayments ?? []).map(({ amount }) => -amount));
+          handedOver.push(
+            ...(page.session(id)?.payments ?? []).flatMap(({ legs }) => legs.map(({ amount }) => -amount)),
+          );
           await cancelTable(id);
         }
       }

@@ -204,7 +204,7 @@ it("loses nothing when guests change tables, join others and send a dish elsewhe
   expect(store().sessions[moved]).toMatchObject({
     couverts: 3,
     tip: 5,
-    paymentLog: [{ legs: [{ amount: 22.71 }] }, { legs: [{ amount: 5 }] }],
+    payments: [{ legs: [{ amount: 22.71 }] }, { legs: [{ amount: 5 }] }],
     loyaltyShares: [{ name: "Nora" }],
   });
 

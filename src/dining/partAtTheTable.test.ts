@@ -18,14 +18,14 @@ const COFFEE = dish("expresso", "Expresso", 2.2);
 let backEnd: BackEnd;
 let isNew: (orderId: string) => boolean;
 /** The status with which the server refuses a call; 0 when it does not even arrive. */
-let refusalOf: (call: string) => number | undefined = () => undefined;
+let refusalOf: (call: string) => number | undefined | Promise<undefined> = () => undefined;
 
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
       app.addHook("preHandler", async ({ method, url, raw }) => {
-        const statusCode = refusalOf(`${method} ${url}`);
+        const statusCode = await refusalOf(`${method} ${url}`);
         if (statusCode === undefined) return;
         if (statusCode === 0) raw.socket.destroy();
         throw Object.assign(new Error("no"), { statusCode: statusCode || 400 });
@@ -88,7 +88,7 @@ async function tableWith(...sends: Array<Array<ReturnType<typeof dish>>>) {
   ]);
 
   onTestFinished(startTableStatusSync());
-  const orderIds = page.session()?.backendOrderIds ?? [];
+  const orderIds = page.session()?.orders.map(({ id }) => id) ?? [];
 
   return {
     ...page,
@@ -221,7 +221,7 @@ it.each([
   await page.send(() => true);
   expect(await end(page)).toBeTruthy();
   await page.reconnect();
-  const soups = page.session()?.backendOrderIds?.at(-1) ?? "";
+  const soups = page.session()?.orders.at(-1)?.id ?? "";
   await vi.waitFor(async () => expect(await askedAtCounter(soups)).toBe(12.8));
   expect(await page.left()).toBe(12.8);
   expect(drawerOf(page.deviceId)).toBe(5);
@@ -351,7 +351,7 @@ it.each<{ act: string; others?: Array<typeof COFFEE>; begin: (page: Page) => unk
   await begin(page);
   await payAtCounter(page.first, "CASH");
   await page.left();
-  expect(page.session()?.pendingPayments?.[0]).toMatchObject({ amount: 8.9 });
+  expect(page.session()?.payments[0]).toMatchObject({ legs: [{ amount: 8.9 }] });
 });
 
 it("says what was cancelled or changed at a table, and was paid at the counter before it was sent", async () => {
@@ -363,4 +363,122 @@ it("says what was cancelled or changed at a table, and was paid at the counter b
   await page.left();
   expect(page.session()).toBeUndefined();
   expect(page.told()).toEqual([expect.stringContaining("(1 × Soupe annulé, Burger modifié)")]);
+});
+
+it("takes a discount off what is left of a dish, and nothing off what a friend has paid of it", async () => {
+  const page = await tableWith([SOUPS]);
+  const { discountTableLine } = await import("@/tables/server/discountLine");
+  expect(await page.pay(["Soupe"], "CASH", 8.9)).toBe("part");
+  expect(await discountTableLine(TABLE, page.lineOf("Soupe"), { type: "percent", value: 50 }, 1)).toBe(true);
+  expect(await page.left()).toBe(4.45);
+  expect(data().orders.get(COMPTOIR.id, page.first).total).toBe(13.35);
+});
+
+it("asks a friend at the counter for no more because somebody gave a cash tip for another order too", async () => {
+  const page = await tableWith([SOUPS], [dish("saumon", "Saumon", 21.9), dish("burger-comptoir", "Burger", 16.5)]);
+  page.store().setSessionTip(TABLE, 5);
+  expect(await page.pay(["Soupe"], "CASH", 13.9)).toBe("part");
+  await vi.waitFor(async () => expect(await askedAtCounter(page.first)).toBe(8.9));
+  expect(await askedAtCounter(page.orderIds[1] ?? "")).toBe(38.4);
+});
+
+it("lets a waiter who may give no money back end a table whose last unpaid dish was cancelled", async () => {
+  const page = await tableWith([dish("soupe-oignon", "Soupe", 8.9), COFFEE]);
+  refusalOf = (write) => (write.endsWith("/refund") ? 403 : undefined);
+  expect(await page.pay(["Expresso"], "CASH", 2.2)).toBe("part");
+  await vi.waitFor(() => expect(advances("DEPOSIT")).toBe(2.2));
+  page.stageCancel("Soupe", "Erreur");
+  expect(await page.sendModifications()).toBeTruthy();
+  expect(await page.left()).toBe(0);
+  expect(await page.payAmount(0, "CASH")).toBe("closed");
+  expect([taken("CASH"), drawerOf(page.deviceId), advances("DEPOSIT")]).toEqual([2.2, 2.2, 0]);
+});
+
+it("frees a table by itself whose guests have all paid, some of them at the counter", async () => {
+  const page = await tableWith([dish("saumon", "Saumon", 21.9)], [SOUPS]);
+  expect(await page.pay(["Saumon"], "CASH", 21.9)).toBe("part");
+  await vi.waitFor(() => expect(advances("DEPOSIT")).toBe(21.89));
+  await payAtCounter(page.orderIds[1] ?? "", "COUNTER");
+  await page.left();
+  await page.reconnect();
+  await vi.waitFor(() => expect(page.session()).toBeUndefined());
+  expect([taken("CASH"), taken("COUNTER"), drawerOf(page.deviceId), drawerOf(COUNTER)]).toEqual([21.9, 17.8, 21.9, 0]);
+});
+
+it("gives back in cash what was paid in cash at a table, though the rest of the order was paid by card", async () => {
+  const page = await tableWith([COFFEE, dish("saumon", "Saumon", 21.9)]);
+  const [{ fetchOrder }, { giveBack }, { cashSessionStore }] = await Promise.all([
+    import("@/core/orders/service/orderService"),
+    import("@/orders/refunds"),
+    import("@/payments/session/cashSessionStore"),
+  ]);
+
+  await cashSessionStore.getState().openSession(50);
+  expect(await page.pay(["Saumon"], "CASH", 21.9)).toBe("part");
+  expect(await page.pay(["Expresso"], "COUNTER", 2.2)).toBe("closed");
+  const order = await fetchOrder(page.first);
+  await giveBack(
+    order,
+    order.items.flatMap(({ id, name }) => (name.includes("aumon") ? [id] : [])),
+  );
+  const { notifStore } = await import("@/core/notify/notifStore");
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toContainEqual(
+    expect.stringMatching(/^21,90\s€ à rendre en espèces$/),
+  );
+  expect(drawerOf(page.deviceId)).toBe(0);
+});
+
+it("asks nobody at the counter less because a friend from another table gave a cash tip there", async () => {
+  const page = await tableWith([dish("saumon", "Saumon", 21.9), dish("burger-comptoir", "Burger", 16.5)]);
+  page.store().openSession(OTHER, 2);
+  page.store().addLinesToTable(OTHER, [SOUPS]);
+  await page.send(() => true, OTHER);
+  page.store().setSessionTip(OTHER, 5);
+  const soups = page.session(OTHER)?.orders[0]?.id ?? "";
+  const { payTableSelection } = await import("./settlement/service/payTable");
+  const selection = [{ itemId: page.lineOf("Soupe", OTHER).id, quantity: 1 }];
+  const other = { tableId: OTHER, kitchenNote: "", vatRateOf: () => 10 };
+  expect(await payTableSelection(other, { selection, method: "CASH", shown: 13.9 })).toBe("part");
+  await vi.waitFor(async () => expect(await askedAtCounter(soups)).toBe(8.9));
+  expect(page.store().mergeSessions(OTHER, TABLE)).toBe(true);
+  expect(await page.pay(["Burger"], "CASH", 16.5)).toBe("part");
+  await vi.waitFor(async () => expect(await askedAtCounter(page.first)).toBe(21.9));
+  expect(await page.pay(["Soupe"], "CASH", 8.9)).toBe("part");
+  await vi.waitFor(() => expect(advances("DEPOSIT")).toBeGreaterThan(39));
+  expect(await askedAtCounter(page.first)).toBe(21.9);
+});
+
+it.each([
+  { way: "CASH", payments: [] },
+  {
+    way: "MIXED",
+    payments: [
+      { method: "CASH" as const, amount: 8.9 },
+      { method: "COUNTER" as const, amount: 8.9 },
+    ],
+  },
+])("frees the table of a guest who has paid when the others pay at the counter, by $way", async ({ way, payments }) => {
+  const page = await tableWith([COFFEE], [SOUPS]);
+  expect(await page.pay(["Expresso"], "CASH", 2.2)).toBe("part");
+  await vi.waitFor(() => expect(advances("DEPOSIT")).toBe(2.19));
+  await payAtCounter(page.orderIds[1] ?? "", way, ...payments);
+  await page.left();
+  await page.reconnect();
+  await vi.waitFor(() => expect(page.session()).toBeUndefined());
+});
+
+it("says what the last guest gets back when the counter has taken the same order at that moment", async () => {
+  const page = await tableWith([SOUPS]);
+  let isTaken = false;
+
+  refusalOf = async (call) => {
+    if (isTaken || call !== "POST /api/payments/counter/confirm") return undefined;
+    isTaken = true;
+    await payAtCounter(page.first, "CASH");
+    return undefined;
+  };
+
+  await page.left();
+  expect(await page.payAmount(17.8, "COUNTER")).toBe("closed");
+  expect(page.told()).toEqual([expect.stringMatching(/Rends 17,80\s€ aux clients\.$/)]);
 });

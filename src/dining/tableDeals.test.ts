@@ -60,7 +60,9 @@ async function openBar() {
 
     return [TABLE, OTHER].map((tableId) =>
       orders
-        .filter(({ id, status }) => page.session(tableId)?.backendOrderIds?.includes(id) && status !== "CANCELLED")
+        .filter(
+          ({ id, status }) => page.session(tableId)?.orders.some((order) => order.id === id) && status !== "CANCELLED",
+        )
         .reduce((sum, { total }) => sum + total, 0),
     );
   };
@@ -117,7 +119,7 @@ it("leaves guests their deal when one order of it is paid at the counter before 
   await bar.order(TABLE, 2);
   expect(await bar.page.left()).toBe(12);
   const orders = kinds(backEnd.context.store).orders;
-  const [first = "", second = ""] = bar.page.session()?.backendOrderIds ?? [];
+  const [first = "", second = ""] = (bar.page.session()?.orders ?? []).map(({ id }) => id);
   const { total } = orders.get(COMPTOIR.id, first);
   const counter = demoClient(backEnd);
   await counter("POST", "/api/payments/counter", { orderId: first });

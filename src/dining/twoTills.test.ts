@@ -3,6 +3,7 @@ import { round2 } from "@/core/lib/money";
 import { wait } from "@/core/lib/wait";
 import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
 import { tableSummary } from "@/tables/rules/takeOver";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds, type PaymentRecord } from "../../server/model";
@@ -229,7 +230,7 @@ it("takes no money at a till that has lost the table, and shows what it took bef
   const back = await at("bar");
   expect(back.session()).toBeUndefined();
   expect(back.rests()).toMatchObject([
-    { tableName: "5", isOver: true, rest: { session: { pendingPayments: [{ method: "CASH", amount: 10 }] } } },
+    { tableName: "5", isOver: true, rest: { session: { payments: [{ legs: [{ method: "CASH", amount: 10 }] }] } } },
   ]);
 });
 
@@ -489,7 +490,7 @@ it("takes no more than is left when the former till's money turns up at that mom
   expect(await terrace.left()).toBe(30.8);
   // The till at the bar is back, and the one on the terrace has not heard of it.
   const call = demoClient(backEnd, "claire", bar.deviceId);
-  const session = { pendingPayments: [{ method: "CASH", amount: 10 }], amountPaid: 10 };
+  const session = { payments: [buildTablePaymentRecord({ legs: [{ method: "CASH", amount: 10 }] })] };
   await call("PUT", "/api/admin/table-holds", {
     deviceId: bar.deviceId,
     tables: [],

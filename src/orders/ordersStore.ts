@@ -143,7 +143,7 @@ async function takeMoney(
   const booking = outcome.state === "booked" ? outcome.bookings[0] : undefined;
   if (booking?.state !== "paid")
     throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${order.id} is not paid`);
-  tellTableRest(order);
+  void tellTableRest(order);
   return !wasPaidBefore(booking);
 }
 

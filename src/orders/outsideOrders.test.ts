@@ -74,7 +74,7 @@ it("prints a table's ticket again under the table's name, with its covers", () =
   const before = tableStore.getState();
   tableStore.setState({
     tables: [{ id: "t7", name: "7" }],
-    sessions: { t7: { tableId: "t7", couverts: 3, backendOrderIds: ["order-7"] } },
+    sessions: { t7: { tableId: "t7", couverts: 3, orders: [{ id: "order-7" }] } },
   } as never);
   const { kitchenTableName, covers } = ticketToReprint({ id: "order-7", source: "POS", kitchenNote: null } as Order);
   expect([kitchenTableName, covers]).toEqual(["7", 3]);

@@ -975,6 +975,17 @@ describe("an order with a deposit at a plain server", () => {
     await waitFor(() => expect(legsOf(owed, "SALE")).toContain("COUNTER 5"));
   });
 
+  it("is paid by one friend in cash and by the other with a card", async () => {
+    const owed = await withDeposit();
+    show(owed);
+    await shows(7);
+    fireEvent.change(screen.getByLabelText("Montant de l'acompte"), { target: { value: "3" } });
+    await press("Encaisser");
+    await shows(4);
+    await press(/^TPE externe/);
+    await waitFor(() => expect(legsOf(owed, "SALE")).toContain("COUNTER 4"));
+  });
+
   it("costs less while its cash is being counted, and the till says so", async () => {
     const owed = await withDeposit();
     show(owed);

@@ -18,6 +18,7 @@ import { refundSince } from "@/core/orders/service/tracedRefunds";
 import { formatMoney, tr } from "@/i18n";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
 import { openDrawerForCash } from "@/payments/collect/drawer";
+import { mayHavePaidApart } from "@/tables/tableOfOrder";
 import { returnedPointsText } from "./detail/orderTexts";
 import { readDrawer, refundedCash } from "./refundedCash";
 
@@ -60,9 +61,9 @@ function waysBack({ paymentMethod }: Order, { refundAmount, returned }: Refund):
   return isKnown ? [{ method: paymentMethod, amount: refundAmount }] : undefined;
 }
 
-/** Nor does it say that a part of an order that was paid later had been taken in advance, in cash. */
-const mayHaveAdvance = ({ paymentDeferred, paymentMethod }: Order): boolean =>
-  paymentDeferred === true && paymentMethod !== "CASH";
+/** Nor does it say that a part had been taken in advance, in cash: of an order that was paid later, or at its table. */
+const mayHaveAdvance = (order: Order): boolean =>
+  order.paymentMethod !== "CASH" && (order.paymentDeferred === true || mayHavePaidApart(order));
 
 /**
  * A plain server chooses how much of a refund it books in cash: another sum out of the drawer would be missing in the

@@ -1,20 +1,27 @@
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
+import { lacksDue } from "@/core/orders/owedFor";
 import { readUnpaidOrders } from "@/core/orders/service/orderCaches";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { currentTime } from "@/core/time/clock";
 import { trPlural } from "@/i18n";
+import { getDeposits } from "@/payments/credits/deposits";
+import { owedBy } from "@/payments/credits/useOwedElsewhere";
 import { type OrderedElsewhere, orderedElsewhere } from "@/tables/otherTills/orderedElsewhere";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableDue } from "@/tables/tableDue";
 import { tableLabel } from "@/tables/tableName";
 
 /** Guests who ordered twice think that they have paid everything. What may be somebody else's is told as such. */
-export function tellTableRest(paid: Order): void {
+export async function tellTableRest(paid: Order): Promise<void> {
   const floor = tableStore.getState();
   const before = [paid, ...readUnpaidOrders().filter(({ id }) => id !== paid.id)];
-  const owed = orderedElsewhere(before, floor, currentTime());
-  const table = owed.find(({ orders }) => orders.includes(paid));
+  const open = orderedElsewhere(before, floor, currentTime());
+  const theirTable = open.find(({ orders }) => orders.includes(paid))?.tableName;
+  const asked = open.filter(({ tableName }) => tableName === theirTable).flatMap(({ orders }) => orders);
+  const deposits = await getDeposits(asked.filter(lacksDue).map(({ id }) => id)).catch(() => ({}));
+  const owed = owedBy(open, deposits);
+  const table = owed.find(({ orders }) => orders.some(({ id }) => id === paid.id));
   if (!table) return;
   const { tableId, tableName } = table;
   const restOf = ({ orders }: OrderedElsewhere) =>

@@ -23,7 +23,7 @@ it.each<[plan: string, Partial<Order>, tableName: string | undefined, said: stri
       { id: "t", name: plan },
       { id: "t3", name: "3" },
     ],
-    sessions: { t: { tableId: "t", backendOrderIds: ["served"] } },
+    sessions: { t: { tableId: "t", orders: [{ id: "served" }] } },
   } as never);
   expect(tableOfOrder({ id: "o", kitchenNote: null, ...order })).toEqual({ tableName, said });
 });

@@ -2,21 +2,18 @@ import { knowsAdditions } from "@/core/http/additions";
 import type { Order } from "@/core/orders/order";
 import { readTableNote, tableKey } from "@/core/orders/texts/tableNote";
 import type { TableData } from "./store/tableData";
-import { tableStore } from "./store/tableStore";
+import { sessionOfOrder, tableStore } from "./store/tableStore";
 import { lastSeenBill } from "./sync/tableBills";
 
 export type Floor = Pick<TableData, "tables" | "sessions">;
 type PlacedOrder = Pick<Order, "id" | "due" | "externalTableBillId" | "tableName" | "kitchenNote">;
 
 /** The guests may have changed tables since they ordered: the till that serves them knows, and so does their bill. */
-function tableNow(
-  { id: orderId, due, externalTableBillId, tableName }: PlacedOrder,
-  { sessions, tables }: Floor,
-): string | undefined {
-  const session = Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(orderId));
+function tableNow({ id: orderId, due, externalTableBillId, tableName }: PlacedOrder, floor: Floor): string | undefined {
+  const tableId = sessionOfOrder(orderId, floor)?.tableId;
 
   return (
-    tables.find(({ id }) => id === session?.tableId)?.name ??
+    floor.tables.find(({ id }) => id === tableId)?.name ??
     due?.payAt?.tableName ??
     lastSeenBill(externalTableBillId)?.tableName ??
     tableName
@@ -38,10 +35,10 @@ export function tableOfOrder(
 }
 
 /**
- * Whether its guests may have paid a part by card at their table: a plain server tells no other till of that. Who
- * ordered with their phone has no till there, and what a table leaves unpaid has had no card.
+ * Whether its guests may have paid a part at their table: a plain server tells no other till of a card there, and not
+ * how much was cash. Who ordered with their phone has no till there, and what a table leaves unpaid has had no card.
  */
-export const mayHavePaidByCard = (order: PlacedOrder & Pick<Order, "source" | "paymentDeferred">): boolean =>
+export const mayHavePaidApart = (order: PlacedOrder & Pick<Order, "source" | "paymentDeferred">): boolean =>
   !knowsAdditions() &&
   order.source !== "TABLE_QR" &&
   !order.paymentDeferred &&

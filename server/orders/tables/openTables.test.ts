@@ -115,7 +115,7 @@ it("hands a table over once, whatever answers are lost, and brings the new till 
       id: "rest-1",
       sessionId: "visit-t2",
       tableName: "t2",
-      rest: { pendingPayments: [{ method: "CASH", amount: 8.9 }] },
+      rest: { payments: [{ legs: [{ method: "CASH", amount: 8.9 }] }] },
     },
   ];
 
@@ -167,7 +167,7 @@ it("lets the next till collect what was granted at the table, and shows no phone
       discount,
       customer: { name: phone, phone },
       loyaltyShares: [{ id: "share", shareKey: "tbl:0611223344:0", phone }],
-      paymentLog: [{ id: "part", loyalty: { phone } }],
+      payments: [{ id: "part", loyalty: { phone } }],
     };
 
     return { tables: [table("t5", { openedAt, orderIds: [soup], session })] };

@@ -162,8 +162,12 @@ const unsentIn = (snapshot: TableSnapshot["session"]): string[] | undefined =>
   dishes.safeParse(snapshot).data?.items.flatMap((line) => (line.sent ? [] : [line.id]));
 
 const cashOfPart = z.object({
-  guestPart: z.object({ legs: z.array(z.object({ method: z.string(), amount: z.number() })) }).catch({ legs: [] }),
-  countedCash: z.number().catch(0),
+  guestPart: z
+    .looseObject({
+      legs: z.array(z.object({ method: z.string(), amount: z.number() })),
+      counted: z.number().default(0),
+    })
+    .catch({ legs: [], counted: 0 }),
 });
 const restWithCash = z.object({ cash: z.number().catch(0) });
 
@@ -399,11 +403,11 @@ export class OpenTables {
 
   /** What a guest has given of a part that is not paid yet is in no book: the next till tells the rest of it only. */
   private withCountedCash(from: OpenTableRecord, snapshot: TableSnapshot["session"]): TableSnapshot["session"] {
-    const { guestPart, countedCash } = cashOfPart.parse(snapshot);
+    const { guestPart } = cashOfPart.parse(snapshot);
     const cash = guestPart.legs.reduce((sum, { method, amount: given }) => sum + (method === "CASH" ? given : 0), 0);
 
-    return this.countCash(from.deviceId, from, Math.max(0, cash - countedCash))
-      ? { ...snapshot, countedCash: cash }
+    return this.countCash(from.deviceId, from, Math.max(0, cash - guestPart.counted))
+      ? { ...snapshot, guestPart: { ...guestPart, counted: cash } }
       : snapshot;
   }
 

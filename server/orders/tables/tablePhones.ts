@@ -25,7 +25,7 @@ function unnamed({ phone, name, ...rest }: Fields): Fields {
  */
 export function withoutPhones(session: Fields): Fields {
   const customer = customerOf(session);
-  const { loyaltyShares, paymentLog, guestPart, session: more } = session;
+  const { loyaltyShares, payments, guestPart, session: more } = session;
 
   return {
     ...session,
@@ -37,9 +37,9 @@ export function withoutPhones(session: Fields): Fields {
             .map((share) => ({ ...unnamed(share), phone: "", shareKey: share.id })),
         }
       : {}),
-    ...(paymentLog
+    ...(payments
       ? {
-          paymentLog: asList(paymentLog)
+          payments: asList(payments)
             .map(asRecord)
             .map((entry) =>
               isRecord(entry.loyalty) ? { ...entry, loyalty: { ...unnamed(entry.loyalty), phone: "" } } : entry,

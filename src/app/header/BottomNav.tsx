@@ -17,8 +17,8 @@ import { isModulePath, showsBottomNav } from "./navigation";
 import { buildOrderIndicators } from "./orderIndicators";
 import { useOpenPage } from "./useOpenPage";
 
-const countRequestedBills = (sessions: Readonly<Record<string, { status: string }>>) =>
-  Object.values(sessions).filter(({ status }) => status === "bill_requested").length;
+const countRequestedBills = (sessions: Readonly<Record<string, { billRequestedAt?: string }>>) =>
+  Object.values(sessions).filter(({ billRequestedAt }) => billRequestedAt).length;
 
 function TrackingButton({ isActive, onClick }: { isActive: boolean; onClick: () => void }) {
   const orders = useStore(ordersStore, (state) => state.orders);

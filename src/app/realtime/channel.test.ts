@@ -117,6 +117,20 @@ it("shows within a second what another till does", async () => {
   await vi.waitFor(() => expect(shown()).toEqual([]), 1000);
 });
 
+it("frees a table that another till has collected while this one was asleep", async () => {
+  const { order } = await newOrder("Curry");
+  const { openSession, markSentToKitchen } = tableStore.getState();
+  openSession("default-t1", 2);
+  markSentToKitchen("default-t1", order.id, []);
+  channel.close();
+  const send = await otherClient();
+  await send("POST", "/api/payments/counter", { orderId: order.id });
+  await send("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH" });
+  await send("PUT", `/api/admin/kds/${order.id}/status`, { status: "COMPLETED" });
+  await open();
+  await vi.waitFor(() => expect(tableStore.getState().sessions).toEqual({}));
+});
+
 it("says that the server is gone, comes back by itself and catches up", async () => {
   const { menuRefreshTick } = ConnectionStore.getState();
   await backEnd.stop();

@@ -5,6 +5,7 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import { onConnection, whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { refreshRights } from "@/core/permissions/permissionsStore";
 import { refreshRestaurantInfo } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
@@ -18,9 +19,10 @@ import { hasOpenCollections } from "@/payments/collect/openCollections";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { tellTables } from "@/tables/otherTills/tellTables";
+import { unpaidOrderIds } from "@/tables/rules/money";
 import { tableStore } from "@/tables/store/tableStore";
 import { brandThemeStore } from "@/ui/theme";
-import { handleKitchenEvents, handleServerEvents } from "./serverEvents";
+import { handleKitchenEvents, handleServerEvents, hearOfOrder } from "./serverEvents";
 
 /** React opens and closes an effect twice while developing: only the second channel gets as far as the server. */
 const CONNECT_DELAY_MS = 50;
@@ -38,22 +40,35 @@ whileOpen(() => ordersStore.getState().loadError, readOrders);
 /** The code that goes on with these comes with its screens: nobody else need wait for it. */
 onConnection(async () => {
   const hasTableMoney = Object.values(tableStore.getState().sessions).some(
-    ({ booking, pendingPayments }) => booking ?? pendingPayments?.length,
+    ({ booking, payments }) => booking ?? payments.length > 0,
   );
 
   await Promise.all([
     hasOpenTableSends() && import("@/kitchen/table/sendTableItems"),
-    hasTableMoney && import("@/dining/settlement/service/resumeBookings"),
+    hasTableMoney && import("@/dining/settlement/service/payTable"),
     hasOpenCollections() && import("@/register/checkout/earlier/resumeSales"),
   ]);
 });
+
+/**
+ * What others have paid, cancelled or changed meanwhile of a table's orders. What is paid and served is on no list of
+ * open orders.
+ */
+async function hearOfTables(): Promise<void> {
+  const { orders, loadError } = ordersStore.getState();
+  if (loadError) return;
+  const orderIds = Object.values(tableStore.getState().sessions).flatMap(unpaidOrderIds);
+  for (const orderId of orderIds) hearOfOrder(orders.find(({ id }) => id === orderId) ?? (await fetchOrder(orderId)));
+}
 
 const report = (what: string) => (error: unknown) => reportError(`useSocket:${what}`, error);
 
 /** What was announced while the channel was closed is announced to nobody here: it is read. */
 function readNews(isMissed: boolean, isLocked: boolean): void {
-  readOrders().then(catchUpWaiterKitchenTickets).catch(report("initLoadOnConnect"));
+  const read = readOrders();
+  read.then(catchUpWaiterKitchenTickets).catch(report("initLoadOnConnect"));
   if (isLocked) return;
+  read.then(hearOfTables).catch(report("tableOrdersOnConnect"));
   void tellTables({ isAsked: true });
   tableStore.getState().loadFloorPlanFromBackend().catch(report("loadFloorPlanOnConnect"));
   // The one on this device may be weeks old: every receipt prints it.

@@ -29,7 +29,7 @@ import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { onOpenTablesChanged } from "@/tables/otherTills/otherTills";
-import { tableStore } from "@/tables/store/tableStore";
+import { sessionOfOrder, tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/tableStatusSync";
 import { brandThemeStore } from "@/ui/theme";
 import { playThreeToneChime, playTwoToneChime } from "./chimes";
@@ -62,17 +62,20 @@ function announceNewOrder(order: Order): void {
 
 /** What a table does with its dishes is loaded with its screen: a till without tables does without. */
 async function followAtTable(order: Order): Promise<void> {
-  const hasOrder = Object.values(tableStore.getState().sessions).some(({ backendOrderIds }) =>
-    backendOrderIds?.includes(order.id),
-  );
-
-  if (hasOrder) await (await import("@/tables/sync/followOrders")).onTableOrderChanged(order);
+  if (sessionOfOrder(order.id)) await (await import("@/tables/sync/followOrders")).onTableOrderChanged(order);
 }
 
 /** What the register does with an order is loaded with it. */
 async function followInRegister(order: Order): Promise<void> {
   if (editingOrderStore.getState().editingOrder?.id === order.id)
     (await import("@/register/checkout/edits/followColleague")).onEditedOrderHeard(order);
+}
+
+/** An order has changed: every part of the till that has to do with it goes on from there. */
+export function hearOfOrder(order: Order): void {
+  ordersStore.getState().onOrderUpdated(order);
+  followAtTable(order).catch((error: unknown) => reportError("serverEvents:followAtTable", error));
+  followInRegister(order).catch((error: unknown) => reportError("serverEvents:followInRegister", error));
 }
 
 const withOrder = (handle: (order: Order) => void) => (payload: unknown) => {
@@ -104,9 +107,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
     announceNewOrder(order);
   }),
   "order:updated": withOrder((order) => {
-    ordersStore.getState().onOrderUpdated(order);
-    followAtTable(order).catch((error: unknown) => reportError("serverEvents:followAtTable", error));
-    followInRegister(order).catch((error: unknown) => reportError("serverEvents:followInRegister", error));
+    hearOfOrder(order);
     if (order.status !== "READY") return;
     void hapticSuccess();
     void notifyOrderReady(getDisplayOrderNumber(order));

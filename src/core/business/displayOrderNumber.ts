@@ -8,6 +8,10 @@ export function getDisplayOrderNumber(order: {
   return number.includes("-") ? number.slice(number.lastIndexOf("-") + 1) : number.padStart(4, "0");
 }
 
+/** The number that no other order of the day has. A till may call its orders by numbers of its own. */
+export const numberOfDay = (order: { displayOrderNumber?: string | null; orderNumber?: string | null }): string =>
+  /[^-]+$/.exec(order.orderNumber ?? "")?.[0].replace(/^0+(?=\d)/, "") ?? getDisplayOrderNumber(order);
+
 /** The number that the card terminal, the drawer and the print traces know an order by. */
 export const orderNumberText = (order: { displayOrderNumber?: string | null; orderNumber: string | number }): string =>
   String(order.displayOrderNumber || order.orderNumber);

@@ -9,6 +9,7 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formulasStore } from "@/pricing/formulasStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
@@ -289,7 +290,7 @@ it("takes a bill onto its table, and pays it there", async () => {
   await userEvent.click(await screen.findByRole("button", { name: "Encaisser" }));
   expect(screen.getByRole("status").textContent).toBe("/tables/table-t4");
   expect(tableStore.getState().sessions["table-t4"]).toMatchObject({
-    status: "bill_requested",
+    billRequestedAt: expect.any(String),
     items: [{ sent: true }],
   });
   cleanup();
@@ -306,14 +307,18 @@ it("lists who asked for the bill first, then who sits longest, and nobody who ha
     tableId: "",
     couverts: 2,
     openedAt: "2026-03-02T20:00:00Z",
-    status: "open",
+    orders: [],
+    payments: [],
     items: [{ id: "l", menuItemId: "x", name: "x", price: 10, quantity: 1, paidQuantity, sent: true }],
     ...fields,
   });
   const sessions = {
-    late: session({ status: "bill_requested" }),
+    late: session({ billRequestedAt: "2026-03-02T20:30:00Z" }),
     early: session({ openedAt: "2026-03-02T19:00:00Z" }),
-    settledByAmount: session({ amountPaid: 10, openedAt: "2026-03-02T19:30:00Z" }),
+    settledByAmount: session({
+      payments: [buildTablePaymentRecord({ legs: [{ method: "CASH", amount: 10 }] })],
+      openedAt: "2026-03-02T19:30:00Z",
+    }),
     paid: session({}, 1),
   };
   const rows = buildTablesToCollect(["paid", "settledByAmount", "early", "late", "free"].map(table), sessions);

@@ -43,9 +43,14 @@ async function pricedBill(shown: TableBill): Promise<PricedBill> {
 
   if (unpaid.length > 0)
     await reapplyTablePricing(
-      { tableId: "", items, discount, externalBillTerms: { [bill.id]: { discount } } },
+      {
+        tableId: "",
+        items,
+        orders: orders.map((order) => ({ id: order.id, ...(isPaid(order) ? { paid: "elsewhere" } : {}) })),
+        discount,
+        externalBillTerms: { [bill.id]: { discount } },
+      },
       unpaid,
-      orders.filter(isPaid),
     );
   const priced = await Promise.all(unpaid.map(({ id }) => fetchOrder(id).then(withDue)));
   return { orders: priced, due: dueOf(priced) };

@@ -39,7 +39,7 @@ export function buildTablesToCollect(tables: readonly FloorTable[], sessions: Se
           itemCount,
           covers: session.couverts,
           openedAt: session.openedAt,
-          billRequested: session.status === "bill_requested",
+          billRequested: session.billRequestedAt !== undefined,
         },
       ];
     })

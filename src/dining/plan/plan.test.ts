@@ -23,7 +23,8 @@ const session = (tableId: string, minutes: number, more: Partial<TableSession> =
   couverts: 2,
   items: [],
   openedAt: ago(minutes),
-  status: "open",
+  orders: [],
+  payments: [],
   ...more,
 });
 const line = (price: number, quantity: number, paidQuantity: number) => ({
@@ -51,7 +52,7 @@ const sources: StatusSources = {
   sessions: {
     T10: session("T10", 95),
     T2: session("T2", 89, { items: [line(10.05, 3, 1)] }),
-    T9: session("T9", 200, { status: "bill_requested", billRequestedAt: ago(12) }),
+    T9: session("T9", 200, { billRequestedAt: ago(12) }),
   },
   reservationByTableId: new Map([["T3", reservation("1", "20:30")]]),
   history: [

@@ -41,7 +41,7 @@ function lastClosings(history: readonly ClosedTableSession[]): Map<string, strin
 }
 
 function statusSince(session: TableSession, overdue: boolean): string {
-  if (session.status === "bill_requested") return session.billRequestedAt ?? session.openedAt;
+  if (session.billRequestedAt) return session.billRequestedAt;
   return overdue ? new Date(new Date(session.openedAt).getTime() + OVERDUE_MS).toISOString() : session.openedAt;
 }
 
@@ -49,7 +49,7 @@ function sessionPart(session: TableSession, now: Date): Omit<TableStatusRow, "id
   const overdue = isTableOverdue(session.openedAt, now);
 
   return {
-    status: session.status === "bill_requested" ? "bill_requested" : "occupied",
+    status: session.billRequestedAt ? "bill_requested" : "occupied",
     overdue,
     couverts: session.couverts,
     itemCount: session.items.reduce((sum, line) => sum + line.quantity - line.paidQuantity, 0),

@@ -230,7 +230,7 @@ it("asks nobody for money again whose booking got no answer, also after a reload
   expect(await first.pay("rest", "COUNTER", 25)).toBe("refused");
   expect(first.messages()).toContain("Confirmation backend echouee pour 1 commande(s). La table reste ouverte.");
   expect(first.session()).toMatchObject({
-    confirmedBackendOrderIds: [expect.any(String)],
+    orders: [{ paid: "here" }, { id: expect.any(String) }],
     booking: { orders: [{ method: "COUNTER" }, { method: "COUNTER" }] },
   });
   expect(first.left()).toBe(0);
@@ -254,7 +254,7 @@ it("keeps on the table what guests order after they have paid, while the server 
   expect(page.session()).toMatchObject({
     couverts: 2,
     items: [{ name: "Café", quantity: 2, paidQuantity: 0 }],
-    backendOrderIds: [],
+    orders: [],
   });
   expect(page.store().history[0]).toMatchObject({ closeReason: "paid", revenue: 30 });
   expect(page.left()).toBe(4);
@@ -315,7 +315,7 @@ it("counts what was paid elsewhere before it asks for anything", async () => {
   const page = await openPage();
   await page.order(30, 20);
   const { startCounterPayment, confirmCounterPayment } = await import("@/core/payments/counterPayments");
-  const [first] = page.session()?.backendOrderIds ?? [];
+  const [first] = page.session()?.orders.map(({ id }) => id) ?? [];
   await startCounterPayment(first ?? "");
   await confirmCounterPayment(first ?? "", "CASH");
   // The dialog was open meanwhile: it shows too much, and nothing is taken.
@@ -339,7 +339,7 @@ it("gives a table the receipt of its own money, without what another till was pa
   await print();
   await page.order(30, 20, 10);
   const { startCounterPayment, confirmCounterPayment } = await import("@/core/payments/counterPayments");
-  const [first] = page.session()?.backendOrderIds ?? [];
+  const [first] = page.session()?.orders.map(({ id }) => id) ?? [];
   await startCounterPayment(first ?? "");
   await confirmCounterPayment(first ?? "", "COUNTER");
   await page.readBill();
@@ -376,7 +376,7 @@ it("takes nothing for the last guest while the server is away, and keeps the par
   expect(await page.pay([0], "COUNTER", 30)).toBe("part");
   expect(await page.pay("rest", "CASH", 20)).toBe("refused");
   authStore.setState({ apiUrl: "" });
-  expect(page.session()?.pendingPayments).toEqual([{ method: "COUNTER", amount: 30 }]);
+  expect(page.session()?.payments).toMatchObject([{ legs: [{ method: "COUNTER", amount: 30 }] }]);
   expect(await page.pay("rest", "CASH", 20)).toBe("closed");
   expect(taken()).toEqual({ CASH: 20, COUNTER: 30 });
 });
@@ -396,7 +396,7 @@ it("hands back what was taken for a dish that is cancelled since", async () => {
   const page = await openPage();
   await page.order(30, 20);
   expect(await page.payAmount(40, "CASH")).toBe("part");
-  const [first] = page.session()?.backendOrderIds ?? [];
+  const [first] = page.session()?.orders.map(({ id }) => id) ?? [];
   const { rejectCounterPayment } = await import("@/core/payments/counterPayments");
   await rejectCounterPayment(first ?? "");
   await page.readBill();
@@ -492,7 +492,7 @@ it("tells the server of a guest who turns out to be the last, because the other 
   const stop = tableStore.subscribe(({ sessions, releaseOrder }) => {
     if (!sessions[TABLE]?.loyaltyShares?.length) return;
     stop();
-    releaseOrder(sessions[TABLE].backendOrderIds?.[1] ?? "");
+    releaseOrder(sessions[TABLE].orders[1]?.id ?? "");
   });
 
   expect(await page.pay([0], "CASH", 30, { loyalty: { payer: { phone: "0611111111" }, shareKey: "last" } })).toBe(
@@ -570,7 +570,7 @@ it("asks the next guest for all of their share, though the one before got a part
   ] as const;
 
   expect(await page.pay([0], "CASH", 30, { legs })).toBe("part");
-  expect([page.session()?.guestPart, page.session()?.pendingPayments]).toEqual([undefined, [legs[0]]]);
+  expect([page.session()?.guestPart, page.session()?.payments[0]?.legs]).toEqual([undefined, [legs[0]]]);
 });
 
 it("keeps what a guest has handed over until it is in the books, also when the page is loaded anew or the tables are joined", async () => {
@@ -584,7 +584,7 @@ it("keeps what a guest has handed over until it is in the books, also when the p
   tableStore.subscribe(({ sessions }) => noted.add(sessions[TABLE]?.guestPart?.legs.length));
   const outcome = await page.pay([0], "CASH", 30, { legs: [...handedOver.legs, { method: "CASH", amount: 18 }] });
   expect(noted).toContain(2);
-  expect([outcome, page.session()?.guestPart, page.session()?.pendingPayments]).toEqual([
+  expect([outcome, page.session()?.guestPart, page.session()?.payments[0]?.legs]).toEqual([
     "part",
     undefined,
     [

@@ -3,7 +3,7 @@ import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { runsSessionTasks } from "@/core/lib/windowRole";
 import { trainingModeStore } from "@/core/training/trainingMode";
-import { unconfirmedOrderIds } from "@/tables/rules/totals";
+import { unpaidOrderIds } from "@/tables/rules/money";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 
@@ -17,7 +17,7 @@ const discountedDishes = (session: TableSession): string =>
   session.discount
     ? JSON.stringify([
         session.discount,
-        unconfirmedOrderIds(session),
+        unpaidOrderIds(session),
         session.items.flatMap(({ id, sent, quantity, price }) => (sent ? [[id, quantity, price]] : [])),
       ])
     : "none";
@@ -26,7 +26,7 @@ const discountedDishes = (session: TableSession): string =>
 const isUntold = (session: TableSession): boolean =>
   session.discount !== undefined &&
   !session.booking &&
-  unconfirmedOrderIds(session).length > 0 &&
+  unpaidOrderIds(session).length > 0 &&
   told.get(session.tableId) !== discountedDishes(session);
 
 const untoldTables = (): TableSession[] =>

@@ -6,7 +6,7 @@ import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr } from "@/i18n";
 import { currentHolderName } from "@/tables/rules/events";
 import { unpaidQuantity } from "@/tables/rules/lines";
-import { unconfirmedOrderIds } from "@/tables/rules/totals";
+import { unpaidOrderIds } from "@/tables/rules/money";
 import { transferTableLines } from "@/tables/server/moveLine";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -75,7 +75,7 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
 
   const closeTable = () => {
     if (session.booking) return void finish();
-    if (session.items.length === 0 && !session.backendOrderIds?.length) void cancel();
+    if (session.items.length === 0 && session.orders.length === 0) void cancel();
     else setDialog("close");
   };
 
@@ -128,7 +128,7 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
         <CloseTableDialog
           tableName={tableName}
           amountDue={dueAt(session)}
-          canDefer={unconfirmedOrderIds(session).length > 0}
+          canDefer={unpaidOrderIds(session).length > 0}
           hasPartialPayments={legs.other > 0}
           cashDeposit={legs.cash}
           defaultName={customer?.name ?? tr("Table {{p0}}", { p0: bareTableName(tableName) })}

@@ -10,7 +10,6 @@ import { useOpenPayment } from "@/payments/collect/taking";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { unnamedMoney } from "@/tables/rules/billMoney";
 import { defaultTablePayer, tableLoyaltyShareKey } from "@/tables/rules/payerLoyalty";
-import { listTablePaymentRecords } from "@/tables/rules/paymentRecords";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { sayOpenBillPaid } from "@/tables/sync/paidElsewhere";
@@ -148,7 +147,7 @@ export function TablePayment({ session, tableName, kitchenNote, view, onClose }:
       {areSharesShown && (
         <PaidSharesDialog
           tableName={tableName}
-          records={listTablePaymentRecords(session)}
+          records={session.payments}
           remaining={round2(Math.max(0, bill.figures.left))}
           onPrint={(record) => reprintPaymentReceipt({ session, tableName, vatRateOf }, record)}
           onClose={closeShares}

@@ -14,6 +14,7 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { ordersStore } from "@/orders/ordersStore";
 import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
+import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
 import { tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/reconcileBills";
 import { startTableStatusSync } from "@/tables/sync/tableStatusSync";
@@ -114,7 +115,7 @@ it("books what another window took of a share, and gives nothing back that is be
   await screen.findByText("Reste pour cette personne");
   await press(/^TPE externe/);
   await vi.waitFor(() =>
-    expect(tableStore.getState().sessions[TABLE]?.pendingPayments).toEqual([
+    expect(tableStore.getState().sessions[TABLE]?.payments.flatMap(({ legs }) => legs)).toEqual([
       { method: "CASH", amount: 5 },
       { method: "COUNTER", amount: 3 },
     ]),
@@ -172,7 +173,7 @@ it("counts what a guest gives in two ways once, though somebody orders while it 
   // The table owes more than this guest was to pay: their money is on the bill, and pays for what they had.
   await press("Valider sa part");
   await vi.waitFor(() =>
-    expect(tableStore.getState().sessions[TABLE]?.pendingPayments).toEqual([
+    expect(tableStore.getState().sessions[TABLE]?.payments.flatMap(({ legs }) => legs)).toEqual([
       { method: "CASH", amount: 3 },
       { method: "COUNTER", amount: 5 },
     ]),
@@ -227,7 +228,7 @@ it("has nobody pay twice when a colleague collects what is being counted here", 
       ...sessions,
       [TABLE]: {
         ...(sessions[TABLE] ?? expect.fail()),
-        pendingPayments: [{ method: "CASH", amount: 8 }],
+        payments: [buildTablePaymentRecord({ legs: [{ method: "CASH", amount: 8 }] })],
         externalBillIds: ["bill"],
         externalBillTerms: { bill: { taken: 8 } },
       },
@@ -247,7 +248,10 @@ it("has nobody pay twice when a colleague collects what is being counted here", 
   await press("Appeler l'addition");
   await screen.findByText("Tout sélectionner");
   act(() =>
-    tableStore.getState().closePaidSession(TABLE, tableStore.getState().sessions[TABLE]?.backendOrderIds ?? []),
+    tableStore.getState().closePaidSession(
+      TABLE,
+      (tableStore.getState().sessions[TABLE]?.orders ?? []).map(({ id }) => id),
+    ),
   );
   await screen.findByText("the floor plan");
   expect(toasts()).not.toContain(told);
@@ -273,7 +277,9 @@ it.each([
       await press(/Terrine/);
       await press(/^Espèces/);
       await press("Valider le paiement espèces");
-      await vi.waitFor(() => expect(Object.values(tableStore.getState().sessions[TABLE]?.deposits ?? {})).toEqual([9]));
+      await vi.waitFor(() =>
+        expect(tableStore.getState().sessions[TABLE]?.orders[0]?.legs).toEqual([{ method: "CASH", amount: 9 }]),
+      );
     },
   ],
   [
@@ -310,7 +316,7 @@ it.each([
   const endUnheard = await give();
   notifStore.setState({ notifs: [] });
 
-  for (const id of tableStore.getState().sessions[TABLE]?.backendOrderIds ?? []) {
+  for (const { id } of tableStore.getState().sessions[TABLE]?.orders ?? []) {
     await startCounterPayment(id);
     await confirmCounterPayment(id, "CASH");
     const paid = await fetchOrder(id);

@@ -108,7 +108,7 @@ export function TableSessionPage() {
     useStore(tableStore, (state) => state.tables.find(({ id }) => id === tableId)?.name) ?? tr("Table supprimée");
 
   useWaiterTable(tableId, session !== undefined);
-  useNoPractice(Boolean(session?.backendOrderIds?.length));
+  useNoPractice(Boolean(session?.orders.length));
   return session ? <OpenTable key={tableId} session={session} tableName={tableName} /> : null;
 }
 

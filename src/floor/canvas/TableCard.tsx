@@ -112,7 +112,7 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
   if (session) {
     const unpaid = session.items.reduce((sum, line) => sum + line.quantity - line.paidQuantity, 0);
     const elapsed = (table.width < WORD_WIDTH ? formatElapsedFigures : formatElapsed)(session.openedAt, now);
-    const isRequested = session.status === "bill_requested";
+    const isRequested = session.billRequestedAt !== undefined;
     const isOverdue = !isRequested && isTableOverdue(session.openedAt, now);
     const Icon = isOverdue ? TriangleAlert : Clock;
 

@@ -3,7 +3,7 @@ import { tableLeftSince } from "@/core/kitchen/ticketTable";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
-import { tableStore } from "@/tables/store/tableStore";
+import { sessionOfOrder } from "@/tables/store/tableStore";
 import { fetchActiveTableBills, lastSeenBill } from "@/tables/sync/tableBills";
 import { tableOfOrder } from "@/tables/tableOfOrder";
 import { readTableNote } from "@/core/orders/texts/tableNote";
@@ -71,8 +71,7 @@ export async function ticketTablesAt(tableName: string): Promise<string | undefi
 
 /** The ticket as it came out the first time: with the table that the order belongs to, and who sits there. */
 export function ticketToReprint(order: Order): KitchenOrder {
-  const { sessions } = tableStore.getState();
-  const session = Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(order.id));
+  const session = sessionOfOrder(order.id);
   // Another till may have sent it, or the table may be free again.
   const { tableName } = tableOfOrder(order);
   const covers = session?.couverts ?? lastSeenBill(order.externalTableBillId)?.covers;

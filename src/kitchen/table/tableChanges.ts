@@ -209,7 +209,7 @@ function pressedChange({ place, begun }: Sending): KitchenChange<number> {
   // A line is looked for in all of the table's orders when it is not where it was.
   const orderIds = pressed.flatMap(({ backendOrderId }) => [
     ...(backendOrderId ? [backendOrderId] : []),
-    ...(session?.backendOrderIds ?? []),
+    ...(session?.orders ?? []).map(({ id }) => id),
   ]);
 
   return {

@@ -1,6 +1,6 @@
 import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/tempIds";
 import { businessStore } from "@/core/business/businessStore";
-import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { numberOfDay } from "@/core/business/displayOrderNumber";
 import { knowsAdditions } from "@/core/http/additions";
 import { retry } from "@/core/lib/retry";
 import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem } from "@/core/orders/order";
@@ -14,7 +14,7 @@ import { customerOrderFields } from "@/tables/rules/customer";
 import { joinOrderNotes } from "@/tables/rules/lines";
 import { isPreparedAlike } from "@/tables/rules/orderLines";
 import { isSameDish, type SentQuantity } from "@/tables/rules/sentLines";
-import { unconfirmedOrderIds } from "@/tables/rules/totals";
+import { unpaidOrderIds } from "@/tables/rules/money";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { isNoResponseError, KITCHEN_SEND_MAX_ATTEMPTS } from "./kitchenSendKey";
@@ -33,8 +33,8 @@ function orderTable(tableId: string, session: TableSession | undefined): Pick<Re
  */
 function formerOrders(session: TableSession | undefined): string[] {
   if (!session || knowsAdditions()) return [];
-  const unpaid = unconfirmedOrderIds(session);
-  return readUnpaidOrders().flatMap((order) => (unpaid.includes(order.id) ? [getDisplayOrderNumber(order)] : []));
+  const unpaid = unpaidOrderIds(session);
+  return readUnpaidOrders().flatMap((order) => (unpaid.includes(order.id) ? [numberOfDay(order)] : []));
 }
 
 export function tableOrderInput(send: OpenSend): RegisterOrderInput {

@@ -465,7 +465,7 @@ it("puts on the table that moved what was on its way", async () => {
   answer();
   expect(await settleTableSends("default-t2")).toBe(true);
   expect(store().sessions).toMatchObject({
-    "default-t2": { items: [{ sent: true }], backendOrderIds: [expect.any(String)] },
+    "default-t2": { items: [{ sent: true }], orders: [{ id: expect.any(String) }] },
   });
   expect(dishes()).toBe(1);
   await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toEqual([expect.stringMatching(/TABLE T2 /)]));

@@ -1,23 +1,18 @@
 import { useState } from "react";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { isChargedElsewhere } from "@/core/orders/orderActs";
 import type { CheckoutMethod } from "@/core/payments/paymentDetails";
 import { usePermissions } from "@/core/permissions/usePermissions";
-import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
 import { cardInNoBook, receivedText } from "@/payments/collect/inHand/besideCard";
 import { moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
-import { useIsBeingPaid } from "@/payments/collect/taking";
 import { sumOf } from "@/payments/split/splitPayment";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
-import { useNow } from "@/ui/date/useNow";
 import { cn, POSButton } from "@/ui/kit";
 import { cardText, useCardQuestion } from "../detail/useCardQuestion";
-import { payAtOf, PaymentPlace } from "../detail/PaymentPlace";
+import { PaymentPlace, useTakenElsewhere } from "../detail/PaymentPlace";
 import { collectFailureText, collectUnpaidOrder, ordersStore } from "../ordersStore";
 import { onlyOnce } from "../ordersUnderWay";
-import { ELAPSED_REDRAW_MS } from "./ElapsedBadge";
 
 export interface QuickCard {
   onRetryCard?: ((order: Order) => void) | undefined;
@@ -60,14 +55,7 @@ export function UnfinishedPayment({
     );
 
   const { can } = usePermissions();
-  // Its end comes as an event; a till that died in the middle lets the order go by itself.
-  const isCharged = isChargedElsewhere(
-    order,
-    getDeviceId(),
-    useNow("server", ELAPSED_REDRAW_MS, order.charging !== undefined),
-  );
-  // In the register, or in its panel.
-  const isPaidBeside = useIsBeingPaid(order.id) && !isBusy;
+  const { payAt, isUnderWay } = useTakenElsewhere(order, isBusy);
   const { rejectOrder } = ordersStore.getState();
   const { parts, cards } = moneyInHandOf(order.id);
   const received = parts.length > 0 ? sumOf([...parts, ...cards]) : 0;
@@ -85,9 +73,8 @@ export function UnfinishedPayment({
   };
 
   const small = "h-11 min-w-0 px-2 text-sm";
-  const payAt = payAtOf(order);
   if (payAt) return <PaymentPlace payAt={payAt} onClose={() => undefined} />;
-  if (isCharged || isPaidBeside) return <p className="text-sm font-semibold text-warning">{tr("Paiement en cours")}</p>;
+  if (isUnderWay) return <p className="text-sm font-semibold text-warning">{tr("Paiement en cours")}</p>;
 
   return (
     // A finger that slips off a button must not carry the card away.

@@ -4,18 +4,16 @@ import { keptBalancesStore } from "@/core/orders/keptBalances";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { CheckoutMethod, PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails";
-import { isChargedElsewhere, stageOf } from "@/core/orders/orderActs";
+import { stageOf } from "@/core/orders/orderActs";
 import { isDeferredUnpaid, mayAct } from "@/core/orders/orderCapabilities";
 import { balanceOf, owedFor, paidAtTable } from "@/core/orders/owedFor";
 import { usePermissions } from "@/core/permissions/usePermissions";
-import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr } from "@/i18n";
 import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
 import { mealVoucherDetails, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { cardInNoBook, leavesCardOut } from "@/payments/collect/inHand/besideCard";
 import { tellCountedInVain } from "@/payments/collect/inHand/endMoneyInHand";
 import { moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
-import { useIsBeingPaid } from "@/payments/collect/taking";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { CancelOrder } from "./CancelOrder";
@@ -28,7 +26,7 @@ import { type KeepPanel, useKeptPanel } from "./keepPanel";
 import { OrderContents } from "./OrderContents";
 import { OrderHeader } from "./OrderHeader";
 import { creditableAmount, remainingDue } from "./orderMoney";
-import { payAtOf, PaymentElsewhere, PaymentPlace } from "./PaymentPlace";
+import { PaymentElsewhere, PaymentPlace, useTakenElsewhere } from "./PaymentPlace";
 import { PaidWith } from "./PaidWith";
 import { PanelFrame, type PanelVariant } from "./PanelFrame";
 import { type CardRetry, PaymentChoices } from "./PaymentChoices";
@@ -36,16 +34,13 @@ import { ReceivedParts, SplitRest } from "./ReceivedParts";
 import { Reprints } from "./Reprints";
 import { AmountChanged } from "../ordersStore";
 import { OrderTracePanel } from "../trace/OrderTracePanel";
-import { mayHavePaidByCard, tableOfOrder } from "@/tables/tableOfOrder";
-import { useNow } from "@/ui/date/useNow";
+import { mayHavePaidApart, tableOfOrder } from "@/tables/tableOfOrder";
+import { DepositBox } from "../unpaid/DepositBox";
 import { TableOrders } from "./TableOrders";
 import { UnknownDeposit } from "./UnknownDeposit";
 import { useCardQuestion } from "./useCardQuestion";
 import { useLiveOrder } from "./useLiveOrder";
 import { useOwedOrder } from "./useOwedOrder";
-
-/** A till that died in the middle lets its order go by itself. */
-const CHARGE_REDRAW_MS = 15_000;
 
 /** Takes the payment of an order. It closes the panel when that has succeeded, and says why when it has not. */
 export type ConfirmPayment = (order: Order, method: CheckoutMethod, details?: PaymentDetails) => Promise<void>;
@@ -222,22 +217,15 @@ function Panel({
   const owed = owedFor(order);
   const { deposit } = owed;
   const paid = deposit + paidAtTable(order);
-  const payAt = payAtOf(order);
   const { said } = tableOfOrder(order);
-  const isElsewhere = isChargedElsewhere(
-    order,
-    getDeviceId(),
-    useNow("server", CHARGE_REDRAW_MS, order.charging !== undefined),
-  );
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
   const due = remainingDue(order, deposit);
   const payment = usePayment(order, due, onConfirm, card);
   const isPaidHere = payment.isPaying || card.isRetryingCard === true;
   // In the register, or with the button of its card. The balance of a paid order is taken in a dialog of this panel.
-  const isPaidBeside = useIsBeingPaid(order.id) && !isPaidHere && stageOf(order) !== "paid";
-  const isBusyElsewhere = isElsewhere || isPaidBeside;
+  const { payAt, isOnThisTill, isUnderWay } = useTakenElsewhere(order, isPaidHere);
   // What is being paid, here or at its table, is ended there.
-  const isFree = !payAt && !isBusyElsewhere;
+  const isFree = !payAt && !isUnderWay;
   const mayEnd = isFree && mayAct("cancel", order, can);
   const canPay = onConfirm !== undefined && isFree && !asked.isUnknown && mayAct("pay", order, can);
   const asksForTip = canPay && owed.tip > 0;
@@ -278,7 +266,7 @@ function Panel({
               <UnknownDeposit isReloading={asked.isLoading} onRetry={asked.reload} />
             )}
             {payAt && <PaymentPlace payAt={payAt} onClose={onClose} />}
-            {isBusyElsewhere && <PaymentElsewhere isHere={isPaidBeside} />}
+            {isUnderWay && <PaymentElsewhere isHere={isOnThisTill} />}
             {isFree && isDeferredUnpaid(order) && paymentExtra}
             {canPay && payment.isShared && (
               <ReceivedParts
@@ -295,10 +283,14 @@ function Panel({
                 isPaying={payment.isPaying}
                 hasDeposit={deposit > 0}
                 paidByCard={payment.paidByCard}
-                mayHavePaidByCard={mayHavePaidByCard(order)}
+                mayHavePaidApart={mayHavePaidApart(order)}
                 onCash={() => openDrawerFirst(payment.openCash)}
                 onConfirm={(method) => openDrawerFirst(() => payment.choose(method))}
               />
+            )}
+            {/* Friends who pay the rest apart: what one gives in cash goes on it, and the other pays by card. */}
+            {canPay && !paymentExtra && deposit > 0 && due > 0 && (
+              <DepositBox orderId={order.id} deposit={deposit} due={due} onChange={asked.reload} onlyTakes />
             )}
             <CancelOrder
               onReject={mayEnd ? onReject : undefined}
@@ -306,7 +298,7 @@ function Panel({
               isBeingPaid={isPaidHere}
             />
             <Reprints order={order} />
-            {!isBusyElsewhere && (
+            {!isUnderWay && (
               <EditOrderButton order={order} isBeingPaid={isPaidHere} keepPanel={keepPanel} onClose={onClose} />
             )}
             {!isInline && customer}

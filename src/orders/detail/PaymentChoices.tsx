@@ -58,7 +58,7 @@ interface PaymentChoicesProps extends CardRetry {
   hasDeposit: boolean;
   paidByCard?: CardInNoBook | undefined;
   /** At its table, where this till does not see it. */
-  mayHavePaidByCard?: boolean;
+  mayHavePaidApart?: boolean;
   /** One payment at a time. */
   isPaying: boolean;
   onCash: () => void;
@@ -69,7 +69,7 @@ interface PaymentChoicesProps extends CardRetry {
 export function PaymentChoices({
   hasDeposit,
   paidByCard,
-  mayHavePaidByCard,
+  mayHavePaidApart,
   isPaying,
   onCash,
   onConfirm,
@@ -87,7 +87,7 @@ export function PaymentChoices({
     <section>
       <h3 className="mb-2 text-sm font-semibold">{tr("Encaisser par :")}</h3>
       {paidByCard && <p className="mb-2 text-sm text-warning">{cardText(paidByCard)}</p>}
-      {mayHavePaidByCard && (
+      {mayHavePaidApart && (
         <p className="mb-2 text-sm text-muted">{tr("Une part a pu être payée par carte à la table.")}</p>
       )}
       <div className="grid grid-cols-2 gap-2">

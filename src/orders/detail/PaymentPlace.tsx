@@ -1,11 +1,14 @@
 import { useState } from "react";
 import type { Order } from "@/core/orders/order";
-import type { OrderDue } from "@/core/orders/orderActs";
+import { isChargedElsewhere, type OrderDue, stageOf } from "@/core/orders/orderActs";
 import { owedFor } from "@/core/orders/owedFor";
 import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
+import { useIsBeingPaid } from "@/payments/collect/taking";
 import { payPlace } from "@/tables/otherTills/payPlace";
-import { tableStore } from "@/tables/store/tableStore";
+import { sessionOfOrder } from "@/tables/store/tableStore";
+import { tableNameOf } from "@/tables/tableName";
+import { useNow } from "@/ui/date/useNow";
 import { POSButton } from "@/ui/kit";
 
 /** Its guests may have paid a part already: what is open at a table is paid there, and the way leads to it. */
@@ -43,10 +46,17 @@ export const PaymentElsewhere = ({ isHere }: { isHere: boolean }) => (
 export function payAtOf(order: Order): OrderDue["payAt"] {
   const { payAt } = owedFor(order);
   if (payAt || order.paymentStatus === "SUCCEEDED" || order.status === "CANCELLED") return payAt;
-  const { sessions, tables } = tableStore.getState();
-  const tableId = Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(order.id))?.tableId;
+  const tableId = sessionOfOrder(order.id)?.tableId;
+  return tableId ? { tableId, tableName: tableNameOf(tableId) ?? "", deviceId: getDeviceId() } : undefined;
+}
 
-  return tableId
-    ? { tableId, tableName: tables.find(({ id }) => id === tableId)?.name ?? "", deviceId: getDeviceId() }
-    : undefined;
+/** A till that died in the middle lets its order go by itself. */
+const CHARGE_REDRAW_MS = 15_000;
+
+/** Who has the money of an order in hand at this moment: its table, another till, or another part of this screen. */
+export function useTakenElsewhere(order: Order, isPaidHere: boolean) {
+  const now = useNow("server", CHARGE_REDRAW_MS, order.charging !== undefined);
+  const isOnThisTill = useIsBeingPaid(order.id) && !isPaidHere && stageOf(order) !== "paid";
+  const isUnderWay = isOnThisTill || isChargedElsewhere(order, getDeviceId(), now);
+  return { payAt: payAtOf(order), isOnThisTill, isUnderWay };
 }

@@ -2,7 +2,7 @@ import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import { lookForOpenWork } from "@/core/connection/openWork";
 import { notifStore } from "@/core/notify/notifStore";
 import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
-import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { confirmCounterPayment, rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { saleOf } from "@/core/testing/tillWindow";
@@ -48,53 +48,42 @@ afterEach(() => {
 });
 afterAll(() => backEnd.dispose());
 
-it("pays several orders with one card and some cash, and goes on after one that fails", async () => {
+it("pays an order by card and in cash, and has the card given back for one that was paid meanwhile", async () => {
   simulate({ seconds: 1 });
-  const orders = [await open("Entrée"), await open("Plat"), await open("Dessert")] as const;
-  const before = charges().length;
-  const running = collect({
+  const [shared, taken] = [await open("Entrée"), await open("Plat")];
+  const payments = [
+    { method: "CASH", amount: 1.5 },
+    { method: "CARD", amount: 3 },
+  ] as const;
+  const outcome = await collect({
     collector: "test",
     work,
-    payments: [
-      {
-        order: orders[0],
-        method: "MIXED",
-        details: {
-          payments: [
-            { method: "CASH", amount: 1.5 },
-            { method: "CARD", amount: 3 },
-          ],
-        },
-      },
-      { order: orders[1], method: "CARD" },
-      { order: orders[2], method: "CARD" },
-    ],
-    cardAmount: 12,
+    payments: [{ order: shared, method: "MIXED", details: { payments: [...payments] } }],
+    cardAmount: 3,
   });
 
-  await vi.waitFor(() => expect(charges().length).toBe(before + 1));
-  await confirmCounterPayment(orders[1].id, "CASH");
-  const outcome = await running;
-  expect(charges().slice(before)).toMatchObject([{ amount: 1200 }]);
-  // Seen before the terminal is asked, an order that somebody has paid costs no card anything.
-  expect(
-    await collect({ collector: "test", work, payments: [{ order: orders[1], method: "CARD" }], cardAmount: 4.5 }),
-  ).toMatchObject({ state: "refused" });
-  expect(charges().length).toBe(before + 1);
-  const transaction = outcome.state === "booked" ? outcome.transaction : "";
-  expect(legsOf(orders[0].id)).toEqual([
-    ["CARD", 3, transaction],
+  expect(legsOf(shared.id)).toEqual([
+    ["CARD", 3, outcome.state === "booked" ? outcome.transaction : ""],
     ["CASH", 1.5],
   ]);
-  expect(legsOf(orders[2].id)).toEqual([["CARD", 4.5, transaction]]);
-  // Its customer paid in cash meanwhile: the card must be given back.
-  expect(outcome).toMatchObject({ bookings: [{ state: "paid" }, { state: "unsettled" }, { state: "paid" }] });
-  expect([isAllPaid(outcome), paidBookings(outcome).length, openCharges(), ends[0]?.[0].work]).toEqual([
-    false,
-    2,
-    [],
-    work,
-  ]);
+
+  const before = charges().length;
+  const byCard = () =>
+    collect({ collector: "test", work, payments: [{ order: taken, method: "CARD" }], cardAmount: 4.5 });
+  const running = byCard();
+  await vi.waitFor(() => expect(charges().length).toBe(before + 1));
+  await confirmCounterPayment(taken.id, "CASH");
+  expect(await running).toMatchObject({ bookings: [{ state: "unsettled" }] });
+  // Seen before the terminal is asked, it costs no card anything.
+  expect([(await byCard()).state, charges().length, openCharges()]).toEqual(["refused", before + 1, []]);
+});
+
+it("goes on with the other orders of a table after one that fails", async () => {
+  const orders = [await open("Entrée"), await open("Plat")] as const;
+  await rejectCounterPayment(orders[0].id);
+  const payments = orders.map((order) => ({ order, method: "CASH" as const }));
+  const outcome = await collect({ collector: "test", work, payments });
+  expect([isAllPaid(outcome), paidBookings(outcome).length, ends[0]?.[0].work]).toEqual([false, 1, work]);
 });
 
 it("lets the customer go while nobody knows, and books the card when the terminal has told", async () => {

@@ -1,6 +1,5 @@
 import { onConnection } from "@/core/connection/openWork";
 import { uuid } from "@/core/lib/ids";
-import { round2 } from "@/core/lib/money";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { knowsAdditions } from "@/core/http/additions";
 import { readFailure } from "@/core/http/failures";
@@ -22,7 +21,7 @@ import { type Collection, isAbout, type OrderPayment, type Outcome, paidBookings
 import { followMoneyInHand } from "./inHand/endMoneyInHand";
 import { allMoneyInHand, keepReceived } from "./inHand/moneyInHand";
 import { changeOpen, forgetOpen, isKnownToPeopleOnly, openChargeById, openCharges } from "./openCollections";
-import { bookNoted, cardPartOf, end, settle } from "./settle";
+import { bookNoted, end, settle } from "./settle";
 import { isUnderWay, lockOf, noteTaken, whileTaking } from "./taking";
 import { tellCardAgain } from "./messages/tellTrouble";
 
@@ -123,13 +122,10 @@ async function announceCharge({ payments }: Collection): Promise<string | null> 
 
 /** What is left to charge where a card has paid a part already, and the server had refused to book that. */
 function withoutUnbooked(collection: Collection): Collection {
-  const parts = collection.payments.map((payment) => withoutPaid(payment, cardPartOf(collection, payment)));
-
-  return {
-    ...collection,
-    payments: parts.map(({ payment }) => payment),
-    cardAmount: round2(parts.reduce((sum, { cardAmount }) => sum + cardAmount, 0)),
-  };
+  const [paid] = collection.payments;
+  if (!paid) return collection;
+  const { payment, cardAmount } = withoutPaid(paid, collection.cardAmount);
+  return { ...collection, payments: [payment], cardAmount };
 }
 
 /** No card is charged any more: what it has paid already is booked, or was too much. */

@@ -1,10 +1,8 @@
 import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
 import { startCounterPayment } from "@/core/payments/counterPayments";
-import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
-import { sumOf } from "../split/splitPayment";
 import { bookPayments } from "./bookPayments";
 import {
   type Booking,
@@ -18,13 +16,9 @@ import {
 import { endMoneyInHand } from "./inHand/endMoneyInHand";
 import { changeOpen, forgetBookingsOf, forgetOpen, rememberOpen } from "./openCollections";
 
-/** What the card pays of one of the orders. */
-export const cardPartOf = ({ payments, cardAmount }: Collection, { order, method, details }: OrderPayment): number =>
-  payments.length === 1 ? cardAmount : cardAmountToCharge(method, details, order.totalAmount + (order.tip ?? 0));
-
-/** What the terminal answered goes into the books and onto the receipt of every order that the card paid for. */
+/** What the terminal answered goes into the books and onto the receipt. */
 function withTransaction(
-  collection: Collection,
+  { payments, cardAmount }: Collection,
   { transactionId, providerPaymentId, cardBrand, cardLast4 }: TpePaymentResult,
 ): OrderPayment[] {
   const card = {
@@ -34,10 +28,7 @@ function withTransaction(
     ...(cardLast4 ? { cardLast4 } : {}),
   };
 
-  return collection.payments.map((payment) => {
-    const part = cardPartOf(collection, payment);
-    return part > 0 ? { ...payment, details: { ...payment.details, cardAmount: part, ...card } } : payment;
-  });
+  return payments.map((payment) => ({ ...payment, details: { ...payment.details, cardAmount, ...card } }));
 }
 
 /** No card was charged: other tills may have the orders again. */
@@ -66,7 +57,7 @@ export const isSilent = (booking: Booking): boolean => booking.state === "unconf
  * asking.
  */
 export async function settle(collection: Collection, result: TpePaymentResult | null): Promise<Outcome> {
-  const { id, payments } = collection;
+  const { id } = collection;
 
   if (!result) {
     changeOpen(id, { isSetAside: true });
@@ -88,9 +79,7 @@ export async function settle(collection: Collection, result: TpePaymentResult | 
       new Error(`orders ${failed.map(({ order }) => order.id).join(", ")}, transaction ${transaction}`),
     );
   // What was refused is kept as money in hand; after a silence the rest is booked as soon as the server can.
-  const silent = payments.filter((_payment, index) => bookings[index] && isSilent(bookings[index]));
-  const cardAmount = sumOf(silent.map((payment) => ({ amount: cardPartOf(collection, payment) })));
-  if (silent.length > 0) changeOpen(id, { payments: silent, cardAmount, isSetAside: true });
+  if (bookings.some(isSilent)) changeOpen(id, { isSetAside: true });
   else forgetOpen(id);
   return end(collection, { state: "booked", bookings, transaction });
 }

@@ -112,7 +112,7 @@ it("makes one order though the answer is lost twice, and leaves the lines to be 
   await press(/^Envoyer en cuisine/);
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
   expect(orders()).toHaveLength(before + 1);
-  expect(session("default-t3")?.backendOrderIds).toHaveLength(1);
+  expect(session("default-t3")?.orders).toHaveLength(1);
   cleanup();
 
   backEnd.faults.dropAnswer = ({ url }) => url === "/api/orders";
@@ -276,7 +276,8 @@ it("goes on with a table that another till has open, so that its guests get one 
     ],
     openedAt: new Date().toISOString(),
     couverts: 4,
-    status: "open",
+    orders: [],
+    payments: [],
     tableId: "t10",
     visitId: "visit",
   };

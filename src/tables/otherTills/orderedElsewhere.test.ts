@@ -10,7 +10,7 @@ const FLOOR = {
     { id: "t7", name: "7" },
     { id: "t9", name: "Table 9" },
   ],
-  sessions: { t9: { tableId: "t9", backendOrderIds: ["served-here"] } },
+  sessions: { t9: { tableId: "t9", orders: [{ id: "served-here" }] } },
 } as unknown as Floor;
 
 const order = (id: string, table: string | null, more: Partial<Order> = {}) =>
@@ -69,6 +69,36 @@ it("has the orders of guests who changed tables together as soon as they order a
     ["t7", "7", "new guests"],
   ]);
   expect(moved.at(-1)?.kitchenNote).toBe("Table 9 (#4, #3) — sans sel");
+});
+
+it("has guests who stay from happy hour to closing pay all of it", () => {
+  const rounds = [
+    order("pints", "7", { displayOrderNumber: "1", createdAt: "2027-03-12T12:45:00Z" }),
+    order("last round", "7", { displayOrderNumber: "9", kitchenNote: tableNote("7", "", ["1"]) }),
+  ];
+
+  expect(found(...rounds)).toEqual([["t7", "7", "pints", "last round"]]);
+});
+
+it("leaves each table its own order where two tills call theirs by the same number", () => {
+  const numbered = (orderNumber: string, minute: string) => ({
+    orderNumber: `20270312-${orderNumber}`,
+    displayOrderNumber: "1",
+    createdAt: `2027-03-12T19:${minute}:00Z`,
+  });
+
+  expect(
+    found(
+      order("theirs", "9", numbered("0012", "05")),
+      order("starter", "7", numbered("0011", "00")),
+      order("dessert", "7", { ...numbered("0013", "40"), kitchenNote: tableNote("7", "", ["11"]) }),
+      order("after it", "9", numbered("0011", "50")),
+    ),
+  ).toEqual([
+    ["t7", "7", "starter", "dessert"],
+    ["t9", "Table 9", "theirs"],
+    ["t9", "Table 9", "after it"],
+  ]);
 });
 
 it.each<[string, Order]>([

@@ -1,4 +1,4 @@
-import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { numberOfDay } from "@/core/business/displayOrderNumber";
 import type { Order } from "@/core/orders/order";
 import { isMoneyTaken } from "@/core/orders/orderActs";
 import { readTableNote, tableKey } from "@/core/orders/texts/tableNote";
@@ -15,7 +15,7 @@ export interface OrderedElsewhere {
   orders: readonly Order[];
 }
 
-/** Nobody sits at a table for longer: what is unpaid since then is a debt, and no guest of now. */
+/** Nobody orders nothing for longer: what is unpaid since then is a debt, and no guest of now. */
 const LONGEST_MEAL_MS = 6 * 3600_000;
 
 /**
@@ -23,26 +23,27 @@ const LONGEST_MEAL_MS = 6 * 3600_000;
  * What the waiters' app or our back end tells of a table is shown as such.
  */
 export function orderedElsewhere(orders: readonly Order[], floor: Floor, now: Date): OrderedElsewhere[] {
-  const served = new Set(Object.values(floor.sessions).flatMap(({ backendOrderIds = [] }) => backendOrderIds));
+  const served = new Set(Object.values(floor.sessions).flatMap(({ orders: own }) => own.map(({ id }) => id)));
   const isOpen = (order: Order) =>
     !isMoneyTaken(order.paymentStatus) &&
     order.status !== "CANCELLED" &&
     !order.paymentDeferred &&
     !served.has(order.id) &&
     !order.externalTableBillId &&
-    !order.due?.payAt &&
-    now.getTime() - Date.parse(order.createdAt) <= LONGEST_MEAL_MS;
+    !order.due?.payAt;
   const open = orders.filter(isOpen).sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
   // The latest order of the same guests says where they sit, and which ones are theirs.
   const latest = new Map(
     open.flatMap((order) => readTableNote(order.kitchenNote).formerOrders.map((number) => [number, order] as const)),
   );
+  const isOfNow = ({ createdAt }: Order) => now.getTime() - Date.parse(createdAt) <= LONGEST_MEAL_MS;
   const found = new Map<string, OrderedElsewhere>();
 
   for (const order of open) {
     const { tableName: ordered } = tableOfOrder(order, floor);
-    if (!ordered) continue;
-    const last = latest.get(getDisplayOrderNumber(order)) ?? order;
+    const named = latest.get(numberOfDay(order));
+    const last = named && named.createdAt >= order.createdAt ? named : order;
+    if (!ordered || !isOfNow(last)) continue;
     const tableName = tableOfOrder(last, floor).tableName ?? ordered;
     const table = floor.tables.find(({ name }) => tableKey(name) === tableKey(tableName));
     const known = found.get(last.id)?.orders ?? [];

@@ -21,7 +21,7 @@ import { getDeviceId } from "@/core/session/device";
 import { onRestaurantReload } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
-import { recordLegsTotal } from "@/tables/rules/paymentRecords";
+import { sumOfLegs } from "@/tables/rules/money";
 import { visitOf } from "@/tables/rules/sessions";
 import { isRestToSettle, restOf, type TableRest, tableSummary, together, uncountedCash } from "@/tables/rules/takeOver";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
@@ -176,7 +176,7 @@ function leaveTables(lost: readonly LostTable[]): number {
     if (isWhole) leaveSession(session.tableId);
     else for (const table of own) leaveJoined(session.tableId, table.session);
     // What a guest has given here of a part counts there too.
-    const given = isWhole && session.guestPart ? recordLegsTotal({ legs: [...session.guestPart.legs] }) : 0;
+    const given = isWhole ? sumOfLegs(session.guestPart?.legs) : 0;
     const names = { p0: tableLabel(tableName), p1: first.by || tr("l’autre caisse") };
     if (given > 0) passedOn.add(session.tableId);
     if (given > 0)

@@ -4,7 +4,7 @@ import { tr } from "@/i18n";
 import type { TableBill, TableBillOrder } from "@/tables/store/billData";
 import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
 import { buildTablePaymentRecord } from "./paymentRecords";
-import { unbookedMoney } from "./sessions";
+import { bookedLegs, isOrderPaid, givenLegs, moneyInHand, sumOfLegs } from "./money";
 
 /**
  * The money of a waiters' table that several tills collect. Its bill has one sum for all of them: each till tells what
@@ -47,14 +47,14 @@ export const withMoneyBeingTold = (session: TableSession, billId: string, tellin
 /** What the bill is still to be told, or null: it has one sum for the table, whatever was added to it. */
 export function untoldSum(session: TableSession): { billId: string; taken: number } | null {
   const billId = session.externalBillIds?.[0];
-  const taken = unbookedMoney(session);
+  const taken = moneyInHand(session);
   return billId && taken !== knownOn(session, billId) ? { billId, taken } : null;
 }
 
 /** Whether money was taken here of which nobody knew who collected the table elsewhere: it belongs to the guests. */
 export function hasMoneyOfItsOwn(session: TableSession): boolean {
   const billId = session.externalBillIds?.[0];
-  return unbookedMoney(session) > (billId ? knownOn(session, billId) : 0);
+  return moneyInHand(session) > (billId ? knownOn(session, billId) : 0);
 }
 
 /**
@@ -62,16 +62,11 @@ export function hasMoneyOfItsOwn(session: TableSession): boolean {
  * next ones eat. Not while somebody is paying here, or has points here that are to be settled, nor at a waiters' table:
  * its bill may be hearing of that money at this moment.
  */
-export const isLeftToGuests = ({
-  items,
-  confirmedBackendOrderIds = [],
-  guestPart,
-  loyaltyShares = [],
-  externalBillIds = [],
-}: TableSession): boolean =>
-  items.every(({ backendOrderId }) => confirmedBackendOrderIds.includes(backendOrderId ?? "")) &&
-  !guestPart &&
-  loyaltyShares.length + externalBillIds.length === 0;
+export const isLeftToGuests = (session: TableSession): boolean =>
+  session.items.every(({ backendOrderId }) => isOrderPaid(session, backendOrderId)) &&
+  !session.guestPart &&
+  !session.loyaltyShares?.length &&
+  !session.externalBillIds?.length;
 
 /** The table with what other tills have taken of its bill, as a deposit. Null when this till knows of all of it. */
 export function withMoneyOfBill(session: TableSession, bill: TableBill, now: Date): TableSession | null {
@@ -81,41 +76,20 @@ export function withMoneyOfBill(session: TableSession, bill: TableBill, now: Dat
   // Told by this till, which got no answer. Guests may have paid just as much at another one.
   if (taken === session.externalBillTerms?.[bill.id]?.telling) return withToldMoney(session, bill.id, taken);
   const leg: PaymentLeg = { method: "COUNTER", amount: round2(taken - known), isUnnamed: true };
-  const told = buildTablePaymentRecord({ time: now, legs: [leg], receipt: "off", by: tr("Autre caisse") });
-  const record = { ...told, legs: [leg] };
-
-  return withToldMoney(
-    {
-      ...session,
-      amountPaid: round2((session.amountPaid ?? 0) + leg.amount),
-      pendingPayments: [...(session.pendingPayments ?? []), leg],
-      paymentLog: [...(session.paymentLog ?? []), record],
-    },
-    bill.id,
-    taken,
-  );
+  const payment = buildTablePaymentRecord({ time: now, legs: [leg], by: tr("Autre caisse") });
+  return withToldMoney({ ...session, payments: [...session.payments, payment] }, bill.id, taken);
 }
 
 /** What was taken at other tills, and nobody has said how. What is booked by now stays as it was booked. */
-export const unnamedMoney = ({
-  pendingPayments = [],
-  settledLegs = [],
-}: Pick<TableSession, "pendingPayments" | "settledLegs">): number =>
-  settledLegs.length > 0
-    ? 0
-    : round2(pendingPayments.reduce((sum, { amount, isUnnamed }) => (isUnnamed ? sum + amount : sum), 0));
+export const unnamedMoney = (session: Pick<TableSession, "orders" | "payments">): number =>
+  bookedLegs(session).length > 0 ? 0 : sumOfLegs(givenLegs(session).filter(({ isUnnamed }) => isUnnamed));
 
 /**
  * Somebody has said it. The server knows of cash that lies in another drawer, and takes it off the cash that is booked
  * here: booked as anything else, it would be missing from what this drawer is to have.
  */
 export function withNamedMoney(session: TableSession, method: "CASH" | "COUNTER"): TableSession {
-  const { pendingPayments = [], paymentLog = [] } = session;
   const named = (leg: PaymentLeg): PaymentLeg => (leg.isUnnamed ? { method, amount: leg.amount } : leg);
 
-  return {
-    ...session,
-    pendingPayments: pendingPayments.map(named),
-    paymentLog: paymentLog.map((record) => ({ ...record, legs: record.legs.map(named) })),
-  };
+  return { ...session, payments: session.payments.map((payment) => ({ ...payment, legs: payment.legs.map(named) })) };
 }

@@ -1,10 +1,12 @@
 import { isSameJson } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
-import type { TableDiscount, TableEvent, TableLine, TableSession } from "@/tables/store/tableData";
+import type { TableDiscount, TableEvent, TableLine, TableOrder, TableSession } from "@/tables/store/tableData";
 import type { TableBill, TableBillItem, TableBillOrder } from "@/tables/store/billData";
 import { mergeHandoffs } from "./events";
 import { EXTERNAL_ITEM_PREFIX, isExternalLine, isWaiting } from "./lines";
+import { isOrderOf } from "./money";
+import { isDiscountOfBill } from "./sessions";
 
 /** How a table takes over what the waiters' app ordered for it, and follows what is changed there. Pure. */
 
@@ -152,17 +154,20 @@ export function discountFromBill(
   const said = bill.discount ?? null;
   const before = session.externalBillTerms?.[bill.id]?.discount ?? null;
   if (isSameJson(said, before) || isSameJson(said, session.discount)) return undefined;
-  return said || session.discountFromApp ? said : undefined;
+  return said || isDiscountOfBill(session) ? said : undefined;
 }
+
+const tipOfBills = ({ externalBillTerms = {} }: Pick<TableSession, "externalBillTerms">): number =>
+  round2(Object.values(externalBillTerms).reduce((sum, { tip = 0 }) => sum + tip, 0));
+
+/** Whether the waiters' app has set the table's tip, which is on its orders then. */
+export const isTipOfBills = (session: Pick<TableSession, "tip" | "externalBillTerms">): boolean =>
+  Boolean(session.tip) && session.tip === tipOfBills(session);
 
 /** The table's tip once the waiters' app has spoken, or undefined. A tip given at the till is the till's. */
 function tipFromBill(session: TableSession, bill: Pick<TableBill, "id" | "tip">): number | undefined {
-  if (typeof bill.tip !== "number" || (session.tip && !session.tipFromApp)) return undefined;
-  const others = Object.entries(session.externalBillTerms ?? {}).reduce(
-    (sum, [id, terms]) => (id === bill.id ? sum : sum + (terms.tip ?? 0)),
-    0,
-  );
-  const tip = round2(others + bill.tip);
+  if (typeof bill.tip !== "number" || (session.tip && !isTipOfBills(session))) return undefined;
+  const tip = round2(tipOfBills(session) - (session.externalBillTerms?.[bill.id]?.tip ?? 0) + bill.tip);
   return tip === (session.tip ?? 0) ? undefined : tip;
 }
 
@@ -200,18 +205,17 @@ export function withAdoptedBill(
 ): { session: TableSession; newOrders: number } | null {
   // What another till has at its table is paid there.
   const orders = bill.orders.filter(
-    ({ id, status, openAt }) => status !== "CANCELLED" && !openAt && !session.backendOrderIds?.includes(id),
+    ({ id, status, openAt }) => status !== "CANCELLED" && !openAt && !isOrderOf(session, id),
   );
   const items = session.items.map((line) => completed(line, bill));
   const handoffs = mergeHandoffs(session.handoffs ?? [], (bill.events ?? []).filter(isAdoptableBillEvent));
   const isNewBill = !session.externalBillIds?.includes(bill.id);
   const tip = tipFromBill(session, bill);
-  const isRequested = bill.status === "BILL_REQUESTED" && session.status !== "bill_requested";
+  const isRequested = bill.status === "BILL_REQUESTED" && !session.billRequestedAt;
   const isCompleted = items.some((line, index) => line !== session.items[index]);
   const isHandedOn = handoffs.length !== (session.handoffs ?? []).length;
   const news = [orders.length > 0, isHandedOn, isNewBill, isCompleted, tip !== undefined, isRequested];
   if (!news.some(Boolean)) return null;
-  const paidIds = orders.filter(isPaid).map(({ id }) => id);
 
   return {
     newOrders: orders.length,
@@ -219,23 +223,22 @@ export function withAdoptedBill(
       ...session,
       // What was paid elsewhere is paid here too, before anybody is asked for it.
       items: [...items, ...externalLines(orders, newId)],
-      backendOrderIds: [...(session.backendOrderIds ?? []), ...orders.map(({ id }) => id)],
-      ...(paidIds.length > 0
-        ? { confirmedBackendOrderIds: [...(session.confirmedBackendOrderIds ?? []), ...paidIds] }
-        : {}),
+      orders: [
+        ...session.orders,
+        ...orders.map((order): TableOrder => ({ id: order.id, ...(isPaid(order) ? { paid: "elsewhere" } : {}) })),
+      ],
       handoffs,
       externalBillIds: isNewBill ? [...(session.externalBillIds ?? []), bill.id] : (session.externalBillIds ?? []),
       ...(tip === undefined
         ? {}
         : {
             tip,
-            tipFromApp: true,
             externalBillTerms: {
               ...session.externalBillTerms,
               [bill.id]: { ...session.externalBillTerms?.[bill.id], tip: bill.tip ?? 0 },
             },
           }),
-      ...(isRequested ? { status: "bill_requested" as const, billRequestedAt: now } : {}),
+      ...(isRequested ? { billRequestedAt: now } : {}),
     },
   };
 }

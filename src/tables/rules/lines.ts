@@ -141,6 +141,12 @@ function withDiscount({ originalPrice, ...line }: TableLine, lineDiscount: LineD
     : { ...line, lineDiscount: null, price };
 }
 
+/** For how many units a discount is: nobody gets back what they have paid. Undefined: for the whole line. */
+export function discountedUnits(line: TableLine, quantity = unpaidQuantity(line)): number | undefined {
+  const units = Math.min(quantity, unpaidQuantity(line));
+  return units > 0 && units < line.quantity ? units : undefined;
+}
+
 /** Discounts a line, or so many of its unpaid units, which become a line of their own. */
 export function withLineDiscount(
   lines: readonly TableLine[],
@@ -151,8 +157,9 @@ export function withLineDiscount(
   const index = lines.findIndex(({ id }) => id === lineId);
   const line = lines[index];
   if (!line) return [...lines];
-  const { quantity = 0, newId, backendLineId } = part;
-  if (quantity <= 0 || quantity >= unpaidQuantity(line)) return replaceAt(lines, index, withDiscount(line, discount));
+  const { newId, backendLineId } = part;
+  const quantity = discountedUnits(line, part.quantity);
+  if (quantity === undefined) return replaceAt(lines, index, withDiscount(line, discount));
   const left = line.quantity - quantity;
   // Of what is staged to be cancelled, each part takes as many units as it has.
   const { pendingCancel } = line;

@@ -11,8 +11,8 @@ import type {
   TableLine,
   TablePayer,
   TablePaymentRecord,
-  TableSession,
 } from "@/tables/store/tableData";
+import { sumOfLegs } from "./money";
 import { tipIn } from "./tips";
 
 /** What an unpaid order still costs, read from the server just before it is paid. */
@@ -39,7 +39,7 @@ export const recordOptionList = (options: readonly SelectedOption[] | undefined)
   }));
 
 const roundedLegs = (legs: readonly PaymentLeg[]): PaymentLeg[] =>
-  legs.map(({ method, amount, tip }) => ({ method, amount: round2(amount), ...(tip ? { tip } : {}) }));
+  legs.map((leg) => ({ ...leg, amount: round2(leg.amount) }));
 
 /** A line as a payment record describes it. */
 export interface RecordedLine {
@@ -85,7 +85,7 @@ export function buildTablePaymentRecord({
   legs,
   items = [],
   selection = [],
-  receipt,
+  receipt = "off",
   by,
   remainingAfter,
   loyalty,
@@ -104,41 +104,18 @@ export function buildTablePaymentRecord({
     by: by ?? null,
     ...(remainingAfter === undefined ? {} : { remainingAfter: Math.max(0, round2(remainingAfter)) }),
     ...(chosen.length > 0 ? { selection: chosen } : {}),
-    ...(receipt ? { receipt } : {}),
+    receipt,
     ...(loyalty ? { loyalty } : {}),
   };
 }
 
-/** All payments of a table, oldest first. Legs without a record come first, one record each. */
-export function listTablePaymentRecords({
-  paymentLog = [],
-  pendingPayments = [],
-}: Pick<TableSession, "paymentLog" | "pendingPayments">): TablePaymentRecord[] {
-  const recorded = paymentLog.reduce((count, { legs }) => count + legs.length, 0);
-  const unrecorded = pendingPayments.slice(0, Math.max(0, pendingPayments.length - recorded));
-
-  return [
-    ...unrecorded.map((leg, index) => ({ id: `legacy-${index}`, at: "", legs: [leg], items: [], by: null })),
-    ...paymentLog,
-  ];
-}
-
-export const recordLegsTotal = ({ legs }: Pick<TablePaymentRecord, "legs">): number =>
-  round2(legs.reduce((sum, { amount }) => sum + amount, 0));
-
 export const recordPaidValue = (record: Pick<TablePaymentRecord, "legs" | "loyalty">): number =>
-  round2(recordLegsTotal(record) + (record.loyalty?.redeemValue ?? 0));
+  round2(sumOfLegs(record.legs) + (record.loyalty?.redeemValue ?? 0));
 
 /** Whether the prices of the items explain what was paid; a table discount, for one, makes them differ. */
 export function recordShowsItemPrices(record: Pick<TablePaymentRecord, "legs" | "items">): boolean {
   const totals = record.items.flatMap(({ total }) => (total === undefined ? [] : [total]));
   if (totals.length === 0 || totals.length < record.items.length) return false;
-  const paid = recordLegsTotal(record) - tipIn(record.legs);
+  const paid = sumOfLegs(record.legs) - tipIn(record.legs);
   return Math.abs(totals.reduce((sum, total) => sum + total, 0) - paid) < 0.011;
 }
-
-export const receiptStatusOf = ({
-  receipt,
-  receiptPrinted,
-}: Pick<TablePaymentRecord, "receipt" | "receiptPrinted">): ReceiptStatus =>
-  receipt ?? (receiptPrinted ? "printed" : "off");

@@ -5,14 +5,7 @@ import type { PaymentSelectionEntry, TableEvent, TableLine, TableSession } from 
 import { normalizeSessionCustomer } from "./customer";
 import { currentHolderName, describeTableEvent, mergeHandoffs } from "./events";
 import { findReusableLineDiscount, mergeLineLists, withLineDiscount, withOneMore, withPaid } from "./lines";
-import {
-  buildTablePaymentRecord,
-  listTablePaymentRecords,
-  receiptStatusOf,
-  recordedLine,
-  recordPaidValue,
-  recordShowsItemPrices,
-} from "./paymentRecords";
+import { buildTablePaymentRecord, recordedLine, recordPaidValue, recordShowsItemPrices } from "./paymentRecords";
 import { splitSentLines } from "./sentLines";
 import { mergedSession, movedLine } from "./sessions";
 import { withRest, withTakenTable } from "./takeOver";
@@ -35,7 +28,8 @@ const session = (fields: Partial<TableSession> = {}): TableSession => ({
   couverts: 2,
   items: [],
   openedAt: "2026-03-02T19:00:00.000Z",
-  status: "open",
+  orders: [],
+  payments: [],
   ...fields,
 });
 const option = (id: string) => ({ id, name: id, price: 0 });
@@ -113,8 +107,14 @@ it("keeps what is paid when a line is split or joined", () => {
     { quantity: 2, pendingCancel: { quantity: 2 } },
     { quantity: 1, pendingCancel: { quantity: 1 } },
   ]);
-  const [free] = withLineDiscount([one], one.id, { type: "free", value: 0 }, { newId: "" });
-  expect(withLineDiscount(free ? [free] : [], one.id, null, { newId: "" })).toEqual([{ ...one, lineDiscount: null }]);
+  const whole = line({ quantity: 5 });
+  const free = withLineDiscount([whole], whole.id, { type: "free", value: 0 }, { newId: "" });
+  expect(withLineDiscount(free, whole.id, null, { newId: "" })).toEqual([{ ...whole, lineDiscount: null }]);
+  // What somebody has paid of it stays as it was.
+  expect(withLineDiscount([one], one.id, { type: "free", value: 0 }, { newId: "rest" })).toMatchObject([
+    { quantity: 1, paidQuantity: 1, price: 10 },
+    { id: "rest", quantity: 4, price: 0 },
+  ]);
 });
 
 it("keeps the table true to what the kitchen got, whatever changed while the order was on its way", () => {
@@ -142,7 +142,7 @@ it("moves a part of a line without the cancellation that waits for the rest", ()
     pendingCancel: { quantity: 2, reason: "" },
   });
   const [source, target] = movedLine(
-    session({ items: [sent], backendOrderIds: ["old"] }),
+    session({ items: [sent], orders: [{ id: "old" }] }),
     session({ tableId: "t2" }),
     sent,
     2,
@@ -150,10 +150,10 @@ it("moves a part of a line without the cancellation that waits for the rest", ()
     { orderId: "new" },
   );
 
-  expect(source).toMatchObject({ items: [{ quantity: 1, pendingCancel: { quantity: 1 } }], backendOrderIds: ["old"] });
+  expect(source).toMatchObject({ items: [{ quantity: 1, pendingCancel: { quantity: 1 } }], orders: [{ id: "old" }] });
   expect(target).toMatchObject({
     items: [{ id: "moved", quantity: 2, pendingCancel: null, backendOrderId: "new" }],
-    backendOrderIds: ["new"],
+    orders: [{ id: "new" }],
   });
   // The id of its line in the old order would cancel somebody else's dish.
   expect(target.items[0]).not.toHaveProperty("backendLineId");
@@ -161,36 +161,33 @@ it("moves a part of a line without the cancellation that waits for the rest", ()
 
 it("merges two tables without losing money, promises or guests", () => {
   const share = (shareKey: string) => ({ id: shareKey, shareKey, phone: "06", pointsRedeemed: 0, redeemValue: 0 });
-  const leg = { method: "CASH", amount: 5 } as const;
+  const payment = buildTablePaymentRecord({ legs: [{ method: "CASH", amount: 5 }] });
   const first = session({
     items: [line()],
     tip: 2,
     loyaltyShares: [share("a")],
-    amountPaid: 5,
-    pendingPayments: [leg],
+    payments: [payment],
     discount: percent(10),
   });
   const second = session({
     items: [line({ price: 20, sent: true })],
     tip: 1.5,
     loyaltyShares: [share("b")],
-    status: "bill_requested",
-    pendingPayments: [leg],
-    settledLegs: [leg],
+    billRequestedAt: "2026-03-02T20:00:00.000Z",
+    payments: [payment],
+    orders: [{ id: "paid", paid: "here", legs: payment.legs }],
   });
 
   expect(mergedSession(first, second)).toMatchObject({
     couverts: 4,
-    status: "bill_requested",
+    billRequestedAt: "2026-03-02T20:00:00.000Z",
     tip: 3.5,
-    amountPaid: 5,
     loyaltyShares: [{ shareKey: "a" }, { shareKey: "b" }],
-    pendingPayments: [leg, leg],
-    settledLegs: [leg],
+    payments: [payment, payment],
+    orders: [{ id: "paid", legs: payment.legs }],
     // Ten per cent of the first table only.
     discount: amount(1),
   });
-  expect(mergedSession(session(), session()).amountPaid).toBeUndefined();
 });
 
 it("keeps the percentage of guests whose table comes from another till, whole or in parts", () => {
@@ -199,6 +196,8 @@ it("keeps the percentage of guests whose table comes from another till, whole or
   expect(withTakenTable(session(coffee), table).discount).toEqual(percent(10));
   expect(withRest(table, "rest", { ...coffee, paid: [], session: {} }, newId).discount).toEqual(percent(10));
 });
+
+const paidAhead = (value: number) => buildTablePaymentRecord({ legs: [{ method: "CASH", amount: value }] });
 
 it("spreads discount and credit note over the whole bill", () => {
   const paid = [line({ price: 40, paidQuantity: 1 }), line({ price: 60 })];
@@ -219,7 +218,11 @@ it("spreads discount and credit note over the whole bill", () => {
     ratio: 0,
   });
   expect(computeSessionTotals({ items: fifteen }, 99)).toMatchObject({ formulaDiscount: 15 });
-  expect(computeSessionTotals({ items: [], amountPaid: 5 })).toMatchObject({ full: 0, ratio: 1, remainingToPay: 0 });
+  expect(computeSessionTotals({ items: [], payments: [paidAhead(5)] })).toMatchObject({
+    full: 0,
+    ratio: 1,
+    remainingToPay: 0,
+  });
 });
 
 it("asks whoever pays for the tip, and the last one for exactly what is left", () => {
@@ -230,7 +233,7 @@ it("asks whoever pays for the tip, and the last one for exactly what is left", (
   expect(amountForSelection(table, totals, chosen(1))).toEqual({ amount: 8.67, settles: false });
   expect(amountForSelection(table, totals, chosen(3))).toEqual({ amount: 22, settles: true });
   // Somebody paid ten euros before: two dishes are all that is left.
-  const rest = { ...table, amountPaid: 6.67 };
+  const rest = { ...table, payments: [paidAhead(6.67)] };
   expect(amountForSelection(rest, computeSessionTotals(rest), chosen(2))).toEqual({ amount: 15.33, settles: true });
 });
 
@@ -267,7 +270,7 @@ it("owes the deals of all dishes less what guests have paid for theirs, with or 
   ];
   const selection = [risotto, fondant].map(({ id }) => ({ itemId: id, quantity: 1 }));
   const paid = buildTablePaymentRecord({ legs: [{ method: "CASH", amount: 22 }], selection });
-  const table = session({ items: withPaid([risotto, fondant, salmon], selection), paymentLog: [paid] });
+  const table = session({ items: withPaid([risotto, fondant, salmon], selection), payments: [paid] });
   // The formula takes the dearest main, so that the salmon has a part of it.
   const deal = {
     isRound: false,
@@ -347,10 +350,5 @@ it("records payments so that they can be read later", () => {
   expect(record.items).toMatchObject([{ quantity: 2, total: 20, detail: "Sans Oignons, Frites" }]);
   expect(recordShowsItemPrices(record)).toBe(true);
   expect(recordShowsItemPrices({ ...record, legs: [{ ...leg, amount: 19.98 }] })).toBe(false);
-  expect(listTablePaymentRecords({ paymentLog: [record], pendingPayments: [leg, leg] })).toMatchObject([
-    { id: "legacy-0", at: "" },
-    { id: record.id },
-  ]);
   expect(recordPaidValue({ legs: [], loyalty: { phone: "06", pointsRedeemed: 100, redeemValue: 5 } })).toBe(5);
-  expect([record, { ...record, receiptPrinted: true }].map(receiptStatusOf)).toEqual(["off", "printed"]);
 });

@@ -1,4 +1,4 @@
-import { definedOnly } from "@/core/lib/json";
+import { definedOnly, isSameJson } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import type { FloorTable } from "@/tables/store/floorData";
 import type {
@@ -7,11 +7,14 @@ import type {
   GuestPart,
   PaymentLeg,
   TableLine,
+  TableOrder,
   TableSession,
 } from "@/tables/store/tableData";
 import { mergeHandoffs } from "./events";
 import { joinOrderNotes, mergeLineLists, withoutUnits } from "./lines";
+import { sumOfLegs } from "./money";
 import { mergeSessionDiscounts } from "./sessionDiscounts";
+import { withTip } from "./tips";
 
 /** Opening, moving, merging and splitting tables. Pure: each answer is a new state, and null where it is refused. */
 
@@ -28,7 +31,8 @@ export const openedSession = (
   couverts,
   items: [],
   openedAt,
-  status: "open",
+  orders: [],
+  payments: [],
   ...(staff ? { servedBy: staff } : {}),
 });
 
@@ -95,66 +99,83 @@ const joined = <T>(first: readonly T[] | undefined, second: readonly T[] | undef
 const union = (first: readonly string[] | undefined, second: readonly string[] | undefined): string[] => [
   ...new Set(joined(first, second)),
 ];
-const isFilled = ({ length }: readonly unknown[]) => length > 0;
 
 /** Money that somebody has handed over is kept, whose part it was or not. */
 export function joinedPart({ sharesId: _first, ...first }: GuestPart, second: GuestPart): GuestPart {
   const ids = [...new Set([...Object.keys(first.units), ...Object.keys(second.units)])];
   const units = ids.map((id) => [id, Math.max(first.units[id] ?? 0, second.units[id] ?? 0)] as const);
-  return { ...first, units: Object.fromEntries(units), legs: [...first.legs, ...second.legs] };
-}
-
-/** The source's guests join the target's: everything that either table ordered, paid, gave or was promised stays. */
-export function mergedSession(target: TableSession, source: TableSession): TableSession {
-  const sides = [target, source];
-  const amountPaid = round2((target.amountPaid ?? 0) + (source.amountPaid ?? 0));
-  const tip = round2((target.tip ?? 0) + (source.tip ?? 0));
-  const paymentLog = joined(target.paymentLog, source.paymentLog);
-  const externalBillIds = union(target.externalBillIds, source.externalBillIds);
-  const loyaltyShares = joined(target.loyaltyShares, source.loyaltyShares);
-  const billRequestedAt = target.billRequestedAt ?? source.billRequestedAt;
-  const kitchenNote = joinOrderNotes([target.kitchenNote, source.kitchenNote]);
-  const guestPart =
-    target.guestPart && source.guestPart
-      ? joinedPart(target.guestPart, source.guestPart)
-      : (target.guestPart ?? source.guestPart);
+  const counted = (first.counted ?? 0) + (second.counted ?? 0);
 
   return {
-    ...target,
-    items: mergeLineLists(
+    ...first,
+    units: Object.fromEntries(units),
+    legs: [...first.legs, ...second.legs],
+    ...(counted > 0 ? { counted } : {}),
+  };
+}
+
+/** Each order once; what the second list says of one is newer. */
+const joinedOrders = (first: readonly TableOrder[], second: readonly TableOrder[]): TableOrder[] => [
+  ...first.map((order) => ({ ...order, ...second.find(({ id }) => id === order.id) })),
+  ...second.filter(({ id }) => !first.some((order) => order.id === id)),
+];
+
+/** Whether its discount is what the waiters' app took off a bill, which may take it back. */
+export const isDiscountOfBill = ({ discount, externalBillTerms = {} }: TableSession): boolean =>
+  Boolean(discount) && Object.values(externalBillTerms).some((terms) => isSameJson(terms.discount, discount));
+
+type JoinedFields = {
+  [F in keyof Required<TableSession>]: (target: TableSession, source: TableSession) => TableSession[F] | undefined;
+};
+
+const ofTarget =
+  <F extends keyof TableSession>(field: F) =>
+  ({ [field]: value }: TableSession) =>
+    value;
+const ofEither =
+  <F extends keyof TableSession>(field: F) =>
+  (target: TableSession, source: TableSession) =>
+    target[field] ?? source[field];
+
+/** What becomes of each field when the source's guests join the target's. The type asks for every new one. */
+const JOINED: JoinedFields = {
+  tableId: ofTarget("tableId"),
+  openedAt: ofTarget("openedAt"),
+  servedBy: ofTarget("servedBy"),
+  visitId: ofTarget("visitId"),
+  reservation: ofTarget("reservation"),
+  booking: ofTarget("booking"),
+  receivedRests: (target, source) => union(target.receivedRests, source.receivedRests),
+  billRequestedAt: ofEither("billRequestedAt"),
+  customer: ofEither("customer"),
+  takesNoDeposit: ofEither("takesNoDeposit"),
+  couverts: (target, source) => target.couverts + source.couverts,
+  items: (target, source) =>
+    mergeLineLists(
       target.items,
       source.items.map((line) => withTicketTable(line, source)),
     ),
-    couverts: target.couverts + source.couverts,
-    status: sides.some(({ status }) => status === "bill_requested") ? "bill_requested" : "open",
-    ...(billRequestedAt ? { billRequestedAt } : {}),
-    backendOrderIds: union(target.backendOrderIds, source.backendOrderIds),
-    confirmedBackendOrderIds: union(target.confirmedBackendOrderIds, source.confirmedBackendOrderIds),
-    pendingPayments: joined(target.pendingPayments, source.pendingPayments),
-    settledLegs: joined(target.settledLegs, source.settledLegs),
-    ...(target.deposits || source.deposits ? { deposits: { ...target.deposits, ...source.deposits } } : {}),
-    ...(sides.some(({ takesNoDeposit }) => takesNoDeposit) ? { takesNoDeposit: true } : {}),
-    ...(sides.some(({ isSplitElsewhere }) => isSplitElsewhere) ? { isSplitElsewhere: true } : {}),
-    ...(isFilled(paymentLog) ? { paymentLog } : {}),
-    ...(guestPart ? { guestPart } : {}),
-    countedCash: (target.countedCash ?? 0) + (source.countedCash ?? 0) || undefined,
-    amountPaid: amountPaid || undefined,
-    // A sum of which the till gave a part is no longer the waiter app's to set.
-    ...(tip > 0 ? { tip, tipFromApp: sides.every((side) => !side.tip || side.tipFromApp) } : {}),
-    customer: target.customer ?? source.customer ?? null,
-    ...(kitchenNote ? { kitchenNote } : {}),
-    ...mergeSessionDiscounts(target, source),
-    discountFromApp:
-      sides.some((side) => side.discount) && sides.every((side) => !side.discount || side.discountFromApp),
-    cancelledItems: joined(target.cancelledItems, source.cancelledItems),
-    handoffs: mergeHandoffs(target.handoffs ?? [], source.handoffs ?? []),
-    ...(isFilled(externalBillIds)
-      ? { externalBillIds, externalBillTerms: { ...source.externalBillTerms, ...target.externalBillTerms } }
-      : {}),
-    ...(isFilled(loyaltyShares) ? { loyaltyShares } : {}),
-    joinedVisits: union(target.joinedVisits, [visitOf(source), ...(source.joinedVisits ?? [])]),
-  };
-}
+  orders: (target, source) => joinedOrders(target.orders, source.orders),
+  payments: (target, source) => [...target.payments, ...source.payments],
+  guestPart: ({ guestPart: first }, { guestPart: second }) =>
+    first && second ? joinedPart(first, second) : (first ?? second),
+  tip: (target, source) => round2((target.tip ?? 0) + (source.tip ?? 0)),
+  discount: (target, source) => mergeSessionDiscounts(target, source).discount,
+  creditNote: (target, source) => mergeSessionDiscounts(target, source).creditNote,
+  kitchenNote: (target, source) => joinOrderNotes([target.kitchenNote, source.kitchenNote]),
+  loyaltyShares: (target, source) => joined(target.loyaltyShares, source.loyaltyShares),
+  cancelledItems: (target, source) => joined(target.cancelledItems, source.cancelledItems),
+  handoffs: (target, source) => mergeHandoffs(target.handoffs ?? [], source.handoffs ?? []),
+  externalBillIds: (target, source) => union(target.externalBillIds, source.externalBillIds),
+  externalBillTerms: (target, source) => ({ ...source.externalBillTerms, ...target.externalBillTerms }),
+  joinedVisits: (target, source) => union(target.joinedVisits, [visitOf(source), ...(source.joinedVisits ?? [])]),
+};
+
+/** Everything that either table ordered, paid, gave or was promised stays. */
+export const mergedSession = (target: TableSession, source: TableSession): TableSession =>
+  definedOnly(
+    Object.fromEntries(Object.entries(JOINED).map(([field, join]) => [field, join(target, source)])),
+  ) as unknown as TableSession;
 
 /** `savingOf`: what formula deals take off a table before its discount. */
 export function merged(
@@ -184,11 +205,8 @@ export function merged(
  * What a waiter took off the whole bill: a percentage holds for what is ordered after the payment too, and an amount is
  * used up. What the bill has as taken is used up as well, and it is still to be told so.
  */
-function waitersTerms({
-  discount,
-  discountFromApp,
-  externalBillTerms = {},
-}: TableSession): Pick<TableSession, "discount" | "discountFromApp" | "externalBillTerms"> {
+function waitersTerms(session: TableSession): Pick<TableSession, "discount" | "externalBillTerms"> {
+  const { discount, externalBillTerms = {} } = session;
   const terms = Object.entries(externalBillTerms).flatMap(([billId, known]) =>
     known.discount || known.taken
       ? [[billId, definedOnly({ discount: known.discount ?? undefined, taken: known.taken })] as const]
@@ -199,7 +217,7 @@ function waitersTerms({
 
   return {
     externalBillTerms: Object.fromEntries(terms),
-    ...(discountFromApp && discount?.type === "percent" ? { discount, discountFromApp } : {}),
+    ...(discount?.type === "percent" && isDiscountOfBill(session) ? { discount } : {}),
   };
 }
 
@@ -221,14 +239,14 @@ export function splitPaidSession(
 
   if (items.length === 0) return { paid, next: null };
   const { tableId, couverts, servedBy, customer, kitchenNote, handoffs } = session;
-  const backendOrderIds = [...new Set(items.flatMap(({ backendOrderId }) => backendOrderId ?? []))];
+  const orderIds = new Set(items.flatMap(({ backendOrderId }) => backendOrderId ?? []));
 
   return {
     paid,
     next: {
       ...openedSession(tableId, couverts, now, servedBy ?? null),
       items,
-      backendOrderIds,
+      orders: [...orderIds].map((id) => ({ id })),
       ...(customer ? { customer } : {}),
       ...(kitchenNote ? { kitchenNote } : {}),
       ...(handoffs ? { handoffs } : {}),
@@ -275,110 +293,59 @@ export function movedLine(
     other.backendLineId === move.backendLineId;
 
   return [
-    {
-      ...source,
-      items: withoutUnits(source.items, line.id, quantity),
-      ...(move?.emptiedOrderId
-        ? { backendOrderIds: source.backendOrderIds?.filter((id) => id !== move.emptiedOrderId) }
-        : {}),
-    },
+    { ...withoutEmptied(source, move?.emptiedOrderId), items: withoutUnits(source.items, line.id, quantity) },
     {
       ...target,
       items: [...target.items.filter((other) => !isAdopted(other)), moved],
-      ...(move ? { backendOrderIds: union(target.backendOrderIds, [move.orderId]) } : {}),
+      ...(move ? { orders: joinedOrders(target.orders, [{ id: move.orderId }]) } : {}),
     },
   ];
 }
 
-/** The money taken that no paid order accounts for. */
-export function unbookedMoney({
-  pendingPayments = [],
-  settledLegs = [],
-}: Pick<TableSession, "pendingPayments" | "settledLegs">): number {
-  const sum = (legs: readonly PaymentLeg[]) =>
-    legs.reduce((total, { method, amount }) => (method === "CREDIT_NOTE" ? total : total + amount), 0);
+const withOrder = (
+  session: TableSession,
+  orderId: string,
+  change: (order: TableOrder) => TableOrder,
+): TableSession => ({
+  ...session,
+  orders: session.orders.map((order) => (order.id === orderId ? change(order) : order)),
+});
 
-  return Math.max(0, round2(sum(pendingPayments) - sum(settledLegs)));
-}
+/** So much more of the table's cash stands on this unpaid order. */
+export const withDeposit = (session: TableSession, orderId: string, more: number): TableSession =>
+  withOrder(session, orderId, ({ legs, ...order }) => {
+    const amount = round2(sumOfLegs(legs) + more);
+    return amount > 0 ? { ...order, legs: [{ method: "CASH", amount }] } : order;
+  });
 
 /**
- * Whether money was taken at the table that is not booked yet. Such a table must not count as free, even without
- * dishes.
+ * One of the table's orders is paid, here with these legs beside its deposit: nobody at the table owes its dishes, or
+ * the tip that came with it.
  */
-export const hasUnbookedMoney = (session: Pick<TableSession, "pendingPayments" | "settledLegs">): boolean =>
-  unbookedMoney(session) > 0;
-
-const sumOf = (legs: readonly PaymentLeg[]) => round2(legs.reduce((total, { amount }) => total + amount, 0));
-const cashOf = (legs: readonly PaymentLeg[] = []) => sumOf(legs.filter(({ method }) => method === "CASH"));
-
-/** The cash taken that no paid order accounts for. */
-export const unbookedCash = ({
-  pendingPayments,
-  settledLegs,
-}: Pick<TableSession, "pendingPayments" | "settledLegs">): number =>
-  Math.max(0, round2(cashOf(pendingPayments) - cashOf(settledLegs)));
-
-export function withoutDeposits<T extends Pick<TableSession, "deposits">>(session: T, orderIds: readonly string[]): T {
-  const { deposits, ...others } = session;
-  const left = Object.entries(deposits ?? {}).filter(([id]) => !orderIds.includes(id));
-  return { ...others, ...(left.length > 0 ? { deposits: Object.fromEntries(left) } : {}) } as T;
-}
-
-/** So much more of the table's cash stands on this order. */
-export function withDeposit(session: TableSession, orderId: string, more: number): TableSession {
-  const amount = round2((session.deposits?.[orderId] ?? 0) + more);
-  const others = withoutDeposits(session, [orderId]);
-  return amount > 0 ? { ...others, deposits: { ...others.deposits, [orderId]: amount } } : others;
-}
-
-function withoutCash(legs: readonly PaymentLeg[], amount: number): PaymentLeg[] {
-  let left = amount;
-
-  return legs.flatMap((leg) => {
-    const off = leg.method === "CASH" ? Math.min(left, leg.amount) : 0;
-    left = round2(left - off);
-    return off < leg.amount ? [{ ...leg, amount: round2(leg.amount - off) }] : [];
-  });
-}
-
-/** What the table had given in advance for an order that was paid elsewhere has paid a part of that one. */
-function withSpentDeposit(session: TableSession, orderId: string): TableSession {
-  const deposit = session.deposits?.[orderId];
-  if (!deposit) return session;
-  const ofDishes = session.items.reduce(
-    (sum, { backendOrderId, price, paidQuantity }) => (backendOrderId === orderId ? sum + price * paidQuantity : sum),
-    0,
-  );
-  const amount = Math.max(0, deposit - ofDishes);
-
-  return {
-    ...withoutDeposits(session, [orderId]),
-    pendingPayments: withoutCash(session.pendingPayments ?? [], deposit),
-    amountPaid: Math.max(0, round2((session.amountPaid ?? 0) - amount)),
-  };
-}
-
-/** One of the table's orders was paid elsewhere: nobody at the table owes it, or the tip that came with it. */
-export function withPaidOrder(
-  before: TableSession,
+export const withPaidOrder = (
+  session: TableSession,
   orderId: string,
   tip: number,
-  method?: string | null,
-): TableSession {
-  const session = withSpentDeposit(before, orderId);
+  paid: NonNullable<TableOrder["paid"]>,
+  legs: readonly PaymentLeg[] = [],
+): TableSession => ({
+  ...withOrder(session, orderId, (order) => {
+    const money = withTip([...(order.legs ?? []), ...legs], tip);
+    return { ...order, paid, ...(money.length > 0 ? { legs: money } : {}) };
+  }),
+  items: session.items.map((line) =>
+    line.backendOrderId === orderId
+      ? { ...line, paidQuantity: line.quantity, pendingCancel: null, pendingOptions: null }
+      : line,
+  ),
+  ...(session.tip && tip > 0 ? { tip: Math.max(0, round2(session.tip - tip)) } : {}),
+});
 
-  return {
-    ...session,
-    items: session.items.map((line) =>
-      line.backendOrderId === orderId
-        ? { ...line, paidQuantity: line.quantity, pendingCancel: null, pendingOptions: null }
-        : line,
-    ),
-    confirmedBackendOrderIds: union(session.confirmedBackendOrderIds, [orderId]),
-    ...(method === "MIXED" ? { isSplitElsewhere: true } : {}),
-    ...(session.tip && tip > 0 ? { tip: Math.max(0, round2(session.tip - tip)) } : {}),
-  };
-}
+/** Nothing is left in this order. The money of a paid one stays spent. */
+export const withoutEmptied = (session: TableSession, orderId: string | null | undefined): TableSession => ({
+  ...session,
+  orders: session.orders.filter(({ id, paid }) => id !== orderId || paid),
+});
 
 /**
  * One of the table's orders was cancelled: what is paid of it stays, and the rest goes into the list of cancelled
@@ -394,7 +361,7 @@ export function withoutOrder(
   const cancelled = session.items.filter((line) => isGone(line) && line.quantity > line.paidQuantity).map(asCancelled);
 
   return {
-    ...withoutDeposits(session, [orderId]),
+    ...withoutEmptied(session, orderId),
     items: session.items.flatMap((line) => {
       if (!isGone(line)) return [line];
 
@@ -402,7 +369,6 @@ export function withoutOrder(
         ? [{ ...line, quantity: line.paidQuantity, pendingCancel: null, pendingOptions: null }]
         : [];
     }),
-    backendOrderIds: session.backendOrderIds?.filter((id) => id !== orderId) ?? [],
     cancelledItems: [...(session.cancelledItems ?? []), ...cancelled],
   };
 }

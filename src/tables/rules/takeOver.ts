@@ -2,9 +2,9 @@ import { isSameJson } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import type { PaymentLeg, PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
 import { unpaidQuantity, withPaid } from "./lines";
+import { cashIn, givenLegs, isOrderOf, moneyInHand, unpaidOrderIds } from "./money";
 import { buildTablePaymentRecord } from "./paymentRecords";
-import { unbookedMoney, mergedSession, visitOf } from "./sessions";
-import { owedOrderIds } from "./totals";
+import { mergedSession, openedSession, visitOf } from "./sessions";
 
 /** How a table goes on at another till without anything that either of them knew being lost. Pure. */
 
@@ -20,22 +20,30 @@ export interface TableRest {
   cash?: number;
 }
 
+type Legs = readonly PaymentLeg[];
+
 /** What the second list has more often than the first. */
-export function added<T>(before: readonly T[] = [], after: readonly T[] = []): T[] {
+export function added(before: Legs = [], after: Legs = []): PaymentLeg[] {
   const known = [...before];
 
-  return after.filter((entry) => {
-    const index = known.findIndex((other) => isSameJson(other, entry));
+  return after.filter(({ method, amount }) => {
+    const index = known.findIndex((other) => other.method === method && other.amount === amount);
     if (index >= 0) known.splice(index, 1);
     return index < 0;
   });
 }
 
-const sumOf = (legs: readonly PaymentLeg[]): number => round2(legs.reduce((sum, { amount }) => sum + amount, 0));
-const addedIds = (before: readonly string[] = [], after: readonly string[] = []) =>
-  after.filter((id) => !before.includes(id));
-const grown = (before: number | undefined, after: number | undefined) =>
-  Math.max(0, round2((after ?? 0) - (before ?? 0)));
+const addedById = <T extends { id: string }>(before: readonly T[] = [], after: readonly T[] = []): T[] =>
+  after.filter(({ id }) => !before.some((known) => known.id === id));
+
+/** What was written into the lists of a table since it stood as `before`. */
+const since = (before: TableSession, after: TableSession) => ({
+  orders: after.orders.filter((order) => !before.orders.some((known) => isSameJson(known, order))),
+  payments: addedById(before.payments, after.payments),
+  loyaltyShares: addedById(before.loyaltyShares, after.loyaltyShares),
+  cancelledItems: addedById(before.cancelledItems, after.cancelledItems),
+  tip: Math.max(0, round2((after.tip ?? 0) - (before.tip ?? 0))),
+});
 
 /** The dishes that this till added, ordered, or took more of. */
 function newDishes(before: TableSession, after: TableSession): TableLine[] {
@@ -51,16 +59,14 @@ function newDishes(before: TableSession, after: TableSession): TableLine[] {
 const endedPart = (before: TableSession, after: TableSession): PaymentLeg[] =>
   added(after.guestPart?.legs, before.guestPart?.legs);
 
-const cashOf = (legs: readonly PaymentLeg[]): number => sumOf(legs.filter(({ method }) => method === "CASH"));
-
 /**
  * How much of a guest's part the cash book is still to be told for this drawer. It had all that was given `before`, and
  * was told of it again when the part was paid here.
  */
 export const uncountedCash = (before: TableSession, after: TableSession): number =>
   round2(
-    cashOf(added(before.guestPart?.legs, after.guestPart?.legs)) -
-      Math.min(cashOf(endedPart(before, after)), cashOf(added(before.pendingPayments, after.pendingPayments))),
+    cashIn(added(before.guestPart?.legs, after.guestPart?.legs)) -
+      Math.min(cashIn(endedPart(before, after)), cashIn(givenLegs(since(before, after)))),
   );
 
 /** What of a table only this till knows, when another one went on from how it stood `before`. Null: nothing. */
@@ -72,78 +78,55 @@ export function restOf(before: TableSession, after: TableSession): TableRest | n
     return quantity > 0 && !items.some((line) => line.id === id) ? [{ itemId: id, quantity }] : [];
   });
   const given = added(before.guestPart?.legs, after.guestPart?.legs);
-  // The other till has what a guest had given by then, as the part that is paid here since.
-  const pendingPayments = added(
-    [...(before.pendingPayments ?? []), ...endedPart(before, after)],
-    after.pendingPayments,
-  );
-  const orderIds = addedIds(before.backendOrderIds, after.backendOrderIds);
-  if (items.length + paid.length + given.length + pendingPayments.length + orderIds.length === 0) return null;
+  const news = since(before, after);
+  if (items.length + paid.length + given.length + news.payments.length + news.orders.length === 0) return null;
+  const [first, ...others] = news.payments;
 
   return {
     items,
     paid,
     session: {
+      ...news,
       ...(after.guestPart && given.length > 0 ? { guestPart: { ...after.guestPart, legs: given } } : {}),
-      pendingPayments,
-      backendOrderIds: orderIds,
-      confirmedBackendOrderIds: addedIds(before.confirmedBackendOrderIds, after.confirmedBackendOrderIds),
-      settledLegs: added(before.settledLegs, after.settledLegs),
-      paymentLog: added(before.paymentLog, after.paymentLog),
-      amountPaid: grown(before.amountPaid, after.amountPaid),
-      tip: grown(before.tip, after.tip),
-      loyaltyShares: added(before.loyaltyShares, after.loyaltyShares),
-      cancelledItems: added(before.cancelledItems, after.cancelledItems),
+      // The other till has what this guest had given by then, as the part that is paid here since.
+      payments: first ? [{ ...first, legs: added(endedPart(before, after), first.legs) }, ...others] : [],
     },
   };
 }
 
-const blank = ({ tableId, openedAt }: TableSession): TableSession => ({
-  tableId,
-  openedAt,
-  couverts: 0,
-  items: [],
-  status: "open",
-});
-
 /** A guest's money of whose part nobody knows here counts for the whole table. */
-function asDeposit({ guestPart, ...more }: Partial<TableSession>): Partial<TableSession> {
-  if (!guestPart) return more;
-  const { legs } = guestPart;
-
-  return {
-    ...more,
-    pendingPayments: [...(more.pendingPayments ?? []), ...legs],
-    paymentLog: [...(more.paymentLog ?? []), buildTablePaymentRecord({ legs, receipt: "off" })],
-    amountPaid: round2((more.amountPaid ?? 0) + sumOf(legs)),
-  };
-}
-
-/** The guest whose part was begun here has paid it there. */
-function withPartPaid(session: TableSession, paid: readonly PaymentSelectionEntry[]): TableSession {
-  const { guestPart, countedCash: _counted, ...others } = session;
-  if (!guestPart || !paid.some(({ itemId }) => guestPart.units[itemId])) return session;
-  return { ...others, pendingPayments: [...(session.pendingPayments ?? []), ...guestPart.legs] };
-}
+const asDeposit = ({ guestPart, payments = [], ...more }: Partial<TableSession>): Partial<TableSession> => ({
+  ...more,
+  payments: guestPart ? [...payments, buildTablePaymentRecord({ legs: guestPart.legs })] : payments,
+});
 
 /** The table with what its former till brought afterwards. */
 export function withRest(
   session: TableSession,
   restId: string,
-  { items, paid, session: more }: TableRest,
+  { items, paid, session: told }: TableRest,
   newId: () => string,
 ): TableSession {
   // A dish that was still to be sent here has gone to the kitchen from there.
   const sentThere = new Set(items.filter(({ sent }) => sent).map(({ id }) => id));
   const kept = session.items.filter(({ id, sent }) => sent || !sentThere.has(id));
-  const isKnownOrder = ({ backendOrderId }: TableLine) =>
-    backendOrderId !== undefined && session.backendOrderIds?.includes(backendOrderId);
   const joining = items
-    .filter((line) => !isKnownOrder(line))
+    .filter(({ backendOrderId }) => backendOrderId === undefined || !isOrderOf(session, backendOrderId))
     .map((line) => (kept.some(({ id }) => id === line.id) ? { ...line, id: newId() } : line));
+  const { guestPart, ...others } = session;
+  const { payments = [], ...more } = guestPart ? told : asDeposit(told);
+  // The guest whose part was begun here has paid it there: what they gave here belongs to that payment.
+  const theirs = payments.find(({ selection = [] }) => selection.some(({ itemId }) => guestPart?.units[itemId]));
   const { joinedVisits: _joined, ...merged } = mergedSession(
-    { ...withPartPaid(session, paid), items: withPaid(kept, paid) },
-    { ...blank(session), ...(session.guestPart ? more : asDeposit(more)), items: joining },
+    { ...(theirs ? others : session), items: withPaid(kept, paid) },
+    {
+      ...openedSession(session.tableId, 0, session.openedAt, null),
+      ...more,
+      payments: payments.map((payment) =>
+        payment === theirs ? { ...payment, legs: [...(guestPart?.legs ?? []), ...payment.legs] } : payment,
+      ),
+      items: joining,
+    },
   );
 
   return {
@@ -161,7 +144,7 @@ export function withRest(
  */
 export function withTakenTable(here: TableSession, taken: TableSession): TableSession {
   const items = taken.items.filter(
-    ({ backendOrderId }) => backendOrderId === undefined || !here.backendOrderIds?.includes(backendOrderId),
+    ({ backendOrderId }) => backendOrderId === undefined || !isOrderOf(here, backendOrderId),
   );
 
   // Each dish keeps its line: should the table go on elsewhere, it is known by that. The guests are the same, seated
@@ -171,51 +154,26 @@ export function withTakenTable(here: TableSession, taken: TableSession): TableSe
     discount: here.discount ?? taken.discount ?? null,
     couverts: Math.max(here.couverts, taken.couverts),
     items: [...here.items, ...items],
-    receivedRests: [...(here.receivedRests ?? []), ...(taken.receivedRests ?? [])],
   };
 }
 
-const LISTS = [
-  "items",
-  "backendOrderIds",
-  "confirmedBackendOrderIds",
-  "pendingPayments",
-  "settledLegs",
-  "paymentLog",
-  "loyaltyShares",
-  "cancelledItems",
-] as const;
-
 /** Tables that have become one here, and that another till took while they were several. */
-export function together([first, ...others]: readonly [TableSession, ...TableSession[]]): TableSession {
-  return others.reduce<TableSession>(
-    (all, other) => ({
-      ...all,
-      ...Object.fromEntries(LISTS.map((list) => [list, [...(all[list] ?? []), ...(other[list] ?? [])]])),
-      amountPaid: round2((all.amountPaid ?? 0) + (other.amountPaid ?? 0)),
-      tip: round2((all.tip ?? 0) + (other.tip ?? 0)),
-    }),
-    first,
-  );
-}
+export const together = ([first, ...others]: readonly [TableSession, ...TableSession[]]): TableSession =>
+  others.reduce(mergedSession, first);
 
 /**
  * A table without another one that had joined it, and with which another till goes on. What was done here since stays.
  */
-export function withoutJoined(session: TableSession, joined: TableSession): TableSession {
+export function withoutJoined({ guestPart, ...session }: TableSession, joined: TableSession): TableSession {
   const visit = visitOf(joined);
-  const isTheirs = (line: TableLine) => joined.items.some(({ id }) => id === line.id);
+  // What their guest has half handed over goes with them.
+  const legs = added(joined.guestPart?.legs, guestPart?.legs);
 
   return {
     ...session,
-    items: session.items.filter((line) => !isTheirs(line)),
-    backendOrderIds: session.backendOrderIds?.filter((id) => !joined.backendOrderIds?.includes(id)) ?? [],
-    pendingPayments: added(joined.pendingPayments, session.pendingPayments),
-    settledLegs: added(joined.settledLegs, session.settledLegs),
-    paymentLog: added(joined.paymentLog, session.paymentLog),
-    loyaltyShares: added(joined.loyaltyShares, session.loyaltyShares),
-    amountPaid: grown(joined.amountPaid, session.amountPaid),
-    tip: grown(joined.tip, session.tip),
+    ...since(joined, session),
+    ...(guestPart && legs.length > 0 ? { guestPart: { ...guestPart, legs } } : {}),
+    items: session.items.filter(({ id }) => !joined.items.some((line) => line.id === id)),
     couverts: Math.max(1, session.couverts - joined.couverts),
     joinedVisits: session.joinedVisits?.filter((id) => id !== visit) ?? [],
   };
@@ -226,17 +184,19 @@ export function tableSummary(session: TableSession) {
   return {
     sessionId: visitOf(session),
     joinedIds: session.joinedVisits ?? [],
-    status: session.status === "bill_requested" ? ("BILL" as const) : ("OPEN" as const),
+    status: session.billRequestedAt ? ("BILL" as const) : ("OPEN" as const),
     covers: session.couverts,
     openedAt: session.openedAt,
-    orderIds: owedOrderIds(session),
-    taken: unbookedMoney(session),
+    orderIds: unpaidOrderIds(session),
+    taken: moneyInHand(session),
   };
 }
 
 /** What was done here at a table that is closed by now, so that no table can take it in. */
-export const restMoney = ({ session: { pendingPayments = [], settledLegs = [], guestPart } }: TableRest): number =>
-  unbookedMoney({ pendingPayments: [...pendingPayments, ...(guestPart?.legs ?? [])], settledLegs });
+export function restMoney({ session }: TableRest): number {
+  const { orders = [], payments = [] } = asDeposit(session);
+  return moneyInHand({ orders, payments });
+}
 
 /** Whether the staff have to settle it: there is money in the drawer, or dishes that no guest was asked to pay. */
 export const isRestToSettle = (rest: TableRest): boolean =>

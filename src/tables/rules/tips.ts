@@ -1,5 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
+import { bookedLegs, givenLegs } from "./money";
 
 /** What of this money is a tip. */
 export const tipIn = (legs: readonly PaymentLeg[] = []): number =>
@@ -16,11 +17,13 @@ export function withTip(legs: readonly PaymentLeg[], tip: number): PaymentLeg[] 
   });
 }
 
-type TippedTable = Pick<TableSession, "tip" | "pendingPayments" | "settledLegs">;
+type TippedTable = Pick<TableSession, "tip" | "orders" | "payments">;
 
-/** What guests gave with their parts, and no paid order has yet. */
-export const givenTip = ({ pendingPayments, settledLegs }: TippedTable): number =>
-  Math.max(0, round2(tipIn(pendingPayments) - tipIn(settledLegs)));
+/** What guests gave with their parts, and no paid order has yet. `isCounted`: of their money. */
+export function givenTip(session: Pick<TippedTable, "orders" | "payments">, isCounted = (_leg: PaymentLeg) => true) {
+  const tipOf = (legs: readonly PaymentLeg[]) => tipIn(legs.filter(isCounted));
+  return Math.max(0, round2(tipOf(givenLegs(session)) - tipOf(bookedLegs(session))));
+}
 
 /** A tip is paid by the guest who is being served: what others gave with their parts is not asked for again. */
 export const openTip = (session: TippedTable): number => Math.max(0, round2((session.tip ?? 0) - givenTip(session)));

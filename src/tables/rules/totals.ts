@@ -9,9 +9,10 @@ import {
 } from "@/pricing/billParts";
 import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
 import { unpaidQuantity } from "./lines";
+import { isOrderPaid, moneyInHand, paidAhead } from "./money";
 import { recordPaidValue } from "./paymentRecords";
 import { tableDiscountAmount } from "./sessionDiscounts";
-import { openTip, tipIn } from "./tips";
+import { givenTip, openTip, tipIn } from "./tips";
 
 /**
  * What a table comes to. Discount and credit note count on the whole bill and are spread over every line. What a
@@ -50,9 +51,9 @@ interface PaidPart {
 }
 
 /** What guests have paid for, one after the other. What no record names comes first. */
-function paidParts({ items, paymentLog = [] }: Pick<TableSession, "items" | "paymentLog">): PaidPart[] {
+function paidParts({ items, payments }: Pick<TableSession, "items" | "payments">): PaidPart[] {
   const left = new Map(items.map(({ id, paidQuantity }) => [id, paidQuantity]));
-  const paid = paymentLog.flatMap((record): PaidPart[] => {
+  const paid = payments.flatMap((record): PaidPart[] => {
     if (!record.selection) return [];
     let isWhole = true;
     const units = Object.fromEntries(
@@ -89,11 +90,12 @@ export function withRemaining(totals: SessionTotals, remainingToPay: number): Se
 
 /** `deals`: those that make the saving. What none of them explains is spread over every line. */
 export function computeSessionTotals(
-  session: Pick<TableSession, "items" | "discount" | "creditNote" | "amountPaid" | "paymentLog">,
+  known: Pick<TableSession, "items" | "discount" | "creditNote"> & Partial<Pick<TableSession, "orders" | "payments">>,
   formulaSaving = 0,
   deals: readonly SharedDeal[] = [],
   savingsAlone?: SavingsAlone,
 ): SessionTotals {
+  const session = { orders: [], payments: [], ...known };
   const full = worth(session.items, ({ quantity }) => quantity);
   const remainingFull = worth(session.items, unpaidQuantity);
   const formulaDiscount = round2(Math.min(full, Math.max(0, formulaSaving)));
@@ -108,7 +110,7 @@ export function computeSessionTotals(
   const paid = paidParts(session);
   const worths = worthOfParts(sharedLines(session), deals, [...paid.map(({ units }) => units), unpaidUnits(session)]);
   const remainingWorth = deals.length > 0 ? (worths.at(-1) ?? 0) : remainingFull;
-  const amountPaid = round2(session.amountPaid ?? 0);
+  const amountPaid = paidAhead(session);
   // What is paid is paid, whatever the same dishes would cost by now.
   const paidLess = paid.reduce(
     (sum, { amount }, index) => (amount === null ? sum : sum + (worths[index] ?? 0) * ratio - amount),
@@ -161,24 +163,21 @@ export const amountForPoints = (
   { amount }: Pick<ReturnType<typeof amountForSelection>, "amount">,
 ): number => round2(Math.max(0, amount - openTip(session)));
 
-/** The server orders of a table that are still to be paid. */
-export function unconfirmedOrderIds({
-  backendOrderIds = [],
-  confirmedBackendOrderIds = [],
-}: Pick<TableSession, "backendOrderIds" | "confirmedBackendOrderIds">): string[] {
-  return backendOrderIds.filter((id) => !confirmedBackendOrderIds.includes(id));
-}
-
-/** The same, with those that only its lines name: what came from the waiters' app, or was moved here. */
-export function owedOrderIds(
-  session: Pick<TableSession, "items" | "backendOrderIds" | "confirmedBackendOrderIds">,
-): string[] {
-  const ofLines = session.items.flatMap((line) =>
-    line.backendOrderId && unpaidQuantity(line) > 0 ? [line.backendOrderId] : [],
-  );
-
-  return unconfirmedOrderIds({
-    ...session,
-    backendOrderIds: [...new Set([...(session.backendOrderIds ?? []), ...ofLines])],
-  });
+/**
+ * What the unpaid orders of a table cost with its tip, less what is in hand: below zero, the guests get that back. What
+ * a deal or points take off may belong to the orders that are paid.
+ */
+export function restByMoney(
+  session: TableSession,
+  { full, formulaDiscount, discountAmount, creditApplied }: SessionTotals = computeSessionTotals(session),
+): number {
+  const { items, loyaltyShares = [], tip = 0 } = session;
+  const open = items.filter(({ backendOrderId }) => !isOrderPaid(session, backendOrderId));
+  const isWhole = open.length === items.length;
+  const ratio = 1 - (discountAmount + creditApplied) / (full - formulaDiscount || 1);
+  const cost = (worth(open, ({ quantity }) => quantity) - (isWhole ? formulaDiscount : 0)) * ratio;
+  const redeemed = isWhole ? loyaltyShares.reduce((sum, { redeemValue }) => sum + redeemValue, 0) : 0;
+  // What nobody has given yet is no tip once there is nothing more to pay.
+  const keptTip = open.length > 0 ? tip : Math.min(tip, givenTip(session));
+  return round2(cost + keptTip - redeemed - moneyInHand(session));
 }

@@ -2,7 +2,7 @@ import type { Order, OrderItem } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { isExternalLine } from "@/tables/rules/lines";
 import { isPreparedAlike } from "@/tables/rules/orderLines";
-import { unconfirmedOrderIds } from "@/tables/rules/totals";
+import { unpaidOrderIds } from "@/tables/rules/money";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 
 /** The order of the server, and the line in it, that hold a line of a table. */
@@ -54,7 +54,7 @@ export async function resolveBackendLine(
   line: TableLine,
   quantity: number,
 ): Promise<FoundLine | null> {
-  for (const orderId of line.backendOrderId ? [line.backendOrderId] : unconfirmedOrderIds(session)) {
+  for (const orderId of line.backendOrderId ? [line.backendOrderId] : unpaidOrderIds(session)) {
     const order = await fetchOrder(orderId);
     const item = order.status === "CANCELLED" ? undefined : lineIn(order, session, line, quantity);
     if (item) return { orderId, lineId: item.id, order, item };

@@ -7,7 +7,7 @@ import type { LineDiscount, Order } from "@/core/orders/order";
 import { setOrderItemDiscount } from "@/core/orders/service/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
-import { unpaidQuantity } from "@/tables/rules/lines";
+import { discountedUnits } from "@/tables/rules/lines";
 import { grantedNow } from "@/tables/store/staff";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -49,7 +49,7 @@ async function discountNow(
   const { sessions, setItemLineDiscount } = tableStore.getState();
   const session = sessions[tableId];
   if (!session) return false;
-  const part = partQuantity && partQuantity < unpaidQuantity(line) ? partQuantity : undefined;
+  const part = discountedUnits(line, partQuantity);
   let partLineId: string | undefined;
 
   if (line.sent) {

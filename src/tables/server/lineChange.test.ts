@@ -112,11 +112,11 @@ it("takes off the table what was cancelled elsewhere, and the order that nothing
   const [second] = await serve({ id: "curry", quantity: 1 });
   if (!first || !second) throw new Error("nothing was sent");
   await cancelTableLine(T1, first, 1, "");
-  expect(store().sessions[T1]?.backendOrderIds).toEqual([second.backendOrderId]);
+  expect(store().sessions[T1]?.orders).toEqual([{ id: second.backendOrderId }]);
   // Another till cancels the rest.
   await cancelOrderItem(second.backendOrderId ?? "", second.backendLineId ?? "", 1, "", uuid());
   expect(await cancelTableLine(T1, second, 1, "")).toBe("already");
-  expect(store().sessions[T1]?.backendOrderIds).toEqual([]);
+  expect(store().sessions[T1]?.orders).toEqual([]);
   expect(lines()).toEqual([]);
 });
 
@@ -160,7 +160,7 @@ it("moves dishes to another table with their order, up to the first that cannot 
   if (!moved) throw new Error("nothing moved");
   const { items } = await orderOf(moved);
   expect(moved).toMatchObject({ sent: true, quantity: 1, backendLineId: items[0]?.id });
-  expect(store().sessions[T2]).toMatchObject({ couverts: 1, backendOrderIds: [moved.backendOrderId] });
+  expect(store().sessions[T2]).toMatchObject({ couverts: 1, orders: [{ id: moved.backendOrderId }] });
 
   const [unsent] = store().addLinesToTable(T1, [{ ...product.curry, quantity: 1 }]);
   const selection = [unsent ?? curry, { ...curry, backendOrderId: "gone" }, frites].map((item) => ({
@@ -191,7 +191,7 @@ it("finds a dish again that the server moved without an answer, although its tab
   const [left, moved] = lines(T2);
   if (!left || !moved) throw new Error("a dish is lost");
   expect([left, moved]).toMatchObject([{ quantity: 2 }, { quantity: 1, openMove: null }]);
-  expect(store().sessions[T2]?.backendOrderIds).toEqual([left.backendOrderId, moved.backendOrderId]);
+  expect(store().sessions[T2]?.orders).toEqual([{ id: left.backendOrderId }, { id: moved.backendOrderId }]);
   expect([inOrder((await orderOf(left)).items), inOrder((await orderOf(moved)).items)]).toEqual([
     ["2 frites"],
     ["1 frites"],

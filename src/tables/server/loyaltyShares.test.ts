@@ -49,7 +49,12 @@ async function pay(orderId: string) {
 }
 
 const register = (choice: Parameters<typeof registerShare>[1], amountPaid: number, maxValue = amountPaid) =>
-  registerShare(T1, choice, { orderIds: session().backendOrderIds ?? [], amountPaid, maxValue, tableName: "T1" });
+  registerShare(T1, choice, {
+    orderIds: session().orders.map(({ id }) => id),
+    amountPaid,
+    maxValue,
+    tableName: "T1",
+  });
 
 beforeEach(() => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);

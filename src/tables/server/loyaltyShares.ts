@@ -176,7 +176,7 @@ export async function cancelShare(tableId: string, share: TableLoyaltyShare): Pr
 /** The table closes without anything that was paid for: nobody has used any points. */
 export async function releaseShares(tableId: string): Promise<void> {
   // The server has credited those of paid orders.
-  if (tableStore.getState().sessions[tableId]?.confirmedBackendOrderIds?.length) return;
+  if (tableStore.getState().sessions[tableId]?.orders.some(({ paid }) => paid)) return;
   for (const share of sharesOf(tableId)) await cancelShare(tableId, share);
 }
 

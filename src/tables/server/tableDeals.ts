@@ -5,7 +5,7 @@ import { reapplyFormulas } from "@/core/orders/service/orderService";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formulasStore } from "@/pricing/formulasStore";
 import { visitOf } from "@/tables/rules/sessions";
-import { unconfirmedOrderIds } from "@/tables/rules/totals";
+import { unpaidOrderIds } from "@/tables/rules/money";
 import type { TableSession } from "@/tables/store/tableData";
 import { sessionOf, sessionOfVisit } from "@/tables/store/tableStore";
 
@@ -27,8 +27,7 @@ async function reapplyDeals(guests: string, orderIds: string[], isDiscounted = f
  * Once one of its orders is paid, the deals of a table stand as they are: worked out anew over the others, they would
  * lack the dishes that made them, and the guests would pay more than they were told.
  */
-export const areDealsSettled = ({ confirmedBackendOrderIds = [] }: Pick<TableSession, "confirmedBackendOrderIds">) =>
-  confirmedBackendOrderIds.length > 0;
+export const areDealsSettled = ({ orders }: Pick<TableSession, "orders">): boolean => orders.some(({ paid }) => paid);
 
 /**
  * The deals of a table hold over everything that it ordered, as long as the dishes that make them are there. Until the
@@ -39,8 +38,7 @@ export async function renewTableDeals(guests: string): Promise<void> {
   unheard.delete(guests);
   const session = sessionOfVisit(guests);
   // With a discount it depends on both which of them holds: `dining/shared/tellDiscounts.ts` has them priced together.
-  if (session && !session.discount && !areDealsSettled(session))
-    await reapplyDeals(guests, unconfirmedOrderIds(session));
+  if (session && !session.discount && !areDealsSettled(session)) await reapplyDeals(guests, unpaidOrderIds(session));
 }
 
 whileOpen(
@@ -52,7 +50,7 @@ whileOpen(
 export async function reapplyTableFormulas(tableId: string, orderId: string): Promise<void> {
   const session = sessionOf(tableId);
   if (session && areDealsSettled(session)) return;
-  const known = session ? unconfirmedOrderIds(session) : [];
+  const known = session ? unpaidOrderIds(session) : [];
   const guests = session ? visitOf(session) : tableId;
   await reapplyDeals(guests, known.length > 0 ? known : [orderId], Boolean(session?.discount));
 }

@@ -10,7 +10,7 @@ import { tr } from "@/i18n";
 import { spreadAmountDiscount } from "@/pricing/spreadDiscount";
 import { isExternalLine } from "@/tables/rules/lines";
 import { tableDiscountAmount } from "@/tables/rules/sessionDiscounts";
-import { owedOrderIds } from "@/tables/rules/totals";
+import { unpaidOrderIds } from "@/tables/rules/money";
 import type { TableDiscount, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { postTableBillEvent } from "@/tables/sync/tableBills";
@@ -102,7 +102,7 @@ function discountText(discount: TableDiscount | null): string {
 export async function pushTableDiscount(tableId: string, discount: TableDiscount | null): Promise<void> {
   const session = tableStore.getState().sessions[tableId];
   if (!session || (!session.externalBillIds?.length && !session.items.some(isExternalLine))) return;
-  const orderIds = owedOrderIds(session);
+  const orderIds = unpaidOrderIds(session);
   if (orderIds.length === 0) return;
 
   try {

@@ -58,7 +58,6 @@ export function externalActions({ latest, changeSession }: StateAccess): Externa
           ? {}
           : {
               discount,
-              discountFromApp: discount !== null,
               externalBillTerms: { ...terms, [bill.id]: { ...terms?.[bill.id], discount: bill.discount ?? null } },
             }),
       }));
@@ -69,7 +68,7 @@ export function externalActions({ latest, changeSession }: StateAccess): Externa
       const session = latest().sessions[tableId];
       const joined = session && withMoneyOfBill(session, bill, currentTime());
       if (joined) changeSession(tableId, () => joined);
-      return Boolean(joined && joined.pendingPayments !== session?.pendingPayments);
+      return Boolean(joined && joined.payments !== session?.payments);
     },
 
     nameMoneyOfBill: (tableId, method) => changeSession(tableId, (session) => withNamedMoney(session, method)),

@@ -14,7 +14,8 @@ import {
   withPaid,
 } from "@/tables/rules/lines";
 import { type SentQuantity, splitSentLines } from "@/tables/rules/sentLines";
-import { movedLine, openedSession, type SentLineMove } from "@/tables/rules/sessions";
+import { isOrderOf } from "@/tables/rules/money";
+import { movedLine, openedSession, type SentLineMove, withoutEmptied } from "@/tables/rules/sessions";
 import { closed } from "./sessionActions";
 import { currentStaff, stampCurrentUser } from "./staff";
 import type { StateAccess } from "./stateAccess";
@@ -151,7 +152,7 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
                 dropReason: "Erreur de saisie",
               })
             : session.items.map((line) => ({ ...line, sent: true, isHeld: false })),
-          ...(orderId ? { backendOrderIds: [...new Set([...(session.backendOrderIds ?? []), orderId])] } : {}),
+          ...(orderId && !isOrderOf(session, orderId) ? { orders: [...session.orders, { id: orderId }] } : {}),
         }),
       ),
 
@@ -188,15 +189,12 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
 
       changeSession(place, (session) =>
         stampCurrentUser({
-          ...session,
+          ...withoutEmptied(session, emptiedOrderId),
           // What was staged is done with it.
           items: withoutUnits(session.items, lineId, quantity).map((item) =>
             item.id === lineId && item.pendingCancel ? { ...item, pendingCancel: null } : item,
           ),
           cancelledItems: [...(session.cancelledItems ?? []), cancelled],
-          ...(emptiedOrderId
-            ? { backendOrderIds: session.backendOrderIds?.filter((id) => id !== emptiedOrderId) }
-            : {}),
         }),
       );
     },

@@ -1,6 +1,8 @@
 import { isSameJson } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
-import { withDeposit, withoutDeposits } from "@/tables/rules/sessions";
+import { withPaid } from "@/tables/rules/lines";
+import { isOrderOf } from "@/tables/rules/money";
+import { withDeposit, withPaidOrder } from "@/tables/rules/sessions";
 import type { StateAccess } from "./stateAccess";
 import type {
   GuestPart,
@@ -15,19 +17,18 @@ import type {
 
 /** What was taken at a table before it is settled, and what was taken off its bill. */
 export interface PaymentActions {
-  /** Money for lines that `payItems` marks as paid. */
-  recordTablePayment: (tableId: string, leg: PaymentLeg) => void;
-  /** Money for no line in particular. */
-  recordAmountPayment: (tableId: string, leg: PaymentLeg) => void;
-  /** The payment of the guest who is being served. `given`: all that they had handed over, also what they got back. */
-  logTablePayment: (tableId: string, record: TablePaymentRecord, given?: readonly PaymentLeg[]) => void;
+  /**
+   * The guest who is being served has paid for what the payment selects. `given`: all that they had handed over, also
+   * what they got back.
+   */
+  addPayment: (tableId: string, payment: TablePaymentRecord, given?: readonly PaymentLeg[]) => void;
   /**
    * What that guest has handed over so far: whoever comes back to the table must not ask for it again. `change` gets it
    * as it is by now: another window may have taken money too.
    */
   changeGuestPart: (tableId: string, change: (part: GuestPart | null) => GuestPart | null) => void;
   noteGuestPart: (tableId: string, part: GuestPart | null) => void;
-  patchTablePayment: (tableId: string, recordId: string, changes: Partial<TablePaymentRecord>) => void;
+  patchPayment: (tableId: string, paymentId: string, changes: Partial<TablePaymentRecord>) => void;
   /** A share that is there already is not added again. */
   addLoyaltyShare: (tableId: string, share: TableLoyaltyShare) => void;
   /** Somebody did not pay with it after all. */
@@ -36,27 +37,33 @@ export interface PaymentActions {
   setSessionTip: (tableId: string, amount: number) => void;
   setSessionDiscount: (tableId: string, discount: TableDiscount | null) => void;
   setSessionCreditNote: (tableId: string, creditNote: TableCreditNote | null) => void;
-  /** The server has these orders as paid, with these legs. */
-  markBackendOrdersConfirmed: (tableId: string, orderIds: readonly string[], legs?: readonly PaymentLeg[]) => void;
+  /** The server has this order as paid with the table's money: beside its deposit, with these legs. */
+  payOrder: (tableId: string, orderId: string, tip: number, legs: readonly PaymentLeg[]) => void;
   /** So much more of its table's cash stands on this order as a deposit. False when no table has it any more. */
   changeDeposit: (orderId: string, more: number) => boolean;
   /** From now on the table's cash is told without its orders. */
   takeNoDeposit: (tableId: string) => void;
-  /** The last money of a table was taken: it is kept with what the server is about to be told of it. */
-  startBooking: (
-    tableId: string,
-    booking: TableBooking,
-    payments: readonly PaymentLeg[],
-    record?: TablePaymentRecord,
-  ) => void;
+  /** The last money of a table was taken, and the server is about to be told of it. */
+  startBooking: (tableId: string, booking: TableBooking) => void;
   /** The server has answered for every order of it. */
   endBooking: (tableId: string) => void;
 }
 
-/** What was given after the money of this payment: another window has taken it meanwhile. */
-function partAfter(guestPart: GuestPart | undefined, given: readonly PaymentLeg[]): Pick<TableSession, "guestPart"> {
+/** What was given after this payment, in another window, is the next one's. */
+function withPayment(
+  { guestPart, ...session }: TableSession,
+  payment: TablePaymentRecord,
+  given: readonly PaymentLeg[],
+): TableSession {
   const legs = guestPart?.legs.slice(given.length) ?? [];
-  return guestPart && legs.length > 0 ? { guestPart: { ...guestPart, legs } } : {};
+  const { counted: _told, ...part } = guestPart ?? { units: {} };
+
+  return {
+    ...session,
+    ...(legs.length > 0 ? { guestPart: { ...part, legs } } : {}),
+    items: withPaid(session.items, payment.selection ?? []),
+    payments: [...session.payments, payment],
+  };
 }
 
 export function paymentActions({ latest, changeSession }: StateAccess): PaymentActions {
@@ -71,38 +78,18 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
   };
 
   return {
-    recordTablePayment: (tableId, leg) => {
-      if (leg.amount > 0)
-        changeSession(tableId, (session) => ({
-          ...session,
-          pendingPayments: [...(session.pendingPayments ?? []), leg],
-        }));
-    },
-
-    recordAmountPayment: (tableId, leg) => {
-      if (leg.amount <= 0) return;
-      changeSession(tableId, (session) => ({
-        ...session,
-        amountPaid: round2((session.amountPaid ?? 0) + leg.amount - (leg.tip ?? 0)),
-        pendingPayments: [...(session.pendingPayments ?? []), leg],
-      }));
-    },
-
-    logTablePayment: (tableId, record, given = record.legs) =>
-      changeSession(tableId, ({ guestPart, countedCash: _counted, ...session }) => ({
-        ...session,
-        ...partAfter(guestPart, given),
-        paymentLog: [...(session.paymentLog ?? []), record],
-      })),
+    addPayment: (tableId, payment, given = payment.legs) =>
+      changeSession(tableId, (session) => withPayment(session, payment, given)),
 
     changeGuestPart,
-    noteGuestPart: (tableId, part) => changeGuestPart(tableId, () => part),
+    noteGuestPart: (tableId, part) =>
+      changeGuestPart(tableId, (known) => part && { ...(known?.counted ? { counted: known.counted } : {}), ...part }),
 
-    patchTablePayment: (tableId, recordId, changes) => {
-      if (!latest().sessions[tableId]?.paymentLog?.some(({ id }) => id === recordId)) return;
+    patchPayment: (tableId, paymentId, changes) => {
+      if (!latest().sessions[tableId]?.payments.some(({ id }) => id === paymentId)) return;
       changeSession(tableId, (session) => ({
         ...session,
-        paymentLog: session.paymentLog?.map((record) => (record.id === recordId ? { ...record, ...changes } : record)),
+        payments: session.payments.map((payment) => (payment.id === paymentId ? { ...payment, ...changes } : payment)),
       }));
     },
 
@@ -118,43 +105,22 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
       })),
 
     setSessionTip: (tableId, amount) =>
-      changeSession(tableId, (session) => ({ ...session, tip: Math.max(0, round2(amount)), tipFromApp: false })),
+      changeSession(tableId, (session) => ({ ...session, tip: Math.max(0, round2(amount)) })),
     setSessionDiscount: (tableId, discount) => changeSession(tableId, (session) => ({ ...session, discount })),
     setSessionCreditNote: (tableId, creditNote) => changeSession(tableId, (session) => ({ ...session, creditNote })),
 
-    markBackendOrdersConfirmed: (tableId, orderIds, legs = []) => {
-      if (orderIds.length === 0) return;
-      changeSession(tableId, (session) => {
-        const { deposits = {} } = session;
-        const advances = orderIds.flatMap((id): PaymentLeg[] =>
-          deposits[id] ? [{ method: "CASH", amount: deposits[id] }] : [],
-        );
-        const settled = [...advances, ...legs];
-
-        return {
-          ...withoutDeposits(session, orderIds),
-          confirmedBackendOrderIds: [...new Set([...(session.confirmedBackendOrderIds ?? []), ...orderIds])],
-          ...(settled.length > 0 ? { settledLegs: [...(session.settledLegs ?? []), ...settled] } : {}),
-        };
-      });
-    },
+    payOrder: (tableId, orderId, tip, legs) =>
+      changeSession(tableId, (session) => withPaidOrder(session, orderId, tip, "here", legs)),
 
     changeDeposit: (orderId, more) => {
-      const session = Object.values(latest().sessions).find((open) => open.backendOrderIds?.includes(orderId));
+      const session = Object.values(latest().sessions).find((open) => isOrderOf(open, orderId));
       if (session && more !== 0) changeSession(session.tableId, (now) => withDeposit(now, orderId, more));
       return session !== undefined;
     },
 
     takeNoDeposit: (tableId) => changeSession(tableId, (session) => ({ ...session, takesNoDeposit: true })),
 
-    startBooking: (tableId, booking, payments, record) =>
-      changeSession(tableId, ({ guestPart, countedCash: _counted, ...session }) => ({
-        ...session,
-        ...partAfter(guestPart, payments),
-        booking,
-        pendingPayments: [...(session.pendingPayments ?? []), ...payments.filter(({ amount }) => amount > 0)],
-        ...(record ? { paymentLog: [...(session.paymentLog ?? []), record] } : {}),
-      })),
+    startBooking: (tableId, booking) => changeSession(tableId, (session) => ({ ...session, booking })),
     endBooking: (tableId) => changeSession(tableId, ({ booking: _done, ...session }) => session),
   };
 }

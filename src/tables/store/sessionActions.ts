@@ -3,13 +3,13 @@ import { isCancelledHere } from "@/core/orders/cancelledHere";
 import type { Order } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
+import { isOrderOf, isOrderPaid, moneyInHand, unpaidOrderIds } from "@/tables/rules/money";
 import { hasMoneyOfItsOwn, isLeftToGuests } from "@/tables/rules/billMoney";
 import { normalizeSessionCustomer } from "@/tables/rules/customer";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import { followedOrder } from "@/tables/rules/orderLines";
 import {
   closedSessionEntry,
-  hasUnbookedMoney,
   merged,
   openedSession,
   splitPaidSession,
@@ -83,8 +83,7 @@ export function closed(
 /** While a table is being settled, its orders are paid one by one: that is no news from elsewhere. */
 const tableOfOrder = ({ sessions }: TableData, orderId: string): TableSession | undefined =>
   Object.values(sessions).find(
-    ({ backendOrderIds, booking }) =>
-      backendOrderIds?.includes(orderId) && !booking?.orders.some((order) => order.orderId === orderId),
+    (session) => isOrderOf(session, orderId) && !session.booking?.orders.some((order) => order.orderId === orderId),
   );
 
 export function sessionActions({ latest, change, changeSession }: StateAccess): SessionActions {
@@ -128,14 +127,13 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       changeSession(tableId, (session) =>
         stampCurrentUser({
           ...session,
-          status: "bill_requested",
           billRequestedAt: session.billRequestedAt ?? currentTime().toISOString(),
         }),
       ),
 
     reopenSession: (tableId) => {
-      if (latest().sessions[tableId]?.status !== "bill_requested") return;
-      changeSession(tableId, ({ billRequestedAt: _requested, ...session }) => ({ ...session, status: "open" }));
+      if (latest().sessions[tableId]?.billRequestedAt)
+        changeSession(tableId, ({ billRequestedAt: _requested, ...session }) => session);
     },
 
     setSessionCustomer: (tableId, customer) =>
@@ -152,11 +150,12 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
     markOrderPaid: (orderId, tip = 0, method = null) => {
       const data = latest();
       const session = tableOfOrder(data, orderId);
-      if (!session || session.confirmedBackendOrderIds?.includes(orderId)) return;
-      const updated = withPaidOrder(session, orderId, tip, method);
+      if (!session || isOrderPaid(session, orderId)) return;
+      const updated = withPaidOrder(session, orderId, tip, method === "MIXED" ? "shared" : "elsewhere");
       const hasMoney = hasMoneyOfItsOwn(updated);
       const isDone =
-        updated.items.every((line) => line.paidQuantity >= line.quantity) && (!hasMoney || isLeftToGuests(updated));
+        updated.items.every((line) => line.paidQuantity >= line.quantity) &&
+        (hasMoney ? isLeftToGuests(updated) : unpaidOrderIds(updated).length === 0);
 
       change(
         isDone
@@ -168,9 +167,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
     followOrder: (order) => {
       const session = tableOfOrder(latest(), order.id);
       const followed =
-        session && !session.booking && !session.confirmedBackendOrderIds?.includes(order.id)
-          ? followedOrder(session, order, uuid)
-          : null;
+        session && !session.booking && !isOrderPaid(session, order.id) ? followedOrder(session, order, uuid) : null;
 
       if (!session || !followed) return null;
       const at = currentTime().toISOString();
@@ -214,7 +211,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       // A table whose last dish was cancelled here stays open: its guests are about to order something else.
       const isOver =
         left.items.length === 0 &&
-        !hasUnbookedMoney(session) &&
+        moneyInHand(session) === 0 &&
         !session.items.some(({ pendingCancel }) => pendingCancel);
 
       change(isOver ? closed(data, session, "forced") : { sessions: { ...data.sessions, [session.tableId]: left } });

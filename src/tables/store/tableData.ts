@@ -114,6 +114,8 @@ export interface GuestPart {
   redeem?: LoyaltyRedeemChoice | null;
   /** The open dialog that shares the bill out, as long as only that one has noted this. */
   sharesId?: string;
+  /** Cash of it which the till that had the table before took, and which the cash book has in that drawer. */
+  counted?: number;
 }
 
 export interface TableDiscount {
@@ -161,22 +163,19 @@ export interface PaidItem {
   options?: Array<{ name: string; price: number; removed?: true }>;
 }
 
-/** One payment of a part of the table. The payment that settles it leaves none. */
+/** What one guest has paid at the table. */
 export interface TablePaymentRecord {
   id: string;
-  /** Empty for payments of which only the leg is known. */
   at: string;
   /** Empty when loyalty paid the whole share. */
   legs: PaymentLeg[];
-  /** Empty for a deposit. */
   items: PaidItem[];
   by: string | null;
   /** What the table still owed afterwards, tip included. */
   remainingAfter?: number;
+  /** The units that were paid for. None: an amount for no dish in particular. */
   selection?: PaymentSelectionEntry[];
-  receipt?: ReceiptStatus;
-  /** What earlier versions wrote in place of `receipt`. */
-  receiptPrinted?: boolean;
+  receipt: ReceiptStatus;
   loyalty?: Pick<TableLoyaltyShare, "phone" | "name" | "pointsRedeemed" | "redeemValue" | "rewardName">;
 }
 
@@ -222,35 +221,42 @@ export interface TableReservation {
   isTheirs: boolean;
 }
 
-/** A table that is open on this till. Lives on the device; the server sees its orders. */
+/** An order of the server that a table has. */
+export interface TableOrder {
+  id: string;
+  /** Where it was paid, once it is. "shared": elsewhere in several ways, of which a part taken here may be one. */
+  paid?: "here" | "elsewhere" | "shared";
+  /**
+   * What of the table's money it has. Before it is paid that is cash, which a plain server has as its deposit: other
+   * tills ask for the rest.
+   */
+  legs?: readonly PaymentLeg[];
+}
+
+/**
+ * A table that is open on this till. Lives on the device; the server sees its orders. Guests' money comes in by
+ * `payments` and goes out by `orders`: see `tables/rules/money.ts`.
+ */
 export interface TableSession {
   tableId: string;
   couverts: number;
   items: TableLine[];
   openedAt: string;
-  status: "open" | "bill_requested";
+  /** Their bill was asked for. */
   billRequestedAt?: string;
   servedBy?: { id: string; name: string };
   customer?: SessionCustomer | null;
   /** What the kitchen is to know of all that is sent next. */
   kitchenNote?: string;
   reservation?: TableReservation;
-  backendOrderIds?: string[];
-  confirmedBackendOrderIds?: string[];
-  /** One of them was paid elsewhere in several ways: a part that was taken here may be counted there as one of them. */
-  isSplitElsewhere?: true;
-  /** All that was taken at the table before it is settled. */
-  pendingPayments?: PaymentLeg[];
-  paymentLog?: TablePaymentRecord[];
+  /** All that the server has of it, paid or not. */
+  orders: readonly TableOrder[];
+  /** All that guests have paid, the first one first. */
+  payments: readonly TablePaymentRecord[];
   guestPart?: GuestPart;
-  /** Cash of that part which the till that had the table before took, and which the cash book has in that drawer. */
-  countedCash?: number;
-  /** What was paid without choosing lines. */
-  amountPaid?: number;
+  /** All that the table gives, also what guests have paid with their parts. */
   tip?: number;
-  tipFromApp?: boolean;
   discount?: TableDiscount | null;
-  discountFromApp?: boolean;
   creditNote?: TableCreditNote | null;
   cancelledItems?: CancelledItem[];
   handoffs?: TableEvent[];
@@ -258,10 +264,6 @@ export interface TableSession {
   externalBillIds?: string[];
   /** What each of them last said, or was told: only a change of it concerns the till. */
   externalBillTerms?: Record<string, ExternalBillTerms>;
-  /** What was taken for orders that the server has already as paid. */
-  settledLegs?: PaymentLeg[];
-  /** Cash that a plain server has as deposits on the table's unpaid orders: other tills ask for the rest. */
-  deposits?: Record<string, number>;
   /** The server has refused one: what it has no deposit for was told as the table's cash, and so is the next. */
   takesNoDeposit?: true;
   loyaltyShares?: TableLoyaltyShare[];

@@ -6,6 +6,7 @@ import { startHandoffTrace, traceStaffHandoffs } from "@/tables/sync/handoffTrac
 import { kinds } from "../../../server/model";
 import { normalizeTableData } from "./defaultFloor";
 import { mergeSessionDiscounts } from "@/tables/rules/sessionDiscounts";
+import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
 import { tableStore } from "./tableStore";
 
 let server: BackEnd;
@@ -78,14 +79,14 @@ it("frees a table once all that it ordered is paid or cancelled elsewhere, and k
   store().setSessionTip("default-t1", 5);
   store().markOrderPaid("order-1", 3);
   store().markOrderPaid("of another till");
-  expect(session()).toMatchObject({ confirmedBackendOrderIds: ["order-1"], tip: 2 });
+  expect(session()).toMatchObject({ orders: [{ id: "order-1", paid: "elsewhere" }, { id: "order-2" }], tip: 2 });
   expect(session()?.items.map(({ quantity, paidQuantity }) => quantity - paidQuantity)).toEqual([
     0,
     session()?.items[1]?.quantity,
   ]);
   store().releaseOrder("order-2");
   store().markOrderPaid("order-1");
-  expect(session()?.backendOrderIds).toEqual(["order-1"]);
+  expect(session()?.orders).toEqual([{ id: "order-1", paid: "elsewhere" }]);
 
   store().closeSession("default-t1");
   open(["order-3"]);
@@ -94,18 +95,17 @@ it("frees a table once all that it ordered is paid or cancelled elsewhere, and k
   expect(store().history[0]).toMatchObject({ closeReason: "paid" });
 
   open(["order-4"]);
-  store().recordTablePayment("default-t1", { method: "CASH", amount: 4 });
+  const payment = buildTablePaymentRecord({ legs: [{ method: "CASH", amount: 4 }] });
+  store().addPayment("default-t1", payment);
   store().markOrderPaid("order-4");
   expect(session()).toBeUndefined();
-  expect(store().history[0]?.withMoney?.pendingPayments).toHaveLength(1);
+  expect(store().history[0]?.withMoney?.payments).toEqual([payment]);
 
   // While the till itself settles the table, the server's news of each order changes nothing.
   open(["order-5"]);
-  store().startBooking("default-t1", { orders: [{ orderId: "order-5", method: "CASH", due: 4, tip: 0 }] }, [
-    { method: "CASH", amount: 4 },
-  ]);
+  store().startBooking("default-t1", { orders: [{ orderId: "order-5", method: "CASH", due: 4, tip: 0 }] });
   store().markOrderPaid("order-5");
-  expect(session()?.confirmedBackendOrderIds).toBeUndefined();
+  expect(session()?.orders).toEqual([{ id: "order-5" }]);
   store().closeSession("default-t1");
 });
 
@@ -218,7 +218,7 @@ it("tells the server once who took a table over, as soon as the table has an ord
 
   const session = store().sessions["default-t1"];
   if (!session) throw new Error("no session");
-  tableStore.setState({ sessions: { "default-t1": { ...session, backendOrderIds: ["order-1"] } } });
+  tableStore.setState({ sessions: { "default-t1": { ...session, orders: [{ id: "order-1" }] } } });
   // The write is done, its answer lost: the next run must not trace it a second time.
   server.faults.dropAnswer = ({ url }) => url.endsWith("/handoffs");
   await traceStaffHandoffs();

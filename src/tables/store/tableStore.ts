@@ -2,6 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { onRestaurantReload } from "@/core/session/restaurantSession";
 import { type FloorActions, floorActions, loadOverview, type OverviewState } from "@/tables/floor/floorActions";
 import { withoutLeftTables, withServedTables } from "@/tables/floor/itemIds";
+import { isOrderOf } from "@/tables/rules/money";
 import { visitOf } from "@/tables/rules/sessions";
 import { type ExternalActions, externalActions } from "./externalActions";
 import type { FloorTable } from "./floorData";
@@ -83,6 +84,12 @@ onRestaurantReload(() => {
 });
 
 export const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
+
+/** The table that has ordered it. */
+export const sessionOfOrder = (
+  orderId: string,
+  { sessions }: Pick<TableData, "sessions"> = tableStore.getState(),
+): TableSession | undefined => Object.values(sessions).find((session) => isOrderOf(session, orderId));
 
 /** Where these guests are now: they may have changed tables, or have joined others. */
 export const sessionOfVisit = (visit: string): TableSession | undefined =>

@@ -6,8 +6,7 @@ import { fetchOrder } from "@/core/orders/service/orderService";
 import { tr } from "@/i18n";
 import { followedOrder } from "@/tables/rules/orderLines";
 import { isTableChanging } from "@/tables/server/lineChange";
-import type { TableSession } from "@/tables/store/tableData";
-import { tableStore } from "@/tables/store/tableStore";
+import { sessionOfOrder, tableStore } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 
 /**
@@ -19,8 +18,6 @@ const MOST_LOOKS = 30;
 
 const looking = new Set<string>();
 
-const tableOf = (orderId: string): TableSession | undefined =>
-  Object.values(tableStore.getState().sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(orderId));
 const isOpen = ({ status, paymentStatus }: Order) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED";
 
 /** The time of a dish has come, or somebody has called for it: that changes nothing of the order. */
@@ -31,7 +28,7 @@ function followCalls({ items }: Order): void {
 
 /** Takes over what others have changed on an order that a table here has, from an answer of just now. */
 export function followTableOrder(order: Order): void {
-  const session = tableOf(order.id);
+  const session = sessionOfOrder(order.id);
   if (!session || isTableChanging(session.tableId) || !isOpen(order)) return;
   followCalls(order);
   const tableId = tableStore.getState().followOrder(order);
@@ -49,17 +46,17 @@ export function followTableOrder(order: Order): void {
 export async function onTableOrderChanged(order: Order): Promise<void> {
   const { id } = order;
   followCalls(order);
-  const session = tableOf(id);
+  const session = sessionOfOrder(id);
   if (!session || looking.has(id) || !isOpen(order)) return;
   if (!followedOrder(session, order, () => "")) return;
   looking.add(id);
 
   try {
     for (let look = 0; look < MOST_LOOKS; look += 1) {
-      const before = tableOf(id);
+      const before = sessionOfOrder(id);
       await wait(QUIET_MS);
       const now = await fetchOrder(id);
-      if (!before || tableOf(id) !== before || isTableChanging(before.tableId)) continue;
+      if (!before || sessionOfOrder(id) !== before || isTableChanging(before.tableId)) continue;
       followTableOrder(now);
       return;
     }

@@ -66,7 +66,7 @@ async function traceOnce(): Promise<void> {
   const names = new Map(tables.map((table) => [table.id, table.name]));
 
   for (const session of Object.values(sessions)) {
-    const orderIds = session.backendOrderIds ?? [];
+    const orderIds = session.orders.map(({ id }) => id);
     if (orderIds.length === 0) continue;
 
     for (const event of session.handoffs ?? []) {

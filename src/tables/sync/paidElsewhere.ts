@@ -3,9 +3,9 @@ import { notifStore, toast } from "@/core/notify/notifStore";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
 import { hasMoneyOfItsOwn } from "@/tables/rules/billMoney";
-import { unbookedMoney, visitOf } from "@/tables/rules/sessions";
-import { givenTip } from "@/tables/rules/tips";
-import { computeSessionTotals } from "@/tables/rules/totals";
+import { cashOnOrders, isOrderPaid, moneyInHand, sumOfLegs } from "@/tables/rules/money";
+import { visitOf } from "@/tables/rules/sessions";
+import { restByMoney } from "@/tables/rules/totals";
 import type { TableData, TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel } from "@/tables/tableName";
@@ -29,7 +29,7 @@ const toReturn = (session: TableSession) => `to-return:${visitOf(session)}`;
 
 /** This table, if orders of it were paid at another till just now. This one writes down first what it books itself. */
 function paidTable(before: TableSession, now: TableData, { history: [known], tables }: TableData): PaidTable | null {
-  const { tableId, booking, confirmedBackendOrderIds = [], backendOrderIds = [], items } = before;
+  const { tableId, booking, orders, items } = before;
   const after = now.sessions[tableId] ?? null;
   const [last] = now.history;
   if (booking || after === before) return null;
@@ -37,11 +37,8 @@ function paidTable(before: TableSession, now: TableData, { history: [known], tab
   if (last && last.id !== known?.id && last.isPaidElsewhere && last.tableId === tableId)
     return { name, before, after: last.withMoney ?? null, isFree: true, lines: items };
   if (!after || visitOf(after) !== visitOf(before)) return null;
-  const paid = after.confirmedBackendOrderIds?.filter(
-    (id) => backendOrderIds.includes(id) && !confirmedBackendOrderIds.includes(id),
-  );
-
-  if (!paid?.length) return null;
+  const paid = orders.flatMap((order) => (!order.paid && isOrderPaid(after, order.id) ? [order.id] : []));
+  if (paid.length === 0) return null;
 
   return {
     name,
@@ -72,26 +69,14 @@ function sayUnsentChanges({ name, lines }: PaidTable): void {
     );
 }
 
-/** What was taken at a table beyond what its unpaid orders cost. */
-function surplusOf(session: TableSession): number {
-  const { confirmedBackendOrderIds = [], items, tip = 0 } = session;
-  const open = items.filter(({ backendOrderId }) => !confirmedBackendOrderIds.includes(backendOrderId ?? ""));
-  const worth = open.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
-  // What nobody has given yet is no tip once there is nothing more to pay.
-  const keptTip = open.length > 0 ? tip : Math.min(tip, givenTip(session));
-  return round2(unbookedMoney(session) - worth * computeSessionTotals(session).ratio - keptTip);
-}
-
 /** What a guest has given of a share that is not paid yet: it has paid for nothing, and goes with the table. */
-const halfGiven = ({ guestPart }: TableSession): number =>
-  round2((guestPart?.legs ?? []).reduce((sum, { amount }) => sum + amount, 0));
+const halfGiven = ({ guestPart }: TableSession): number => sumOfLegs(guestPart?.legs);
 
 /** What was taken at the table beyond the deposits on its orders: every till asks for less because of those. */
-const besideDeposits = (session: TableSession): number =>
-  round2(unbookedMoney(session) - Object.values(session.deposits ?? {}).reduce((sum, amount) => sum + amount, 0));
+const besideDeposits = (session: TableSession): number => round2(moneyInHand(session) - cashOnOrders(session));
 
 /** Also where its order was collected since, and has used it up. */
-const hasPaidPart = ({ paymentLog = [] }: TableSession): boolean => paymentLog.some(({ legs }) => legs.length > 0);
+const hasPaidPart = ({ payments }: TableSession): boolean => payments.some(({ legs }) => legs.length > 0);
 
 const restPaidElsewhere = (name: string) => tr("{{p0}} : le reste a été payé sur une autre caisse.", { p0: name });
 const aboutOpenBill = (tableId: string) => `counted:${tableId}`;
@@ -100,11 +85,11 @@ function sayMoney({ name, before, after, isFree }: PaidTable): void {
   const { tableId, openedAt } = before;
 
   if (after) {
-    const surplus = surplusOf(after);
+    const surplus = -restByMoney(after);
     const amounts = { p0: name, p1: formatMoney(surplus) };
     if (surplus > ROUNDING && hasMoneyOfItsOwn(after))
       toast(
-        after.isSplitElsewhere
+        after.orders.some((order) => order.paid === "shared")
           ? tr(
               "{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients si cet argent n’y a pas été compté.",
               amounts,

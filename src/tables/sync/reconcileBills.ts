@@ -6,6 +6,7 @@ import { fetchOrder } from "@/core/orders/service/orderService";
 import { sameRestaurant } from "@/core/session/sameRestaurant";
 import { tr } from "@/i18n";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
+import { unpaidOrderIds } from "@/tables/rules/money";
 import type { Sessions } from "@/tables/rules/sessions";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
@@ -71,14 +72,8 @@ function moveTables(tables: readonly FloorTable[], bills: readonly TableBill[]):
 }
 
 /** What the till sent to the kitchen for this table belongs on the waiters' bill too. */
-async function attachOrders(
-  { backendOrderIds = [], confirmedBackendOrderIds = [] }: TableSession,
-  billId: string,
-  onBills: ReadonlySet<string>,
-): Promise<void> {
-  const orderIds = backendOrderIds.filter(
-    (id) => !onBills.has(id) && !confirmedBackendOrderIds.includes(id) && !attachedOrders.has(id),
-  );
+async function attachOrders(session: TableSession, billId: string, onBills: ReadonlySet<string>): Promise<void> {
+  const orderIds = unpaidOrderIds(session).filter((id) => !onBills.has(id) && !attachedOrders.has(id));
 
   if (orderIds.length === 0) return;
   for (const id of orderIds) attachedOrders.add(id);
@@ -162,8 +157,8 @@ async function checkDroppedWaiterOrders(tables: readonly FloorTable[], onBills: 
 }
 
 /** A waiters' table on which nothing is left to pay, and for which nobody has paid anything here. */
-export const isSettledWaiterSession = ({ externalBillIds = [], items, pendingPayments = [] }: TableSession): boolean =>
-  externalBillIds.length > 0 && pendingPayments.length === 0 && items.every((line) => unpaidQuantity(line) <= 0);
+export const isSettledWaiterSession = ({ externalBillIds = [], items, payments }: TableSession): boolean =>
+  externalBillIds.length > 0 && payments.length === 0 && items.every((line) => unpaidQuantity(line) <= 0);
 
 function freeSettledTables(tables: readonly FloorTable[]): void {
   for (const { id, name } of tables) {

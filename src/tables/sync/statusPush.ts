@@ -27,8 +27,8 @@ let billCarried: readonly string[] = [];
 let timer: ReturnType<typeof setTimeout> | undefined;
 let latestPush: Promise<void> = Promise.resolve();
 
-const statusOf = ({ status, openedAt, couverts, items, booking }: TableSession): FloorTableStatus => ({
-  status: status === "bill_requested" ? "BILL" : "OPEN",
+const statusOf = ({ billRequestedAt, openedAt, couverts, items, booking }: TableSession): FloorTableStatus => ({
+  status: billRequestedAt ? "BILL" : "OPEN",
   openedAt,
   covers: couverts,
   total: booking ? 0 : round2(items.reduce((sum, line) => sum + line.price * unpaidQuantity(line), 0)),

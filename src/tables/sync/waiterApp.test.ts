@@ -5,6 +5,7 @@ import { confirmCounterPayment, rejectCounterPayment, startCounterPayment } from
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
+import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
 import { computeSessionTotals } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -144,7 +145,7 @@ it("does not name the waiters' app for what was cancelled at this till", async (
   await reconcileTableBills();
   expect([messages(), session()]).toMatchObject([
     [],
-    { backendOrderIds: [second.id], cancelledItems: [{ reason: "Commande annulée" }] },
+    { orders: [{ id: second.id }], cancelledItems: [{ reason: "Commande annulée" }] },
   ]);
 });
 
@@ -182,15 +183,18 @@ it("asks nobody again for what was paid elsewhere", async () => {
   await confirmCounterPayment(paid.id, "CASH");
   adoptExternalBill(T1, await billOf(billId));
   expect(session()).toMatchObject({
-    confirmedBackendOrderIds: [paid.id],
+    orders: [{ id: paid.id, paid: "elsewhere" }, {}],
     items: [{ paidQuantity: 1 }, { paidQuantity: 0 }],
   });
-  const [, open] = session()?.backendOrderIds ?? [];
-  await confirmCounterPayment(open ?? "", "CASH");
+  const [, open] = session()?.orders ?? [];
+  await confirmCounterPayment(open?.id ?? "", "CASH");
   await reconcileTableBills();
   expect(session()).toBeUndefined();
   expect(store().history[0]).toMatchObject({ tableName: "T1", closeReason: "paid" });
 });
+
+const takeCash = (amount: number) =>
+  store().addPayment(T1, buildTablePaymentRecord({ legs: [{ method: "CASH", amount }] }));
 
 it("follows guests who were moved in the waiters' app", async () => {
   const billId = await openBill(T1);
@@ -223,7 +227,7 @@ it("gives the waiters the till's dishes, drafts and money, also when the first a
   expect(await fetchActiveTableBills()).toEqual([]);
   refused = "";
   await reconcileTableBills();
-  store().recordTablePayment(T1, { method: "CASH", amount: 3 });
+  takeCash(3);
   await reconcileTableBills();
   await pushTableStatuses();
   await vi.waitFor(async () =>
@@ -247,14 +251,13 @@ it("asks the guests of a table that two tills collect for what neither has taken
   };
 
   const left = () => session() && computeSessionTotals(session() as TableSession).remainingToPay;
-  const take = (amount: number) => store().recordAmountPayment(T1, { method: "CASH", amount });
   await otherTillTakes(4.9);
   adoptExternalBill(T1, await billOf(billId));
   expect(left()).toBe(9.8);
   await reconcileTableBills();
   expect(left()).toBe(9.8);
   // Both at the same time: neither has heard of the other's money yet.
-  take(2);
+  takeCash(2);
   await otherTillTakes(1);
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/register-payments");
   await pushBillDeposits();
@@ -275,7 +278,7 @@ it("keeps both sums when guests pay as much at this till, cut off, as at another
   const billId = await openBill(T1);
   await takeOrder(billId, frites(3));
   adoptExternalBill(T1, await billOf(billId));
-  store().recordAmountPayment(T1, { method: "CASH", amount: 4.9 });
+  takeCash(4.9);
   backEnd.faults.dropAnswer = ({ url }) => url.includes("/table-bills");
   await pushBillDeposits();
   backEnd.faults.dropAnswer = () => false;
@@ -290,10 +293,10 @@ it("keeps a table open for money that nobody knew of who collected it elsewhere"
   const billId = await openBill(T1);
   const order = await takeOrder(billId, frites());
   adoptExternalBill(T1, await billOf(billId));
-  store().recordAmountPayment(T1, { method: "CASH", amount: 2 });
+  takeCash(2);
   await confirmCounterPayment(order.id, "CASH");
   await reconcileTableBills();
-  expect(session()?.pendingPayments).toEqual([{ method: "CASH", amount: 2 }]);
+  expect(session()?.payments).toMatchObject([{ legs: [{ method: "CASH", amount: 2 }] }]);
 });
 
 it("does not count an order twice that it finds on the bill before it hears of its own send", async () => {
@@ -323,7 +326,7 @@ it("keeps the tip and discount that were given at the till", async () => {
   adoptExternalBill(T1, await billOf(billId));
   expect(session()).toMatchObject({ discount: { value: 10 } });
   await reconcileTableBills();
-  expect(session()).toMatchObject({ tip: 2, tipFromApp: true, discount: { value: 10 }, discountFromApp: true });
+  expect(session()).toMatchObject({ tip: 2, discount: { value: 10 } });
   await waiter("PATCH", `/api/waiter/bills/${billId}`, { tip: 3 });
   store().setSessionDiscount(T1, { type: "percent", value: 5 });
   await reconcileTableBills();

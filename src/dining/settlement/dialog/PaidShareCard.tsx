@@ -1,6 +1,7 @@
 import { Printer } from "lucide-react";
 import { formatMoney, formatTime, tr } from "@/i18n";
-import { receiptStatusOf, recordLegsTotal, recordShowsItemPrices } from "@/tables/rules/paymentRecords";
+import { sumOfLegs } from "@/tables/rules/money";
+import { recordShowsItemPrices } from "@/tables/rules/paymentRecords";
 import { RECEIPT_STATUS_TEXTS } from "@/tables/rules/texts";
 import { tipIn } from "@/tables/rules/tips";
 import type { PaymentLegMethod, TablePaymentRecord } from "@/tables/store/tableData";
@@ -26,8 +27,7 @@ export interface PaidShareCardProps {
 
 /** One payment of a part of the table. */
 export function PaidShareCard({ record, index, latest, now, onPrint }: PaidShareCardProps) {
-  const { at, legs, items, by, remainingAfter, loyalty } = record;
-  const status = receiptStatusOf(record);
+  const { at, legs, items, by, remainingAfter, loyalty, receipt: status } = record;
   const tip = tipIn(legs);
   const badge = cn(ds.badge.base, "py-0.5");
 
@@ -40,17 +40,15 @@ export function PaidShareCard({ record, index, latest, now, onPrint }: PaidShare
             <span className={cn(badge, ds.badge.neutral)}>
               {legs.length > 1 ? tr("Mixte") : methodLabel(legs[0]?.method)}
             </span>
-            {items.length === 0 && at && <span className={cn(badge, ds.badge.neutral)}>{tr("Acompte")}</span>}
+            {items.length === 0 && <span className={cn(badge, ds.badge.neutral)}>{tr("Acompte")}</span>}
             {latest && <span className={cn(badge, ds.badge.success)}>{tr("Dernière")}</span>}
           </div>
           <p className="text-sm text-muted">
-            {at ? `${formatTime(at)} · ${relativeTimeLabel(at, now)}` : tr("Heure non enregistrée (ancienne version)")}
+            {`${formatTime(at)} · ${relativeTimeLabel(at, now)}`}
             {by && ` · ${by}`}
           </p>
         </div>
-        <span className="shrink-0 font-display text-lg font-bold tabular-nums">
-          {formatMoney(recordLegsTotal(record))}
-        </span>
+        <span className="shrink-0 font-display text-lg font-bold tabular-nums">{formatMoney(sumOfLegs(legs))}</span>
       </div>
       <PaidItems record={record} />
       {tip > 0 && (
@@ -87,33 +85,27 @@ export function PaidShareCard({ record, index, latest, now, onPrint }: PaidShare
           · {tr("points crédités à la clôture de la table")}
         </p>
       )}
-      {at && (
-        <div className="mt-2 flex flex-wrap items-center justify-between gap-2 border-t border-border pt-2 text-sm">
-          <span className={status === "failed" ? "text-error" : "text-muted"}>{RECEIPT_STATUS_TEXTS[status]()}</span>
-          {onPrint && (
-            <button
-              type="button"
-              onClick={() => onPrint(record)}
-              className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}
-            >
-              <Printer aria-hidden size={16} />
-              {status === "printed" ? tr("Réimprimer") : tr("Imprimer un reçu")}
-            </button>
-          )}
-        </div>
-      )}
+      <div className="mt-2 flex flex-wrap items-center justify-between gap-2 border-t border-border pt-2 text-sm">
+        <span className={status === "failed" ? "text-error" : "text-muted"}>{RECEIPT_STATUS_TEXTS[status]()}</span>
+        {onPrint && (
+          <button
+            type="button"
+            onClick={() => onPrint(record)}
+            className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}
+          >
+            <Printer aria-hidden size={16} />
+            {status === "printed" ? tr("Réimprimer") : tr("Imprimer un reçu")}
+          </button>
+        )}
+      </div>
     </article>
   );
 }
 
 function PaidItems({ record }: { record: TablePaymentRecord }) {
-  const { at, items } = record;
+  const { items } = record;
   if (items.length === 0)
-    return (
-      <p className="mt-2 text-sm text-muted">
-        {at ? tr("Montant payé sans choisir d’articles (partage).") : tr("Paiement enregistré")}
-      </p>
-    );
+    return <p className="mt-2 text-sm text-muted">{tr("Montant payé sans choisir d’articles (partage).")}</p>;
   const showPrices = recordShowsItemPrices(record);
 
   return (

@@ -1,6 +1,6 @@
 import { tableLabel } from "@/tables/tableName";
 import { TriangleAlert } from "lucide-react";
-import { useCallback, useState } from "react";
+import { useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { uuid } from "@/core/lib/ids";
@@ -9,46 +9,30 @@ import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { CashCalculatorModal } from "@/payments/cash/CashCalculatorModal";
 import { SplitItemsSection } from "@/payments/split/SplitItemsSection";
-import { SPLIT_PAYMENT_METHOD_LABELS, type SplitMethod } from "@/payments/split/splitMethods";
-import { SplitPartPanel } from "@/payments/split/SplitPartPanel";
-import { cycleUnit, type SplitItem, type SplitNotes, withoutUnit } from "@/payments/split/splitPayment";
-import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
-import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
+import { cycleUnit, type SplitItem, withoutUnit } from "@/payments/split/splitPayment";
 import { unpaidQuantity } from "@/tables/rules/lines";
-import { listTablePaymentRecords } from "@/tables/rules/paymentRecords";
-import { joinedPart } from "@/tables/rules/sessions";
+import { givenLegs, sumOfLegs } from "@/tables/rules/money";
 import { givenTip, openTip } from "@/tables/rules/tips";
-import { amountForSelection } from "@/tables/rules/totals";
-import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
-import { tableStore } from "@/tables/store/tableStore";
+import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { sumOfLegs } from "../rules/legs";
 import { payingTables } from "../service/oneAtATime";
-import type { PaymentOutcome, TableMethod, TablePayment } from "../service/payTable";
 import { type CategoryFilter, type CategoryPath, categoryTabCounts, matchesCategoryFilter } from "./categoryTabs";
-import { MixedPaymentPanel } from "./MixedPaymentPanel";
-import { PayerLoyaltyPanel } from "./PayerLoyaltyPanel";
+import { GuestPays } from "./GuestPays";
 import { PaymentCategoryTabs } from "./PaymentCategoryTabs";
-import { SelectionSummary } from "./SelectionSummary";
+import { ShareEqually } from "./ShareEqually";
+import { entriesOf, type TakesMoney } from "./shares";
 import { TableBillHeader } from "./TableBillHeader";
 import { TableTipPicker } from "./TableTipPicker";
 import { type PayerLoyalty, useGuestPart } from "./useGuestPart";
 import type { PricedBill } from "./useTableBill";
 
-const TABLE_PAYMENT_METHODS: readonly TableMethod[] = ["CASH", "COUNTER"];
-/** Whatever is no cash is taken on a terminal of its own. */
-const toTableMethod = (method: string): TableMethod => (method === "CASH" ? "CASH" : "COUNTER");
-
-export interface TablePaymentModalProps {
+export interface TablePaymentModalProps extends TakesMoney {
   session: TableSession;
   tableName: string;
   bill: PricedBill;
   imageOf: (productId: string) => string | null | undefined;
   categoryOf: (productId: string) => CategoryPath | undefined;
-  /** `isShared`: the payment comes from the shares dialog, which goes on with the next guest itself. */
-  onPay: (payment: TablePayment, isShared?: boolean) => Promise<PaymentOutcome>;
-  onPayAmount: (amount: number, method: TableMethod) => Promise<PaymentOutcome>;
   /** Gets all that the table gives. */
   onTipChange: (tip: number) => void;
   /** Sends the kitchen what was put off until later. */
@@ -84,27 +68,11 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   const guest = useGuestPart({ session, totals: figures.totals, payerLoyalty, paysAll: !canShare, onPay });
   const [filter, setFilter] = useState<CategoryFilter>({ top: null, sub: null });
   const [isSharing, setSharing] = useState(false);
-  const offered = useOfferedMethods(TABLE_PAYMENT_METHODS);
   const isPaying = useStore(payingTables, (state) => state.ids.includes(session.tableId));
 
   const [sharesId] = useState(uuid);
-  const { tableId, guestPart } = session;
-  const noteShare = useCallback(
-    (notes: SplitNotes | null) => {
-      // The payment has noted all that it takes.
-      if (payingTables.getState().ids.includes(tableId)) return;
-      const legs = notes?.legs.map(({ method, amount }) => ({ method: toTableMethod(method), amount })) ?? [];
-      const given = notes && legs.length > 0 ? { units: notes.selection, legs, sharesId } : null;
-
-      tableStore.getState().changeGuestPart(tableId, (part) => {
-        if (!part || part.sharesId === sharesId) return given;
-        return given ? joinedPart(part, given) : part;
-      });
-    },
-    [tableId, sharesId],
-  );
-
-  const { lines, kept, units, selection, personPays, personLeft, legs } = guest;
+  const { guestPart } = session;
+  const { lines, kept, units, selection, personLeft, legs } = guest;
   const leftToPay = Math.max(0, figures.left);
   const isNothingDue = figures.left <= 0.001;
   const isReady = !isPaying && bill.state !== "unread";
@@ -132,72 +100,25 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
 
   // Once all is paid, and only the server has to hear of it, the bill says so. It also has what a guest has given in
   // another window, or for a payment that was refused.
-  if (isSharing && (isPaying || !(session.booking || (guestPart && guestPart.sharesId !== sharesId)))) {
-    const closeShares = () => {
-      setSharing(false);
-      noteShare(null);
-    };
-
-    const amountOf = (chosen: Readonly<Record<string, number>>) =>
-      amountForSelection(session, figures.totals, entriesOf(chosen)).amount;
-
+  if (isSharing && (isPaying || !(session.booking || (guestPart && guestPart.sharesId !== sharesId))))
     return (
-      <SplitPaymentModal
-        cartItems={lines.map((line) => toSplitItem(line, unpaidQuantity(line)))}
-        cartTotal={leftToPay}
-        amountRemaining={leftToPay}
-        tip={openTip(session)}
-        selectionAmount={amountOf}
-        isProcessing={!isReady}
-        methods={TABLE_PAYMENT_METHODS}
-        initialTab="amount"
-        onNote={noteShare}
-        onConfirm={closeShares}
-        onCancel={closeShares}
-        onPayNow={async (payments, chosen) => {
-          const taken = payments.map(({ method, amount }) => ({ method: toTableMethod(method), amount }));
-          const last = taken.at(-1);
-          if (!last) return;
-
-          // What was refused stays chosen in the dialog.
-          const require = (outcome: PaymentOutcome) => {
-            if (outcome === "refused") throw new Error("The payment was refused");
-          };
-
-          if (!chosen) for (const { amount, method } of taken) require(await onPayAmount(amount, method));
-          else
-            require(
-              await onPay(
-                {
-                  selection: entriesOf(chosen),
-                  method: last.method,
-                  legs: taken.length > 1 ? taken : undefined,
-                  shown: sumOfLegs(taken),
-                },
-                true,
-              ),
-            );
-        }}
+      <ShareEqually
+        session={session}
+        figures={figures}
+        items={lines.map((line) => toSplitItem(line, unpaidQuantity(line)))}
+        sharesId={sharesId}
+        isReady={isReady}
+        onPay={onPay}
+        onPayAmount={onPayAmount}
+        onClose={() => setSharing(false)}
       />
     );
-  }
 
-  const isFreeByLoyalty = guest.canPay && personPays <= 0.005 && legs.length === 0;
   // The guest has given all of it, and it is written down. With the server out of reach that may last: other customers
   // wait.
   const isHandedOver = personLeft <= 0.005 && guestPart !== undefined && !isPaying;
   // A part of this guest's money is in hand: whoever leaves now would forget it. "Annuler cette part" gives it back.
   const isHalfPaid = legs.length > 0 && !isNothingDue && !isHandedOver;
-  const leftAfter = round2(leftToPay - guest.personAmount);
-  const listed = guest.selected.reduce((sum, { line, quantity }) => sum + line.price * quantity, 0);
-  const summary = (
-    <SelectionSummary
-      selected={guest.selected}
-      redeem={guest.redeem}
-      showPrices={round2(listed) === guest.pointsAmount}
-      tip={round2(guest.personAmount - guest.pointsAmount)}
-    />
-  );
 
   return (
     <DialogFrame
@@ -264,8 +185,8 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
         <div className="flex flex-col gap-3 border-border p-4 *:shrink-0 max-md:border-t md:min-h-0 md:w-[24rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
           <TableBillHeader
             leftToPay={leftToPay}
-            paidSoFar={sumOfLegs(session.pendingPayments ?? [])}
-            paidShares={listTablePaymentRecords(session).length}
+            paidSoFar={sumOfLegs(givenLegs(session))}
+            paidShares={session.payments.length}
             onShowPayments={onShowPayments}
           />
           {bill.state === "failed" && <UnreadBill problem={bill.problem} onRetry={bill.retry} />}
@@ -296,116 +217,21 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
               }
             />
           ) : (
-            <>
-              {payerLoyalty && (
-                <PayerLoyaltyPanel
-                  payer={guest.payer}
-                  redeem={guest.redeem}
-                  lines={guest.loyaltyLines}
-                  amount={guest.pointsAmount}
-                  locked={legs.length > 0 || isPaying}
-                  isTableCustomer={guest.isTableCustomer}
-                  onPayer={guest.setPayer}
-                  onRedeem={guest.setRedeem}
-                />
-              )}
-              {isFreeByLoyalty ? (
-                <div className={cn(ds.surface.inset, "px-4 py-2.5")}>
-                  <div className="flex items-baseline justify-between gap-3">
-                    <span className="text-sm font-semibold text-muted">{tr("Cette personne paie")}</span>
-                    <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(0)}</span>
-                  </div>
-                  {summary}
-                  <POSButton
-                    variant="action"
-                    disabled={!isReady}
-                    onClick={guest.payWithLoyalty}
-                    className="mt-3 h-auto min-h-12 w-full py-2 leading-tight"
-                  >
-                    {tr("Valider — offert par la fidélité")}
-                  </POSButton>
-                </div>
-              ) : (
-                <SplitPartPanel
-                  subtotal={personPays}
-                  subtotalLabel={tr("Cette personne paie")}
-                  hasSelection={selection.length > 0}
-                  details={summary}
-                  personLegs={legs}
-                  personLeft={personLeft}
-                  partInput={guest.partText ?? personLeft.toFixed(2)}
-                  onPartChange={guest.setPartText}
-                  showPartInput={legs.length > 0}
-                  canPay={isReady && guest.canTakeLeg}
-                  isBlocked={() => false}
-                  labelOf={(method: SplitMethod) => tr(SPLIT_PAYMENT_METHOD_LABELS[method])}
-                  onPick={(method) => guest.take(toTableMethod(method))}
-                  methods={TABLE_PAYMENT_METHODS}
-                  amountOf={() => guest.nextLeg}
-                  {...(isPaying ? {} : { onAbandon: guest.abandon })}
-                  {...(isReady ? { onComplete: guest.complete } : {})}
-                  extraMethod={
-                    legs.length === 0 &&
-                    offered.length > 1 && (
-                      <button
-                        type="button"
-                        disabled={!isReady || !guest.canPay}
-                        onClick={guest.openMixed}
-                        className={cn(
-                          ds.button.base,
-                          ds.button.secondary,
-                          ds.focusRing,
-                          "col-span-full min-h-14 flex-col gap-0 text-base",
-                        )}
-                      >
-                        {tr("Paiement mixte")}
-                        <span className="text-xs font-normal text-muted">{tr("Espèces + TPE externe")}</span>
-                      </button>
-                    )
-                  }
-                  methodsOverride={
-                    guest.isMixedOpen && legs.length === 0 && guest.canPay ? (
-                      <MixedPaymentPanel
-                        share={personLeft}
-                        onTake={guest.takeFirstOfMixed}
-                        onClose={guest.closeMixed}
-                      />
-                    ) : undefined
-                  }
-                />
-              )}
-              {guest.canPay && (
-                <p className="text-center text-sm text-muted">
-                  {leftAfter > 0.01 ? (
-                    <>
-                      {tr("Il restera")} <span className="font-semibold tabular-nums">{formatMoney(leftAfter)}</span>{" "}
-                      {tr("à encaisser")}
-                    </>
-                  ) : (
-                    tr("Dernière personne — table libérée après paiement")
-                  )}
-                </p>
-              )}
-              {canShare && !guest.canPay && legs.length === 0 && (
-                <button
-                  type="button"
-                  disabled={!isReady || kept.length > 0}
-                  onClick={() => setSharing(true)}
-                  className={cn(textButton, "w-full")}
-                >
-                  {tr("Partager par montant (parts égales)")}
-                </button>
-              )}
-            </>
+            <GuestPays
+              guest={guest}
+              leftToPay={leftToPay}
+              payerLoyalty={payerLoyalty}
+              isReady={isReady}
+              isPaying={isPaying}
+              hasKept={kept.length > 0}
+              onShare={canShare ? () => setSharing(true) : undefined}
+            />
           )}
         </div>
       </div>
     </DialogFrame>
   );
 }
-
-const entriesOf = (units: Readonly<Record<string, number>>): PaymentSelectionEntry[] =>
-  Object.entries(units).flatMap(([itemId, quantity]) => (quantity > 0 ? [{ itemId, quantity }] : []));
 
 /** Whoever asks for the bill hears of them before any money is taken. */
 function KeptDishes({ count, onSend }: { count: number; onSend: () => Promise<unknown> }) {

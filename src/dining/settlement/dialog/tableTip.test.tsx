@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, it, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
+import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
 import { computeSessionTotals } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { billFigures } from "../rules/billFigures";
@@ -13,6 +14,8 @@ const dish = { menuItemId: "a", quantity: 1, paidQuantity: 0, sent: true };
 const session = {
   tableId: "t",
   tip: 5,
+  orders: [],
+  payments: [],
   items: [
     { ...dish, id: "1", name: "Soupe", price: 8 },
     { ...dish, id: "2", name: "Risotto", price: 17 },
@@ -59,7 +62,7 @@ it.each<[string, string[]]>([
 });
 
 it("leaves the tip of a guest who has paid, whatever the next one gives", () => {
-  openBill({ ...session, pendingPayments: [{ method: "CASH", amount: 13, tip: 5 }] });
+  openBill({ ...session, payments: [buildTablePaymentRecord({ legs: [{ method: "CASH", amount: 13, tip: 5 }] })] });
   expect(screen.getByRole("button", { name: "Aucun", pressed: true })).toBeTruthy();
   press("10");
   expect(onTipChange).toHaveBeenLastCalledWith(15);

@@ -8,6 +8,8 @@ it("has one person pay all that is left where bills are not shared", () => {
   const line = { menuItemId: "a", name: "Soupe", price: 8, quantity: 2, paidQuantity: 0, sent: true };
   const session = {
     tableId: "t",
+    orders: [],
+    payments: [],
     items: [
       { ...line, id: "1" },
       { ...line, id: "2", price: 5, quantity: 3, paidQuantity: 1 },
@@ -33,6 +35,8 @@ it("offers the last guest points for their dishes, not for the tip", () => {
   const session = {
     tableId: "t",
     tip: 3,
+    orders: [],
+    payments: [],
     items: [{ id: "1", menuItemId: "a", name: "Soupe", price: 8, quantity: 1, paidQuantity: 0, sent: true }],
   } as unknown as TableSession;
   const { result } = renderHook(() =>

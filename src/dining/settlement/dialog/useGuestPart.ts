@@ -2,6 +2,7 @@ import { useState } from "react";
 import { readDecimal, round2 } from "@/core/lib/money";
 import { isRedeemStillValid, type LoyaltyShareLine } from "@/tables/rules/payerLoyalty";
 import { unpaidQuantity } from "@/tables/rules/lines";
+import { sumOfLegs } from "@/tables/rules/money";
 import { joinedPart } from "@/tables/rules/sessions";
 import { amountForPoints, amountForSelection, type SessionTotals } from "@/tables/rules/totals";
 import type {
@@ -13,7 +14,6 @@ import type {
   TableSession,
 } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { sumOfLegs } from "../rules/legs";
 import { oneAtATime, payingTables } from "../service/oneAtATime";
 import type { PaymentOutcome, TableMethod, TablePayment } from "../service/payTable";
 
@@ -80,7 +80,9 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
     .filter(({ quantity }) => quantity > 0);
   const selection: PaymentSelectionEntry[] = selected.map(({ line, quantity }) => ({ itemId: line.id, quantity }));
 
-  const asked = selection.length > 0 ? amountForSelection(session, totals, selection) : { amount: 0, settles: false };
+  // With every dish paid, a tip or what one of them cost more afterwards may still be owed.
+  const isAsked = selection.length > 0 || unpaid.length === 0;
+  const asked = isAsked ? amountForSelection(session, totals, selection) : { amount: 0, settles: false };
   const { amount: personAmount, settles } = asked;
   const pointsAmount = amountForPoints(session, asked);
   const loyaltyLines: LoyaltyShareLine[] = selected.map(({ line, quantity }) => ({

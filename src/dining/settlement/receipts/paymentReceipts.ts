@@ -8,12 +8,11 @@ import type { PaymentSlip } from "@/printing/model/printPayload";
 import { printReceipt } from "@/printing/service/receipts";
 import { printPaymentSlip } from "@/printing/service/tablePrints";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
-import { listTablePaymentRecords, recordLegsTotal } from "@/tables/rules/paymentRecords";
+import { givenLegs, sumOfLegs } from "@/tables/rules/money";
 import { tipIn } from "@/tables/rules/tips";
 import type { PaymentLeg, PaymentSelectionEntry, TablePaymentRecord, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel } from "@/tables/tableName";
-import { sumOfLegs } from "../rules/legs";
 import { buildPaidItemsReceipt, type VatRateOf } from "./tableReceipts";
 
 type Done = (isPrinted: boolean) => void;
@@ -34,7 +33,7 @@ export function receiptDoneFor(tableId: string, recordId: string): Done {
 
   return (isPrinted) => {
     hasFailed ||= !isPrinted;
-    tableStore.getState().patchTablePayment(tableId, recordId, { receipt: hasFailed ? "failed" : "printed" });
+    tableStore.getState().patchPayment(tableId, recordId, { receipt: hasFailed ? "failed" : "printed" });
   };
 }
 
@@ -57,7 +56,7 @@ export function printPartialReceiptIfEnabled(
   done: Done,
 ): void {
   if (!printsPartReceipts()) return;
-  const paidBefore = sumOfLegs(session.pendingPayments ?? []);
+  const paidBefore = sumOfLegs(givenLegs(session));
   void printSlip(
     { tableName, method, amount, paidBefore, remaining: Math.max(0, round2(remainingBefore - amount)) },
     done,
@@ -116,7 +115,7 @@ export function reprintPaymentReceipt(table: ReceiptTable, record: TablePaymentR
   const { legs, selection, loyalty } = record;
   const [only] = legs;
   if (!only) return;
-  const total = recordLegsTotal(record);
+  const total = sumOfLegs(legs);
   const leg: PaymentLeg = legs.length > 1 ? { method: "MIXED", amount: total } : only;
   const done = receiptDoneFor(session.tableId, record.id);
   let isSent = true;
@@ -125,12 +124,12 @@ export function reprintPaymentReceipt(table: ReceiptTable, record: TablePaymentR
     const paid = { leg, selection, tip: tipIn(legs), legs, ...(loyalty ? { loyalty } : {}) };
     isSent = printPaidItemsReceipt(table, paid, done);
   } else {
-    const records = listTablePaymentRecords(session);
-    const before = records.slice(
+    const { payments } = session;
+    const before = payments.slice(
       0,
-      records.findIndex(({ id }) => id === record.id),
+      payments.findIndex(({ id }) => id === record.id),
     );
-    const paidBefore = round2(before.reduce((sum, earlier) => sum + recordLegsTotal(earlier), 0));
+    const paidBefore = sumOfLegs(givenLegs({ payments: before }));
     void printSlip(
       { tableName, method: leg.method, amount: total, paidBefore, remaining: record.remainingAfter ?? 0 },
       done,

@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
 import type { Order } from "@/core/orders/order";
+import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
 import { amountForSelection, computeSessionTotals } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { billFigures, type ChargedOrder } from "./billFigures";
@@ -17,10 +18,16 @@ const table = (changes: Partial<TableSession>): TableSession => ({
   tableId: "t",
   couverts: 2,
   openedAt: "",
-  status: "open",
+  orders: [],
+  payments: [],
   items: [line("a", 30), line("b", 20)],
   ...changes,
 });
+const paid = (method: "CASH" | "COUNTER", amount: number, ...itemIds: string[]) =>
+  buildTablePaymentRecord({
+    legs: [{ method, amount }],
+    selection: itemIds.map((itemId) => ({ itemId, quantity: 1 })),
+  });
 const charged = (total: number, tip = 0): ChargedOrder => ({ order: { id: String(total) } as Order, total, tip });
 const figures = (session: TableSession, orders: ChargedOrder[] | null) =>
   billFigures(session, computeSessionTotals(session), orders);
@@ -28,7 +35,7 @@ const figures = (session: TableSession, orders: ChargedOrder[] | null) =>
 it("asks for what the server charges, less what was taken", () => {
   const session = table({
     items: [line("a", 30, 1), line("b", 20)],
-    pendingPayments: [{ method: "CASH", amount: 30 }],
+    payments: [paid("CASH", 30, "a")],
     tip: 5,
   });
   // The server found a cent more than the till.
@@ -47,20 +54,18 @@ it("shares a price that the till does not know among the lines that are left", (
 });
 
 it("takes a deposit that reached into the tip into account", () => {
-  expect(
-    figures(table({ amountPaid: 52, pendingPayments: [{ method: "CASH", amount: 52 }], tip: 5 }), [charged(50)]).left,
-  ).toBe(3);
+  expect(figures(table({ payments: [paid("CASH", 52)], tip: 5 }), [charged(50)]).left).toBe(3);
 });
 
 it("says when more was taken than the table costs by now", () => {
-  expect(figures(table({ pendingPayments: [{ method: "CASH", amount: 30 }] }), [charged(20)]).left).toBe(-10);
+  expect(figures(table({ payments: [paid("CASH", 30)] }), [charged(20)]).left).toBe(-10);
 });
 
 it("never asks again for money that was taken, with or without the server", () => {
-  const taken = table({ pendingPayments: [{ method: "CASH", amount: 50 }] });
+  const taken = table({ payments: [paid("CASH", 50)] });
   expect(figures(taken, null).left).toBe(0);
   // One of two orders is paid with it.
-  const half = { ...taken, settledLegs: [{ method: "CASH" as const, amount: 30 }], confirmedBackendOrderIds: ["a"] };
+  const half = table({ ...taken, orders: [{ id: "a", paid: "here", legs: [{ method: "CASH", amount: 30 }] }] });
   expect(figures(half, [charged(20)]).left).toBe(0);
   expect(figures({ ...table({}), booking: { orders: [] } }, null).left).toBe(0);
 });
@@ -69,16 +74,17 @@ it("has money that was taken for an order paid elsewhere pay for the others, als
   const of = (orderId: string, ...paid: Parameters<typeof line>) => ({ ...line(...paid), backendOrderId: orderId });
   const elsewhere = table({
     items: [of("first", "a", 15.9, 1), of("first", "b", 15.9, 1), of("second", "c", 17.5)],
-    confirmedBackendOrderIds: ["first"],
+    orders: [{ id: "first", paid: "elsewhere" }],
   });
-  const byCard = { ...elsewhere, pendingPayments: [{ method: "COUNTER" as const, amount: 15.9 }] };
+  const byCard = { ...elsewhere, payments: [paid("COUNTER", 15.9, "a")] };
   expect([figures(byCard, null).left, figures(byCard, [charged(17.5)]).left]).toEqual([1.6, 1.6]);
   expect(figures(elsewhere, null).left).toBe(17.5);
   // The card may be counted there.
-  expect(figures({ ...byCard, isSplitElsewhere: true }, null).left).toBe(17.5);
+  expect(figures({ ...byCard, orders: [{ id: "first", paid: "shared" }] }, null).left).toBe(17.5);
   // Paid with this table's own money, it frees none.
-  const here = [{ method: "COUNTER" as const, amount: 31.8 }];
-  expect(figures({ ...elsewhere, pendingPayments: here, settledLegs: here }, null).left).toBe(17.5);
+  const here = paid("COUNTER", 31.8, "a", "b");
+  const orders: TableSession["orders"] = [{ id: "first", paid: "here", legs: here.legs }];
+  expect(figures({ ...elsewhere, payments: [here], orders }, null).left).toBe(17.5);
   // The deal has made the paid order cheaper, and not this one.
   expect(billFigures(elsewhere, { ...computeSessionTotals(elsewhere), formulaDiscount: 3 }, null).left).toBe(17.5);
 });

@@ -1,10 +1,11 @@
 import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { unpaidQuantity } from "@/tables/rules/lines";
+import { isTipOfBills } from "@/tables/rules/externalLines";
+import { bookedLegs, moneyInHand, sumOfLegs } from "@/tables/rules/money";
 import { openTip } from "@/tables/rules/tips";
-import { type SessionTotals, withRemaining } from "@/tables/rules/totals";
+import { restByMoney, type SessionTotals, withRemaining } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
-import { subtractSettledLegs, sumOfLegs } from "./legs";
 
 /** An order of the table that is still to be paid, as the server charges it. */
 export interface ChargedOrder {
@@ -33,29 +34,13 @@ export interface BillFigures {
 /** Below this, two ways to add up differ by the rounding of single parts. */
 const ROUNDING = 0.05;
 
-/**
- * What others have paid for orders of the table, as far as that is sure: a formula deal may have made them cheaper, and
- * one that was paid in several ways may count money of this table.
- */
-function paidElsewhere(
-  { items, confirmedBackendOrderIds = [], settledLegs = [], isSplitElsewhere }: TableSession,
-  { formulaDiscount, ratio }: SessionTotals,
-  redeemed: number,
-): number {
-  if (formulaDiscount > 0 || isSplitElsewhere) return 0;
-  const paid = items.filter(({ backendOrderId }) => confirmedBackendOrderIds.includes(backendOrderId ?? ""));
-  const worth = paid.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
-  return Math.max(0, worth * ratio - sumOfLegs(settledLegs) - redeemed);
-}
-
-/** What the till makes of it by itself: by the lines, unless more was taken than they say. */
-function estimate(session: TableSession, totals: SessionTotals, tip: number): number {
+/** What the till makes of it by itself: by the lines, unless more is in hand than they say. */
+function estimate(session: TableSession, totals: SessionTotals): number {
   const byLines = round2(totals.remainingToPay + openTip(session));
-  const redeemed = (session.loyaltyShares ?? []).reduce((sum, { redeemValue }) => sum + redeemValue, 0);
-  const { full, formulaDiscount, discountAmount, creditApplied } = totals;
-  const due = full - formulaDiscount - discountAmount - creditApplied - paidElsewhere(session, totals, redeemed);
-  const byMoney = round2(due + tip - sumOfLegs(session.pendingPayments ?? []) - redeemed);
-  return byMoney < byLines - ROUNDING ? Math.max(0, byMoney) : byLines;
+  const byMoney = restByMoney(session, totals);
+  // Money of this table may be counted in an order that was paid in several ways.
+  const isSure = session.orders.every(({ paid }) => paid !== "shared");
+  return isSure && byMoney < byLines - ROUNDING ? Math.max(0, byMoney) : byLines;
 }
 
 /** `orders`: what the server asks, or null when it has not said so. */
@@ -75,12 +60,11 @@ export function billFigures(
     const gross = round2(orders.reduce((sum, { total }) => sum + total, 0));
     // A tip can only be added to an order that is still to be paid. Without one, the tip is what the orders already
     // have.
-    if (session.tipFromApp || orders.length === 0) tip = round2(orders.reduce((sum, order) => sum + order.tip, 0));
-    const settled = session.settledLegs ?? [];
-    const spentCredit = sumOfLegs(settled.filter(({ method }) => method === "CREDIT_NOTE"));
+    if (isTipOfBills(session) || orders.length === 0) tip = round2(orders.reduce((sum, order) => sum + order.tip, 0));
+    const spentCredit = sumOfLegs(bookedLegs(session).filter(({ method }) => method === "CREDIT_NOTE"));
     credit = round2(Math.max(0, Math.min((session.creditNote?.available ?? 0) - spentCredit, gross)));
-    left = round2(gross + tip - credit - sumOfLegs(subtractSettledLegs(session.pendingPayments ?? [], settled)));
-  } else left = estimate(session, totals, sessionTip);
+    left = round2(gross + tip - credit - moneyInHand(session));
+  } else left = estimate(session, totals);
 
   const remaining = withRemaining({ ...totals, creditApplied: credit }, round2(left - openTip(session)));
   return { left, tip, credit, totals: remaining, isExact };

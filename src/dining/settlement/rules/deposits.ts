@@ -1,7 +1,8 @@
 import { round2 } from "@/core/lib/money";
+import { depositOn, dishesPaidInCash, withoutLegs } from "@/tables/rules/money";
 import type { OrderDue } from "@/tables/rules/paymentRecords";
 import type { OrderSettlement, PaymentLeg, TableSession } from "@/tables/store/tableData";
-import { type Allocation, allocateLegsToOrders, subtractSettledLegs, sumOfLegs } from "./legs";
+import { type Allocation, allocateLegsToOrders } from "./legs";
 
 /** A table's cash as deposits on its orders: every till of a plain server then asks for the rest alone. Pure. */
 
@@ -28,23 +29,6 @@ export function spreadCashDeposits(cash: number, dues: ReadonlyArray<{ id: strin
   return { deposits, leftover };
 }
 
-/** What of each order's dishes was paid in cash. */
-function paidInCash({ items, paymentLog = [] }: Pick<TableSession, "items" | "paymentLog">): Record<string, number> {
-  const paid: Record<string, number> = {};
-
-  for (const { legs, selection = [] } of paymentLog) {
-    const share = sumOfLegs(legs.filter(({ method }) => method === "CASH")) / (sumOfLegs(legs) || 1);
-
-    for (const { itemId, quantity } of selection) {
-      const line = items.find(({ id }) => id === itemId);
-      if (line?.backendOrderId)
-        paid[line.backendOrderId] = (paid[line.backendOrderId] ?? 0) + line.price * quantity * share;
-    }
-  }
-
-  return paid;
-}
-
 /**
  * What is over of a table's cash because each of its orders keeps a cent to be paid. It stays with the table, which
  * settles that order: on the order of another guest, it would keep their dishes from being cancelled or moved.
@@ -52,18 +36,18 @@ function paidInCash({ items, paymentLog = [] }: Pick<TableSession, "items" | "pa
 export const areLastCents = (cash: number, orders: number): boolean => cash < 0.01 * orders + 0.005;
 
 /**
- * The same, on the orders of the dishes that were paid first: whoever pays one of the table's orders elsewhere is asked
- * for what nobody has paid of it.
+ * The same, on the orders of the dishes that were paid first, with what of the cash is a `tip`: whoever pays one of the
+ * table's orders elsewhere is asked for what nobody has paid of it.
  */
 export function spreadTableCash(
   cash: number,
-  dues: ReadonlyArray<{ id: string; due: number }>,
-  session: Pick<TableSession, "items" | "paymentLog" | "deposits">,
+  dues: readonly OrderDue[],
+  session: Pick<TableSession, "items" | "orders" | "payments">,
 ): Deposit[] {
-  const paid = paidInCash(session);
-  const ofDishes = dues.map(({ id, due }) => ({
+  const paid = dishesPaidInCash(session);
+  const ofDishes = dues.map(({ id, due, tip }) => ({
     id,
-    due: Math.min(due, round2((paid[id] ?? 0) - (session.deposits?.[id] ?? 0)) + 0.01),
+    due: Math.min(due, round2((paid[id] ?? 0) + tip - depositOn(session, id)) + 0.01),
   }));
   const first = spreadCashDeposits(cash, ofDishes);
   const amountOn = (orderId: string, deposits: readonly Deposit[]) =>
@@ -122,15 +106,21 @@ function allocate(
   deposits: Readonly<Record<string, number>>,
   returned: string[],
 ): PlannedPayment {
-  const depositOn = (id: string) => (returned.includes(id) ? 0 : (deposits[id] ?? 0));
-  const rests = dues.map((order) => ({ ...order, due: round2(order.due - depositOn(order.id)) }));
-  const kept = round2(dues.reduce((sum, { id }) => sum + depositOn(id), 0));
-  const allocation = allocateLegsToOrders(rests, subtractSettledLegs(legs, [{ method: "CASH", amount: kept }]));
+  const held = (id: string) => (returned.includes(id) ? 0 : (deposits[id] ?? 0));
+  const rests = dues.map((order) => ({ ...order, due: round2(order.due - held(order.id)) }));
+  const kept = round2(dues.reduce((sum, { id }) => sum + held(id), 0));
+  const allocation = allocateLegsToOrders(rests, withoutLegs(legs, [{ method: "CASH", amount: kept }]));
   if (!allocation.ok) return { allocation, dues: rests, returned };
-  const planned = allocation.settlements.map((settlement) => besideMoreCash(settlement, depositOn(settlement.orderId)));
+  const planned = allocation.settlements.map((settlement, index) => {
+    const { orderId } = settlement;
+    // Its deposit has paid all of it, as every till would say.
+    if (held(orderId) > 0 && rests[index]?.due === 0)
+      return { settlement: { orderId, method: "CASH" as const }, cash: 0 };
+    return besideMoreCash(settlement, held(orderId));
+  });
   const refused = planned.find(
     ({ settlement: { orderId, method } }, index) =>
-      depositOn(orderId) > 0 && !((rests[index]?.due ?? 0) > 0 && PAYS_REST.includes(method)),
+      held(orderId) > 0 && !((rests[index]?.due ?? 0) >= 0 && PAYS_REST.includes(method)),
   );
 
   return refused

@@ -1,6 +1,7 @@
 import { expect, it } from "vitest";
+import { withoutLegs } from "@/tables/rules/money";
 import type { PaymentLeg } from "@/tables/store/tableData";
-import { allocateLegsToOrders, fitLegsToAmount, subtractSettledLegs, withoutRefund } from "./legs";
+import { allocateLegsToOrders, fitLegsToAmount, withoutRefund } from "./legs";
 
 const cash = (amount: number): PaymentLeg => ({ method: "CASH", amount });
 const card = (amount: number): PaymentLeg => ({ method: "COUNTER", amount });
@@ -36,7 +37,7 @@ it.each([
 });
 
 it("takes what was settled off the money taken", () => {
-  expect(subtractSettledLegs([cash(4), cash(8), card(5)], [cash(10)])).toEqual([cash(2), card(5)]);
+  expect(withoutLegs([cash(4), cash(8), card(5)], [cash(10)])).toEqual([cash(2), card(5)]);
 });
 
 it("has the last leg of a mixed payment take the rest", () => {

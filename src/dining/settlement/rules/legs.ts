@@ -1,13 +1,11 @@
 import { round2 } from "@/core/lib/money";
+import { sumOfLegs } from "@/tables/rules/money";
 import type { OrderDue } from "@/tables/rules/paymentRecords";
 import type { OrderSettlement, PaymentLeg } from "@/tables/store/tableData";
 
 const cents = (amount: number) => Math.round(amount * 100);
 const amountOf = (value: number) => value / 100;
 const isTaken = ({ amount }: PaymentLeg) => cents(amount) > 0;
-
-export const sumOfLegs = (legs: readonly PaymentLeg[]): number =>
-  round2(legs.reduce((sum, { amount }) => sum + amount, 0));
 
 /** What rounding may leave between the money taken and the orders. */
 const TOLERANCE_CENTS = 5;
@@ -61,19 +59,6 @@ export function allocateLegsToOrders(dues: readonly OrderDue[], legs: readonly P
   });
 
   return { ok: true, settlements };
-}
-
-/** What is left of the money taken once that of paid orders is off, means by means. */
-export function subtractSettledLegs(legs: readonly PaymentLeg[], settled: readonly PaymentLeg[]): PaymentLeg[] {
-  const spent = new Map<PaymentLeg["method"], number>();
-  for (const { method, amount } of settled) spent.set(method, (spent.get(method) ?? 0) + cents(amount));
-
-  return legs.flatMap(({ method, amount }) => {
-    const off = Math.min(cents(amount), spent.get(method) ?? 0);
-    spent.set(method, (spent.get(method) ?? 0) - off);
-    const left = cents(amount) - off;
-    return left > 0 ? [{ method, amount: amountOf(left) }] : [];
-  });
 }
 
 /** The money that a paid order took. */

@@ -11,13 +11,13 @@ import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
-import { tr } from "@/i18n";
+import { formatMoney, tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";
 import { type PaidBooking, wasPaidBefore } from "@/payments/collect/collection";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
-import { withTip } from "@/tables/rules/tips";
+import { bookedLegs, givenLegs, isOrderPaid, paidAhead, spentElsewhere, withoutLegs } from "@/tables/rules/money";
 import { settleShares } from "@/tables/server/loyaltyShares";
-import type { PaymentLeg, TableBooking, TableSession } from "@/tables/store/tableData";
+import type { TableBooking, TableSession } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { settleTableBill, withdrawTableBillPayments } from "@/tables/sync/tableBills";
@@ -75,20 +75,22 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
   if (payments.length === 0) return true;
   const outcome = await collect({ collector: "table", work: { tableId }, payments, attempts: CONFIRM_ATTEMPTS });
   const bookings = outcome.state === "booked" ? outcome.bookings : [];
-  const { markBackendOrdersConfirmed, setSessionTip } = tableStore.getState();
-
   const paid = bookings.filter((entry) => entry.state === "paid");
 
   for (const entry of paid) {
     const plan = planned.get(entry.order.id);
     if (!plan) continue;
-    markBackendOrdersConfirmed(
-      tableId,
-      [plan.orderId],
-      isPaidByThis(entry, plan) ? withTip(settlementPayments(plan, plan.due), plan.tip) : [],
-    );
-    // Should the table stay open, nobody is asked for this tip again.
-    if (plan.tip > 0) setSessionTip(tableId, (sessionOf(tableId)?.tip ?? 0) - plan.tip);
+    const isOurs = isPaidByThis(entry, plan);
+    tableStore.getState().payOrder(tableId, plan.orderId, plan.tip, isOurs ? settlementPayments(plan, plan.due) : []);
+    if (!isOurs && plan.due > 0 && !sessionOf(tableId)?.externalBillIds?.length)
+      toast(
+        tr("{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.", {
+          p0: tableLabel(nameOf(tableId)),
+          p1: formatMoney(plan.due),
+        }),
+        "warning",
+        { about: `to-return:${plan.orderId}` },
+      );
   }
 
   const loyalty = paid.map((entry) => formatLoyaltyResult(entry.loyalty)).findLast(Boolean);
@@ -112,18 +114,22 @@ export interface LastGuest extends PaidItems {
  */
 async function beginFinalReceipt(
   session: TableSession,
-  paidOrderIds: readonly string[],
-  legs: readonly PaymentLeg[],
   lastGuest: LastGuest | undefined,
   hadPayments: boolean,
 ): Promise<void> {
   const tableName = nameOf(session.tableId);
-  const isOwnPaper = lastGuest && !isFrenchTaxContext() && hadPayments && printsPartReceipts() && !session.amountPaid;
+  const isOwnPaper =
+    lastGuest && !isFrenchTaxContext() && hadPayments && printsPartReceipts() && paidAhead(session) === 0;
+
   if (isOwnPaper && printPaidItemsReceipt({ session, tableName, vatRateOf: lastGuest.vatRateOf }, lastGuest)) return;
   if (getPrinterSettings().autoPrintMode === "none") return;
+  // An order that was paid at another till has its receipt from there.
+  const ownIds = session.orders.flatMap(({ id, paid }) => (paid === "here" ? [id] : []));
+  const creditNote = bookedLegs(session).filter(({ method }) => method === "CREDIT_NOTE");
+  const legs = [...creditNote, ...withoutLegs(givenLegs(session), spentElsewhere(session))];
 
   try {
-    const orders = await readEach(paidOrderIds, fetchOrder, PATIENTLY);
+    const orders = await readEach(ownIds, fetchOrder, PATIENTLY);
     void printTableReceipt(orders, tableName, legs, session.couverts);
   } catch (error) {
     reportError("TableSessionPage:tableReceipt", error);
@@ -148,25 +154,16 @@ async function endBill({ externalBillTerms }: TableSession, billId: string): Pro
 
 /** Everything is paid and booked: points, the waiters' app, the receipt, and the table is free. */
 async function closePaidTable(
-  tableId: string,
-  paidOrderIds: readonly string[],
-  ownOrderIds: readonly string[],
-  creditNote: readonly PaymentLeg[],
+  session: TableSession,
   lastGuest: LastGuest | undefined,
   hadPayments: boolean,
 ): Promise<void> {
-  const session = sessionOf(tableId);
-  if (!session) return;
+  const { tableId, orders, externalBillIds = [] } = session;
+  const paidOrderIds = orders.flatMap(({ id, paid }) => (paid ? [id] : []));
   await settleShares(tableId, paidOrderIds);
-  for (const billId of session.externalBillIds ?? [])
+  for (const billId of externalBillIds)
     endBill(session, billId).catch((error: unknown) => reportError("TableSessionPage:settleExternalBill", error));
-  await beginFinalReceipt(
-    session,
-    ownOrderIds,
-    [...creditNote, ...(session.pendingPayments ?? [])],
-    lastGuest,
-    hadPayments,
-  );
+  await beginFinalReceipt(session, lastGuest, hadPayments);
   tableStore.getState().closePaidSession(tableId, paidOrderIds);
 }
 
@@ -183,7 +180,7 @@ export async function finishBooking(
   const session = sessionOf(tableId);
   const booking = session?.booking;
   if (!session || !booking) return false;
-  const open = booking.orders.filter(({ orderId }) => !session.confirmedBackendOrderIds?.includes(orderId));
+  const open = booking.orders.filter(({ orderId }) => !isOrderPaid(session, orderId));
 
   try {
     const orders = await Promise.all(
@@ -197,30 +194,8 @@ export async function finishBooking(
     return false;
   }
 
-  const creditNote = booking.orders
-    .flatMap((order) => settlementPayments(order, order.due))
-    .filter(({ method }) => method === "CREDIT_NOTE");
   // Whoever orders again while the server is being told has another bill.
-  const paid = new Set([
-    ...(sessionOf(tableId)?.confirmedBackendOrderIds ?? []),
-    ...booking.orders.map(({ orderId }) => orderId),
-  ]);
-
-  const paidOrderIds = (sessionOf(tableId)?.backendOrderIds ?? []).filter((id) => paid.has(id));
-  // An order that was paid at another till has its receipt from there. On this one it would read as paid with the money
-  // of this table, which has paid for earlier orders only when some of its money is settled already.
-  const own = new Set([
-    ...(session.settledLegs?.length ? (session.confirmedBackendOrderIds ?? []) : []),
-    ...booking.orders.map(({ orderId }) => orderId),
-  ]);
-
-  await closePaidTable(
-    tableId,
-    paidOrderIds,
-    paidOrderIds.filter((id) => own.has(id)),
-    creditNote,
-    lastGuest,
-    hadPayments,
-  );
+  const paid = sessionOf(tableId);
+  if (paid) await closePaidTable(paid, lastGuest, hadPayments);
   return sessionOf(tableId) === undefined;
 }

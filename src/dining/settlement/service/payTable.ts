@@ -1,3 +1,4 @@
+import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { round2 } from "@/core/lib/money";
@@ -5,14 +6,16 @@ import { notifStore, toast } from "@/core/notify/notifStore";
 import { setOrderTip } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { signedInRestaurant } from "@/core/session/authStore";
-import { trainingGuard } from "@/core/training/trainingMode";
+import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { flushTableChanges } from "@/kitchen/table/flushTable";
 import { isPassedOn, isStillServedHere, tellTables } from "@/tables/otherTills/tellTables";
+import { isTipOfBills } from "@/tables/rules/externalLines";
 import { unpaidQuantity } from "@/tables/rules/lines";
+import { cashIn, depositOn, legsInHand, sumOfLegs, unpaidOrderIds } from "@/tables/rules/money";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
 import { openTip, tipIn, withTip } from "@/tables/rules/tips";
-import { amountForPoints, amountForSelection, unconfirmedOrderIds } from "@/tables/rules/totals";
+import { amountForPoints, amountForSelection } from "@/tables/rules/totals";
 import { cancelShare, registerShare, releaseShares } from "@/tables/server/loyaltyShares";
 import { currentStaff } from "@/tables/store/staff";
 import type {
@@ -24,7 +27,7 @@ import type {
 } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { tellDueAs } from "@/tables/tableDue";
-import { tableNameOf } from "@/tables/tableName";
+import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { currentTableTotals } from "../../shared/tableFormulas";
 import {
   printPaidItemsReceipt,
@@ -36,7 +39,7 @@ import {
 import type { VatRateOf } from "../receipts/tableReceipts";
 import { type BillFigures, billFigures, type ChargedOrder } from "../rules/billFigures";
 import { allocateBesideDeposits } from "../rules/deposits";
-import { fitLegsToAmount, subtractSettledLegs, sumOfLegs, withoutRefund } from "../rules/legs";
+import { fitLegsToAmount, withoutRefund } from "../rules/legs";
 import { finishBooking } from "./bookTable";
 import { oneAtATime } from "./oneAtATime";
 import { PATIENTLY } from "./readEach";
@@ -150,14 +153,14 @@ interface Charge {
   session: TableSession;
   figures: BillFigures;
   legs: PaymentLeg[];
-  loyalty: TablePaymentRecord["loyalty"];
+  loyalty?: TablePaymentRecord["loyalty"];
 }
 
 const summaryLeg = (legs: readonly PaymentLeg[], method: TableMethod): PaymentLeg =>
   legs.length > 1 ? { method: "MIXED", amount: sumOfLegs(legs) } : (legs[0] ?? { method, amount: 0 });
 
 const openDrawerFor = (legs: readonly PaymentLeg[], tableId: string) => {
-  const cash = sumOfLegs(legs.filter(({ method }) => method === "CASH"));
+  const cash = cashIn(legs);
   if (cash > 0) openDrawerForTableCash("CASH", nameOf(tableId), cash);
 };
 
@@ -165,12 +168,11 @@ const openDrawerFor = (legs: readonly PaymentLeg[], tableId: string) => {
 function takePart(
   { table, payment, session, figures, legs, loyalty }: Charge,
   firstOrderId: string | undefined,
-): PaymentOutcome {
+): "part" {
   const { tableId } = table;
   const { selection } = payment;
   const tableName = nameOf(tableId);
   const taken = legs.filter(({ amount }) => amount > 0.0049);
-  const { recordTablePayment, logTablePayment, payItems } = tableStore.getState();
   const record = buildTablePaymentRecord({
     legs: taken,
     items: session.items.map(recordedLine),
@@ -181,10 +183,7 @@ function takePart(
     ...(loyalty ? { loyalty } : {}),
   });
 
-  for (const leg of taken) recordTablePayment(tableId, leg);
-  logTablePayment(tableId, record, legs);
-  const isClosed = payItems(tableId, selection);
-
+  tableStore.getState().addPayment(tableId, record, legs);
   pushPartialCash(taken, session, firstOrderId, tableName);
   openDrawerFor(taken, tableId);
   const receiptTable: ReceiptTable = { session, tableName, vatRateOf: table.vatRateOf };
@@ -213,12 +212,12 @@ function takePart(
       }),
       "success",
     );
-  return isClosed ? "closed" : "part";
+  return "part";
 }
 
 /** Puts the table's tip on its first order. The waiters' app has put its own where it belongs. */
 async function placeTip(session: TableSession, orders: readonly ChargedOrder[], tip: number): Promise<ChargedOrder[]> {
-  if (session.tipFromApp) return [...orders];
+  if (isTipOfBills(session)) return [...orders];
   const placed = orders.map((order, index) => ({ ...order, tip: index === 0 ? tip : 0 }));
 
   for (const [index, { order, tip: wanted }] of placed.entries()) {
@@ -235,7 +234,7 @@ async function settle(
 ): Promise<PaymentOutcome> {
   const { tableId, vatRateOf } = table;
   const { selection, method } = payment;
-  const { startBooking, payItems } = tableStore.getState();
+  const { addPayment, startBooking, payItems } = tableStore.getState();
   // What was taken for dishes that were cancelled since goes back to the guests.
   if (figures.left < -0.005) openDrawerForTableCash("CASH", nameOf(tableId), figures.left);
 
@@ -259,7 +258,7 @@ async function settle(
     return "refused";
   }
 
-  const before = subtractSettledLegs(session.pendingPayments ?? [], session.settledLegs ?? []);
+  const before = legsInHand(session);
   const credit: PaymentLeg[] = figures.credit > 0 ? [{ method: "CREDIT_NOTE", amount: figures.credit }] : [];
   const collected = withoutRefund([...credit, ...before, ...legs], Math.max(0, -figures.left));
   const dues = placed.map(({ order, total, tip }) => ({ id: order.id, due: round2(total + tip), tip }));
@@ -298,13 +297,13 @@ async function settle(
     legs: taken,
     items: session.items.map(recordedLine),
     selection,
-    receipt: "off",
     by: currentStaff()?.name ?? null,
     remainingAfter: 0,
     ...(loyalty ? { loyalty } : {}),
   });
 
-  startBooking(tableId, booking, legs, taken.length > 0 ? record : undefined);
+  if (taken.length > 0) addPayment(tableId, record, legs);
+  startBooking(tableId, booking);
   openDrawerFor(taken, tableId);
 
   const lastGuest = {
@@ -368,8 +367,9 @@ async function takeRest(
 ): Promise<PaymentOutcome> {
   const { tableId } = table;
   const orders = await readTableBill(tableId, PATIENTLY);
+  const known = sessionOf(tableId);
   for (const { order, deposit = 0 } of orders ?? [])
-    tableStore.getState().changeDeposit(order.id, deposit - (sessionOf(tableId)?.deposits?.[order.id] ?? 0));
+    if (known) tableStore.getState().changeDeposit(order.id, deposit - depositOn(known, order.id));
 
   if (!orders) {
     toast(tableBillStore.getState().bills[tableId]?.problem ?? UNREACHABLE(), "error");
@@ -421,7 +421,7 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   if (choice) {
     const maxValue = amountForPoints(session, part);
     const answer = await registerShare(tableId, choice, {
-      orderIds: unconfirmedOrderIds(session),
+      orderIds: unpaidOrderIds(session),
       amountPaid: round2(maxValue - redeemed),
       maxValue,
       tableName: nameOf(tableId),
@@ -442,7 +442,7 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   else if (charged) {
     const legs = legsFor(charged, asked, payment);
     if (legs)
-      outcome = takePart({ table, payment, session: charged, figures, legs, loyalty }, unconfirmedOrderIds(before)[0]);
+      outcome = takePart({ table, payment, session: charged, figures, legs, loyalty }, unpaidOrderIds(before)[0]);
   }
 
   // Whoever did not pay after all has used no points.
@@ -473,39 +473,58 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
     if (elsewhere) return elsewhere;
     // The till that served the table before may just have told what it had taken there.
     const session = sessionOf(tableId);
-    const left = session ? figuresOf(session).left : 0;
-    if (!session || given >= left - 0.005) return refuseChanged(left, shown);
+    const figures = session && figuresOf(session);
+    if (!figures || given >= figures.left - 0.005) return refuseChanged(figures?.left ?? 0, shown);
     if (session.guestPart) return refuseOthers(session.guestPart.legs);
-    const tip = Math.min(given, openTip(session));
-    const leg: PaymentLeg = { method, amount: given, ...(tip > 0 ? { tip } : {}) };
-    const remaining = round2(left - given);
-    const tableName = nameOf(tableId);
-    const { recordAmountPayment, logTablePayment } = tableStore.getState();
-    const record = buildTablePaymentRecord({
-      legs: [leg],
-      receipt: printsPartReceipts() ? "pending" : "off",
-      by: currentStaff()?.name ?? null,
-      remainingAfter: remaining,
-    });
-
-    recordAmountPayment(tableId, leg);
-    logTablePayment(tableId, record);
-    pushPartialCash([leg], session, unconfirmedOrderIds(session)[0], tableName);
-    openDrawerForTableCash(method, tableName, leg.amount);
-    printPartialReceiptIfEnabled(
-      { session, tableName, vatRateOf: table.vatRateOf },
-      leg,
-      left,
-      receiptDoneFor(tableId, record.id),
-    );
+    const legs = withTip([{ method, amount: given }], openTip(session));
+    const part = { table, payment: { selection: [], method, shown }, session, figures, legs };
+    const outcome = takePart(part, unpaidOrderIds(session)[0]);
     void tellTables();
     toast(
-      tr("Acompte de {{p0}} encaissé — reste {{p1}}", { p0: formatMoney(given), p1: formatMoney(remaining) }),
+      tr("Acompte de {{p0}} encaissé — reste {{p1}}", {
+        p0: formatMoney(given),
+        p1: formatMoney(figures.left - given),
+      }),
       "success",
       { topic: leftOf(tableId) },
     );
-    return "part";
+    return outcome;
   });
 
   return outcome ?? "refused";
 }
+
+/**
+ * The last of the guests have paid at the counter, and what the others gave here covers their orders: a plain server
+ * asks for their last cent, and nobody comes back to this bill.
+ */
+const isPaidWithCounter = (session: TableSession): boolean =>
+  !session.booking &&
+  !session.guestPart &&
+  session.orders.some(({ paid }) => paid !== undefined && paid !== "here") &&
+  session.items.every((line) => unpaidQuantity(line) === 0) &&
+  isSame(figuresOf(session).left, 0);
+
+/** As they stood when the server refused that. */
+const refused = new WeakSet<TableSession>();
+const coveredTables = () =>
+  Object.values(tableStore.getState().sessions).filter(
+    (session) => isPaidWithCounter(session) && !refused.has(session),
+  );
+
+whileOpen(
+  () => !trainingModeStore.getState().isTraining && coveredTables().length > 0,
+  async () => {
+    for (const { tableId } of coveredTables()) {
+      const orders = await readTableBill(tableId);
+      const session = sessionOf(tableId);
+      if (!orders || !session || !isPaidWithCounter(session)) continue;
+      const table = { tableId, kitchenNote: "", vatRateOf: () => undefined };
+      const outcome = await payTableSelection(table, { selection: [], method: "CASH", shown: 0 });
+      const left = sessionOf(tableId);
+      if (left) refused.add(left);
+      else if (outcome === "closed")
+        toast(tr("{{p0}} : paiement enregistré, table libérée", { p0: tableLabel(nameOf(tableId)) }), "success");
+    }
+  },
+);

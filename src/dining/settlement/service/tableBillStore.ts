@@ -8,7 +8,7 @@ import { amountToPay } from "@/core/orders/owedFor";
 import { onLogout } from "@/core/session/restaurantSession";
 import { isOlder } from "@/orders/liveOrders";
 import { withDue } from "@/payments/credits/withDue";
-import { unconfirmedOrderIds } from "@/tables/rules/totals";
+import { depositOn, unpaidOrderIds } from "@/tables/rules/money";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { followTableOrder } from "@/tables/sync/followOrders";
@@ -33,7 +33,7 @@ onLogout(() => tableBillStore.setState({ bills: {} }));
 /** The same as long as the server would ask the same. */
 export const billKey = (session: TableSession): string =>
   JSON.stringify([
-    unconfirmedOrderIds(session),
+    unpaidOrderIds(session),
     session.discount ?? null,
     session.loyaltyShares?.length ?? 0,
     session.items.map(({ id, quantity, price, sent }) => [id, quantity, price, sent]),
@@ -53,7 +53,7 @@ async function chargedBill(tableId: string, attempts: number): Promise<ChargedBi
   if (sessionOf(tableId)?.externalBillIds?.length) await reconcileTableBills();
   const before = sessionOf(tableId);
   if (!before) return null;
-  const orders = await readEach(unconfirmedOrderIds(before), fetchOrder, attempts);
+  const orders = await readEach(unpaidOrderIds(before), fetchOrder, attempts);
 
   for (const order of orders) {
     if (isPaid(order)) markOrderPaid(order.id, order.tip, order.paymentMethod);
@@ -64,23 +64,22 @@ async function chargedBill(tableId: string, attempts: number): Promise<ChargedBi
   const session = sessionOf(tableId);
   if (!session) return null;
   // The kitchen got something meanwhile: it belongs on the same bill.
-  if (unconfirmedOrderIds(session).some((id) => !orders.some((order) => order.id === id)))
+  if (unpaidOrderIds(session).some((id) => !orders.some((order) => order.id === id)))
     return chargedBill(tableId, attempts);
   const key = billKey(session);
   const unpaid = orders.filter((order) => !isPaid(order) && !isCancelled(order));
   if (unpaid.length === 0) return { key, orders: [] };
-  await reapplyTablePricing(session, unpaid, orders.filter(isPaid));
+  await reapplyTablePricing(session, unpaid);
   const unpaidIds = unpaid.map(({ id }) => id);
   const readDue = (id: string) => fetchOrder(id).then(withDue);
   const priced = (await readEach(unpaidIds, readDue, attempts)).filter((order) => !isPaid(order));
-
-  const { deposits = {} } = sessionOf(tableId) ?? session;
+  const now = sessionOf(tableId) ?? session;
 
   // What was given in advance for an order is there already. What the table has kept there counts as its own money.
   return {
     key,
     orders: priced.map((order) => {
-      const deposit = Math.min(deposits[order.id] ?? 0, order.due?.deposit ?? 0);
+      const deposit = Math.min(depositOn(now, order.id), order.due?.deposit ?? 0);
       const tip = order.tip ?? 0;
       return { order, total: round2(amountToPay(order) + deposit - tip), tip, deposit };
     }),

@@ -21,7 +21,7 @@ export function pushPartialCash(
   orderId: string | undefined,
   tableName: string,
 ): void {
-  let elsewhere = session.countedCash ?? 0;
+  let elsewhere = session.guestPart?.counted ?? 0;
   const amounts = legs.flatMap(({ method, amount }) => {
     if (method !== "CASH") return [];
     const here = round2(amount - elsewhere);

@@ -18,12 +18,11 @@ import {
   refundDeposit,
   unansweredTableCash,
 } from "@/payments/credits/deposits";
-import { unbookedCash } from "@/tables/rules/sessions";
+import { cashIn, cashOnOrders, depositOn, legsInHand, unpaidOrderIds } from "@/tables/rules/money";
 import { givenTip } from "@/tables/rules/tips";
-import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import { emptyOrdersBy } from "@/tables/server/lineChange";
-import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
-import { tableStore, sessionOf } from "@/tables/store/tableStore";
+import type { TableSession } from "@/tables/store/tableData";
+import { tableStore, sessionOf, sessionOfOrder } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
 import { areLastCents, type Deposit, spreadTableCash } from "../rules/deposits";
 
@@ -39,7 +38,7 @@ export const keepsDeposits = (session: TableSession): boolean =>
   !knowsAdditions() &&
   !session.takesNoDeposit &&
   !session.externalBillIds?.length &&
-  unconfirmedOrderIds(session).length > 0;
+  unpaidOrderIds(session).length > 0;
 
 /** Cash that stands on no order is in the drawer's figures alone. */
 export function tellTableCash(orderId: string, amount: number, tableName: string): void {
@@ -50,11 +49,12 @@ export function tellTableCash(orderId: string, amount: number, tableName: string
 }
 
 /** The cash of which the server does not know yet. */
-const untoldCash = (session: TableSession): number =>
-  round2(unbookedCash(session) - sum(Object.values(session.deposits ?? {})));
+const untoldCash = (session: TableSession): number => round2(cashIn(legsInHand(session)) - cashOnOrders(session));
+
+const ordersWithCash = (session: TableSession) => unpaidOrderIds(session).filter((id) => depositOn(session, id) > 0);
 
 const hasCashToTell = (session: TableSession): boolean =>
-  !areLastCents(untoldCash(session), Object.keys(session.deposits ?? {}).length);
+  !areLastCents(untoldCash(session), ordersWithCash(session).length);
 
 const turns = new Map<string, Promise<unknown>>();
 
@@ -84,18 +84,12 @@ async function send({ orderId, amount }: Deposit): Promise<void> {
   }
 }
 
-const unansweredAt = ({ deposits = {} }: TableSession) => unansweredTableCash(Object.keys(deposits));
-
-const cashOf = (legs: readonly PaymentLeg[] = []) => legs.filter(({ method }) => method === "CASH");
+const unansweredAt = (session: TableSession) => unansweredTableCash(ordersWithCash(session));
 
 /** A tip that was given in cash stands on an order too: as a deposit alone it would pay for another guest's dish. */
-async function withCashTip(session: TableSession, orders: readonly Order[]): Promise<Order[]> {
+async function withCashTip(session: TableSession, orders: readonly Order[], given: number): Promise<Order[]> {
   const [first, ...others] = orders;
   if (!first) return [];
-  const given = givenTip({
-    pendingPayments: cashOf(session.pendingPayments),
-    settledLegs: cashOf(session.settledLegs),
-  });
   const tip = Math.max(first.tip ?? 0, round2(given - sum(others.map((order) => order.tip ?? 0))));
   if (tip > (first.tip ?? 0)) await setOrderTip(first.id, tip, session.servedBy?.id);
   return [{ ...first, tip }, ...others];
@@ -107,12 +101,14 @@ async function depositUntold(tableId: string): Promise<void> {
   for (const deposit of unansweredAt(session)) await send(deposit);
   if (!hasCashToTell(session)) return;
   const cash = untoldCash(session);
-  const orderIds = unconfirmedOrderIds(session);
+  const orderIds = unpaidOrderIds(session);
   const [orders, deposits] = await Promise.all([Promise.all(orderIds.map(fetchOrder)), getDeposits(orderIds)]);
   const open = orders.filter((order) => stageOf(order) !== "paid" && stageOf(order) !== "cancelled");
-  const dues = (await withCashTip(session, open)).map((order) => ({
+  const cashTip = givenTip(session, ({ method }) => method === "CASH");
+  const dues = (await withCashTip(session, open, cashTip)).map((order) => ({
     id: order.id,
     due: amountToPay(withDeposit(order, deposits[order.id] ?? 0)),
+    tip: Math.min(cashTip, order.tip ?? 0),
   }));
 
   for (const deposit of spreadTableCash(cash, dues, session)) {
@@ -128,7 +124,7 @@ export async function keepUntoldCash(tableId: string): Promise<void> {
   } catch (error) {
     if (!isRefused(error)) throw error;
     const session = sessionOf(tableId);
-    const [orderId] = session ? unconfirmedOrderIds(session) : [];
+    const [orderId] = session ? unpaidOrderIds(session) : [];
     if (!session || !orderId) return;
     // Told in both ways, it would be in the drawer's figures twice.
     tableStore.getState().takeNoDeposit(tableId);
@@ -161,7 +157,8 @@ export async function raiseDeposits(
   try {
     for (const { orderId, deposit = 0 } of orders) {
       for (const unanswered of unansweredTableCash([orderId])) await send(unanswered);
-      const amount = round2(deposit - (sessionOf(tableId)?.deposits?.[orderId] ?? 0));
+      const session = sessionOf(tableId);
+      const amount = round2(deposit - (session ? depositOn(session, orderId) : 0));
       if (amount > 0 && tableStore.getState().changeDeposit(orderId, amount)) await send({ orderId, amount });
     }
   } catch (error) {
@@ -175,7 +172,8 @@ export async function raiseDeposits(
 /** Makes the cash that stands on these orders the table's again, for whoever has the table's turn. */
 export async function takeBackDeposits(tableId: string, orderIds: readonly string[]): Promise<void> {
   for (const orderId of orderIds) {
-    const noted = sessionOf(tableId)?.deposits?.[orderId];
+    const session = sessionOf(tableId);
+    const noted = session && depositOn(session, orderId);
     if (!noted) continue;
     const { [orderId]: held = 0 } = await getDeposits([orderId]);
     if (held > 0) await refundDeposit(orderId, held);
@@ -185,8 +183,8 @@ export async function takeBackDeposits(tableId: string, orderIds: readonly strin
 
 /** No server cancels an order that was paid for in advance. The cash goes on another order of the table afterwards. */
 export async function withoutDeposit<T>(orderId: string, cancel: () => Promise<T>): Promise<T> {
-  const session = Object.values(tableStore.getState().sessions).find(({ deposits }) => deposits?.[orderId]);
-  if (!session) return cancel();
+  const session = sessionOfOrder(orderId);
+  if (!session || depositOn(session, orderId) === 0) return cancel();
 
   return inTurn(session.tableId, async () => {
     await takeBackDeposits(session.tableId, [orderId]);

@@ -22,16 +22,10 @@ export const readUnsettled = <T>(read: () => Promise<T>): Promise<T> =>
     isWorthIt: (error) => SETTLED_MEANWHILE.includes(readFailure(error).code ?? ""),
   });
 
-/** What the guests have had of an amount already: an order that was booked earlier keeps its share. */
-async function givenTo(
-  { confirmedBackendOrderIds = [] }: Pick<TableSession, "confirmedBackendOrderIds">,
-  paidOrders: readonly Order[],
-): Promise<number> {
-  const earlier = await Promise.all(
-    confirmedBackendOrderIds.filter((orderId) => !paidOrders.some(({ id }) => id === orderId)).map(fetchOrder),
-  );
-
-  return [...paidOrders, ...earlier].reduce((sum, order) => sum + (order.discountAmount ?? 0), 0);
+/** What the guests have had of an amount already: an order that was paid earlier keeps its share. */
+async function givenTo({ orders }: Pick<TableSession, "orders">): Promise<number> {
+  const paid = await Promise.all(orders.flatMap((order) => (order.paid ? [fetchOrder(order.id)] : [])));
+  return paid.reduce((sum, { discountAmount }) => sum + (discountAmount ?? 0), 0);
 }
 
 /**
@@ -39,20 +33,17 @@ async function givenTo(
  * loyalty.
  */
 export async function reapplyTablePricing(
-  session: Pick<TableSession, "tableId" | "items" | "discount" | "confirmedBackendOrderIds" | "externalBillTerms">,
+  session: Pick<TableSession, "tableId" | "items" | "discount" | "orders" | "externalBillTerms">,
   unpaidOrders: readonly Order[],
-  paidOrders: readonly Order[],
 ): Promise<void> {
   const { discount } = currentTableDeals(session);
   const unpaidOrderIds = unpaidOrders.map(({ id }) => id);
-  const isOpen = paidOrders.length === 0 && !areDealsSettled(session);
-  if (isOpen && formulasStore.getState().formulas.length > 0) await reapplyFormulas(unpaidOrderIds, Boolean(discount));
+  if (!areDealsSettled(session) && formulasStore.getState().formulas.length > 0)
+    await reapplyFormulas(unpaidOrderIds, Boolean(discount));
 
   if (discount) {
     const value =
-      discount.type === "amount"
-        ? Math.max(0, round2(discount.value - (await givenTo(session, paidOrders))))
-        : discount.value;
+      discount.type === "amount" ? Math.max(0, round2(discount.value - (await givenTo(session)))) : discount.value;
 
     await spreadTableDiscount(unpaidOrderIds, { ...discount, value }, session);
   } else {

@@ -1,6 +1,5 @@
 import { reportError } from "@/core/errors/reportError";
 import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
-import { apiErrorMessage } from "@/core/http/serverMessages";
 import { round2 } from "@/core/lib/money";
 import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
@@ -16,14 +15,15 @@ import { settleTableSends } from "@/kitchen/table/sendTableItems";
 import { changedTable } from "@/kitchen/table/tableChanges";
 import { createDeposit } from "@/payments/credits/deposits";
 import { releaseShares } from "@/tables/server/loyaltyShares";
-import { unconfirmedOrderIds } from "@/tables/rules/totals";
-import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
+import { cashIn, cashOnOrders, depositOn, legsInHand, sumOfLegs, unpaidOrderIds } from "@/tables/rules/money";
+import type { TableSession } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
-import { subtractSettledLegs, sumOfLegs } from "../../settlement/rules/legs";
+import type { ChargedOrder } from "../../settlement/rules/billFigures";
 import { type Deposit, spreadCashDeposits } from "../../settlement/rules/deposits";
 import { inTurn, keepUntoldCash, withoutDeposit } from "../../settlement/service/tableDeposits";
-import { reapplyTablePricing } from "../../settlement/service/tablePricing";
+import { PATIENTLY } from "../../settlement/service/readEach";
+import { readTableBill, tableBillStore } from "../../settlement/service/tableBillStore";
 import type { Deferral } from "../dialogs/CloseTableDialog";
 
 export interface LegSummary {
@@ -37,47 +37,26 @@ export interface LegSummary {
  * What was taken at a table so far. The money of its booked orders has been spent: it neither goes back to the guests
  * nor stands in for others.
  */
-export function summarizePendingLegs({
-  pendingPayments = [],
-  settledLegs = [],
-}: Pick<TableSession, "pendingPayments" | "settledLegs">): LegSummary {
-  const legs: PaymentLeg[] = subtractSettledLegs(pendingPayments, settledLegs);
+export function summarizePendingLegs(session: TableSession): LegSummary {
+  const legs = legsInHand(session);
   const total = sumOfLegs(legs);
-  const cash = sumOfLegs(legs.filter(({ method }) => method === "CASH"));
+  const cash = cashIn(legs);
   return { total, cash, other: round2(total - cash) };
 }
 
 const isPaid = ({ paymentStatus }: Order) => paymentStatus === "SUCCEEDED";
 const sumOf = (amounts: readonly number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
 
-async function priceOrders(tableId: string): Promise<string[] | null> {
-  const session = sessionOf(tableId);
-  if (!session) return null;
-
-  try {
-    const orders = await Promise.all(unconfirmedOrderIds(session).map(fetchOrder));
-    const unpaid = orders.filter((order) => !isPaid(order) && order.status !== "CANCELLED");
-    if (unpaid.length > 0) await reapplyTablePricing(session, unpaid, orders.filter(isPaid));
-    return unpaid.map(({ id }) => id);
-  } catch (error) {
-    reportError("TableSessionPage:deferPricing", error);
-    toast(apiErrorMessage(error, tr("Serveur injoignable : impayé non enregistré, la table reste ouverte.")), "error");
-    return null;
-  }
-}
-
 /** What of the table's cash is still to be kept on which order. Null, with a message, when that cannot be. */
-async function planDeposits(tableId: string, orderIds: readonly string[]): Promise<Deposit[] | null> {
+async function planDeposits(tableId: string, orders: readonly ChargedOrder[]): Promise<Deposit[] | null> {
   try {
     await keepUntoldCash(tableId);
     const session = sessionOf(tableId);
-    const kept = session?.deposits ?? {};
-    const cash = round2(summarizePendingLegs(session ?? {}).cash - sumOf(Object.values(kept)));
-    if (cash <= 0) return [];
-    const orders = await Promise.all(orderIds.map(fetchOrder));
+    const cash = session ? round2(summarizePendingLegs(session).cash - cashOnOrders(session)) : 0;
+    if (!session || cash <= 0) return [];
     const { deposits, leftover } = spreadCashDeposits(
       cash,
-      orders.map(({ id, totalAmount }) => ({ id, due: round2(totalAmount - (kept[id] ?? 0)) })),
+      orders.map(({ order: { id }, total }) => ({ id, due: round2(total - depositOn(session, id)) })),
     );
 
     if (leftover > 0) throw new Error(`${leftover} of the cash received is more than the orders can hold`);
@@ -94,9 +73,22 @@ async function planDeposits(tableId: string, orderIds: readonly string[]): Promi
 
 /** All that the table owes is known to the server by now. */
 async function leaveUnpaid(tableId: string, { reason, customerName }: Deferral): Promise<boolean> {
-  const orderIds = await priceOrders(tableId);
-  const deposits = orderIds && (await planDeposits(tableId, orderIds));
-  if (!orderIds || !deposits) return false;
+  const orders = await readTableBill(tableId, PATIENTLY);
+
+  if (!orders) {
+    toast(
+      tableBillStore.getState().bills[tableId]?.problem ??
+        tr("Serveur injoignable : impayé non enregistré, la table reste ouverte."),
+      "error",
+    );
+    return false;
+  }
+
+  // Paid at another till just now, it is free already.
+  if (!sessionOf(tableId)) return true;
+  const deposits = await planDeposits(tableId, orders);
+  if (!deposits) return false;
+  const orderIds = orders.map(({ order }) => order.id);
   const deferrals = await Promise.allSettled(orderIds.map((id) => deferOrder(id, reason, customerName)));
 
   if (deferrals.some(({ status }) => status === "rejected")) {
@@ -104,7 +96,7 @@ async function leaveUnpaid(tableId: string, { reason, customerName }: Deferral):
     return false;
   }
 
-  const allOrderIds = sessionOf(tableId)?.backendOrderIds ?? orderIds;
+  const allOrderIds = sessionOf(tableId)?.orders.map(({ id }) => id) ?? orderIds;
   const keep = ({ orderId, amount }: (typeof deposits)[number]) =>
     retry(() => createDeposit(orderId, amount, allOrderIds), {
       attempts: 3,
@@ -202,8 +194,8 @@ export async function cancelTable(tableId: string): Promise<boolean> {
   if (!(await settleTableSends(tableId))) return false;
   const settled = sessionOf(tableId) ?? session;
   // What was only typed in for practice can go.
-  if (settled.backendOrderIds?.length && trainingGuard()) return false;
-  const orderIds = unconfirmedOrderIds(settled);
+  if (settled.orders.length > 0 && trainingGuard()) return false;
+  const orderIds = unpaidOrderIds(settled);
   const change = {
     orderIds,
     table: changedTable(tableId),

@@ -9,7 +9,7 @@ import { tableSaving } from "@/register/formulas/tableSaving";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { restBehind } from "@/tables/rules/sentLines";
 import { hasConflictingCreditNotes } from "@/tables/rules/sessions";
-import { unconfirmedOrderIds } from "@/tables/rules/totals";
+import { unpaidOrderIds } from "@/tables/rules/money";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { relocateTableBills } from "@/tables/sync/tableBills";
@@ -21,7 +21,7 @@ import { attachCustomerToOrders } from "../cart/attachCustomer";
 /** Whether other devices go by what the orders of these guests say of their table. A bill of the waiters' app moves. */
 const isKnownByOrders = (tableId: string): boolean => {
   const session = sessionOf(tableId);
-  return Boolean(session && !session.externalBillIds?.length && unconfirmedOrderIds(session).length > 0);
+  return Boolean(session && !session.externalBillIds?.length && unpaidOrderIds(session).length > 0);
 };
 
 /** The waiters' app follows: its bills go first, or the table would come back with them. */
@@ -131,7 +131,7 @@ export async function mergeTables(tableId: string, targetId: string): Promise<bo
   const merged = sessionOf(targetId);
 
   if (merged?.customer?.id) {
-    attachCustomerToOrders(unconfirmedOrderIds(merged), merged.customer.id).catch((error: unknown) =>
+    attachCustomerToOrders(unpaidOrderIds(merged), merged.customer.id).catch((error: unknown) =>
       reportError("TableSessionPage:mergeAttachCustomer", error),
     );
   }

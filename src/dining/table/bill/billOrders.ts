@@ -3,6 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { readActiveOrdersCache } from "@/core/orders/service/orderCaches";
 import { fetchOrder } from "@/core/orders/service/orderService";
+import { unpaidOrderIds } from "@/tables/rules/money";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 
 export interface TableBillOrders {
@@ -17,14 +18,9 @@ const WAITER_LINE = "external:";
  * The orders that a table still owes. One that cannot be read is left out: the bill can be printed without its number.
  */
 export async function fetchTableBillOrders(session: TableSession): Promise<TableBillOrders> {
-  const ofLines = session.items.flatMap(({ backendOrderId, quantity, paidQuantity }) =>
-    backendOrderId && quantity > paidQuantity ? [backendOrderId] : [],
-  );
-  const confirmed = new Set(session.confirmedBackendOrderIds);
-  const ids = [...new Set([...(session.backendOrderIds ?? []), ...ofLines])].filter((id) => !confirmed.has(id));
   const cached = new Map(readActiveOrdersCache().map((order) => [order.id, order]));
   const found = await Promise.all(
-    ids.map(async (id) => {
+    unpaidOrderIds(session).map(async (id) => {
       try {
         return cached.get(id) ?? (await fetchOrder(id));
       } catch (error) {

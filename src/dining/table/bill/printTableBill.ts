@@ -62,7 +62,7 @@ async function readBill(shown: TableSession): Promise<TableSession> {
   await sendTableModifications(tableId);
   const session = now();
   // A line that has just failed is not waited for twice: the guests want to leave.
-  if (!isReachable() || !session.backendOrderIds?.length || session.items.some(({ sent }) => !sent)) return session;
+  if (!isReachable() || session.orders.length === 0 || session.items.some(({ sent }) => !sent)) return session;
   await readTableBill(tableId);
   return now();
 }

@@ -109,9 +109,7 @@ export function TableCart(props: TableCartProps) {
           {props.actionBar}
           <OtherTillBanner tableId={tableId} />
           <OrderedElsewhereBanner tableId={tableId} />
-          {session.status === "bill_requested" && (
-            <BillRequestedBanner onReopen={props.onReopen} busy={props.isReopening} />
-          )}
+          {session.billRequestedAt && <BillRequestedBanner onReopen={props.onReopen} busy={props.isReopening} />}
         </div>
       }
       isEmpty={items.length === 0}

@@ -8,14 +8,14 @@ import { tr } from "@/i18n";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { QuickAction } from "@/register/cart/panel/QuickAction";
 import { loyaltyPhoneWarning, normalizeSessionCustomer } from "@/tables/rules/customer";
-import { unconfirmedOrderIds } from "@/tables/rules/totals";
+import { unpaidOrderIds } from "@/tables/rules/money";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { attachCustomerToOrders } from "./attachCustomer";
 
 async function attach(session: TableSession, customerId: string | undefined) {
   try {
-    const missed = await attachCustomerToOrders(unconfirmedOrderIds(session), customerId);
+    const missed = await attachCustomerToOrders(unpaidOrderIds(session), customerId);
     if (missed === 0) return;
     notifStore
       .getState()

@@ -13,6 +13,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { pushTableDiscount } from "@/tables/server/tableDiscount";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { grantedNow } from "@/tables/store/staff";
+import { moneyInHand } from "@/tables/rules/money";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tellDiscounts } from "../../shared/tellDiscounts";
@@ -35,8 +36,8 @@ export function TableDiscountButtons({ tableId, session, total }: TableDiscountB
   const { can } = usePermissions();
   const takesCreditNotes = useStore(deviceSettingsStore, (state) => state.paymentMethods.creditNote);
   const mayUseCreditNotes = can("process_payment") || can("issue_credit_note");
-  const { discount, creditNote, pendingPayments = [] } = session;
-  const isPartlyPaid = pendingPayments.length > 0;
+  const { discount, creditNote } = session;
+  const isPartlyPaid = moneyInHand(session) > 0;
   const isBlocked = isPartlyPaid || total <= 0;
   const close = () => setDialog(null);
   const { setSessionDiscount, setSessionCreditNote } = tableStore.getState();

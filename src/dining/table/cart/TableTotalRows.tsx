@@ -3,7 +3,7 @@ import { round2 } from "@/core/lib/money";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { DiscountNote } from "@/register/cart/panel/DiscountNote";
 import { TotalRow } from "@/register/cart/panel/TotalRow";
-import { listTablePaymentRecords, recordPaidValue } from "@/tables/rules/paymentRecords";
+import { recordPaidValue } from "@/tables/rules/paymentRecords";
 import type { SessionTotals } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { cn, ds } from "@/ui/kit";
@@ -18,22 +18,21 @@ export interface TableTotalRowsProps {
 
 /** What leads from the lines of a table to what is left to pay. */
 export function TableTotalRows({ session, totals, formulas, onShowPayments }: TableTotalRowsProps) {
-  const { discount, creditNote } = session;
+  const { discount, creditNote, payments } = session;
   const { discountAmount, creditApplied, amountPaid } = totals;
-  const records = listTablePaymentRecords(session);
   const less = (amount: number) => `-${formatMoney(amount)}`;
 
   return (
     <>
-      {records.length > 0 && (
+      {payments.length > 0 && (
         <button
           type="button"
           onClick={onShowPayments}
           className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 justify-between px-3 text-sm")}
         >
-          <span>{trPlural(records.length, "{{n}} part payée", "{{n}} parts payées")}</span>
+          <span>{trPlural(payments.length, "{{n}} part payée", "{{n}} parts payées")}</span>
           <span className="flex items-center gap-1 text-success tabular-nums">
-            {formatMoney(round2(records.reduce((sum, record) => sum + recordPaidValue(record), 0)))}
+            {formatMoney(round2(payments.reduce((sum, record) => sum + recordPaidValue(record), 0)))}
             <ChevronRight aria-hidden size={16} className="text-muted rtl:-scale-x-100" />
           </span>
         </button>

@@ -20,7 +20,7 @@ export interface TableProgress {
 
 const quantityOf = (lines: readonly TableLine[]) => lines.reduce((sum, { quantity }) => sum + quantity, 0);
 
-export function tableProgress({ items, backendOrderIds = [] }: TableSession): TableProgress {
+export function tableProgress({ items, orders }: TableSession): TableProgress {
   const ready = items.filter(({ sent, isHeld }) => !sent && !isHeld);
   const held = items.filter(({ sent, isHeld }) => !sent && isHeld);
 
@@ -31,7 +31,7 @@ export function tableProgress({ items, backendOrderIds = [] }: TableSession): Ta
     heldQuantity: quantityOf(held),
     pendingCount: countPendingModifications(items),
     hasUnpaid: items.some((line) => unpaidQuantity(line) > 0),
-    isBare: items.length === 0 && backendOrderIds.length === 0,
+    isBare: items.length === 0 && orders.length === 0,
   };
 }
 

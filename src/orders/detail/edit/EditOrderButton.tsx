@@ -7,7 +7,7 @@ import { balanceOf } from "@/core/orders/owedFor";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr } from "@/i18n";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
-import { tableStore } from "@/tables/store/tableStore";
+import { sessionOfOrder, tableStore } from "@/tables/store/tableStore";
 import { POSButton } from "@/ui/kit";
 import { type KeepPanel, useKeptPanel } from "../keepPanel";
 import { AdjustOrderDialog } from "./AdjustOrderDialog";
@@ -30,11 +30,7 @@ export function EditOrderButton({ order, isBeingPaid, keepPanel, onClose }: Chan
   // would be lost.
   const [openMode, setOpenMode] = useState<OrderEditMode>();
   useKeptPanel(keepPanel, openMode !== undefined);
-  const tableId = useStore(
-    tableStore,
-    ({ sessions }) =>
-      Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(order.id))?.tableId,
-  );
+  const tableId = useStore(tableStore, (state) => sessionOfOrder(order.id, state)?.tableId);
   const mode = orderEditMode(order);
   if (!openMode && (!isInProgress(order) || !mayAct(mode === "ADJUST_FINALIZED" ? "adjust" : "edit", order, can)))
     return null;

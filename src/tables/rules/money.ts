@@ -1,0 +1,93 @@
+import { round2 } from "@/core/lib/money";
+import type { PaymentLeg, TableOrder, TableSession } from "@/tables/store/tableData";
+
+/**
+ * What guests give at a table comes in by its `payments`, and goes out by its `orders`: the rest is in hand. Whatever
+ * else is known of a table's money is worked out from these two lists. Pure.
+ */
+
+type Money = Pick<TableSession, "orders" | "payments">;
+
+const cents = (amount: number) => Math.round(amount * 100);
+
+export const sumOfLegs = (legs: readonly PaymentLeg[] = []): number =>
+  round2(legs.reduce((sum, { amount }) => sum + amount, 0));
+export const cashIn = (legs: readonly PaymentLeg[] = []): number =>
+  sumOfLegs(legs.filter(({ method }) => method === "CASH"));
+
+/** What is left of money once other money is off, means by means. */
+export function withoutLegs(legs: readonly PaymentLeg[], spent: readonly PaymentLeg[]): PaymentLeg[] {
+  const off = new Map<PaymentLeg["method"], number>();
+  for (const { method, amount } of spent) off.set(method, (off.get(method) ?? 0) + cents(amount));
+
+  return legs.flatMap(({ method, amount }) => {
+    const part = Math.min(cents(amount), off.get(method) ?? 0);
+    off.set(method, (off.get(method) ?? 0) - part);
+    const left = cents(amount) - part;
+    return left > 0 ? [{ method, amount: left / 100 }] : [];
+  });
+}
+
+export const givenLegs = ({ payments }: Pick<Money, "payments">): PaymentLeg[] => payments.flatMap(({ legs }) => legs);
+
+/** What is in the books, with the orders that were paid: `isWanted` of them. */
+export const bookedLegs = ({ orders }: Pick<Money, "orders">, isWanted = (_order: TableOrder) => true): PaymentLeg[] =>
+  orders.flatMap((order) => (order.paid && isWanted(order) ? (order.legs ?? []) : []));
+
+/** What no paid order has. It pays for the others, or goes back to the guests. */
+export const legsInHand = (session: Money): PaymentLeg[] => withoutLegs(givenLegs(session), bookedLegs(session));
+export const moneyInHand = (session: Money): number => sumOfLegs(legsInHand(session));
+
+/** The server orders of a table that are still to be paid. */
+export const unpaidOrderIds = ({ orders }: Pick<Money, "orders">): string[] =>
+  orders.flatMap(({ id, paid }) => (paid ? [] : [id]));
+export const isOrderOf = ({ orders }: Pick<Money, "orders">, orderId: string): boolean =>
+  orders.some(({ id }) => id === orderId);
+export const isOrderPaid = ({ orders }: Pick<Money, "orders">, orderId: string | undefined): boolean =>
+  orders.some(({ id, paid }) => id === orderId && paid !== undefined);
+
+/** The cash that stands on an unpaid order. */
+export const depositOn = ({ orders }: Pick<Money, "orders">, orderId: string): number =>
+  sumOfLegs(orders.find(({ id, paid }) => id === orderId && !paid)?.legs);
+export const cashOnOrders = ({ orders }: Pick<Money, "orders">): number =>
+  sumOfLegs(orders.flatMap(({ paid, legs = [] }) => (paid ? [] : legs)));
+
+/** What of each order's dishes was paid in cash. */
+export function dishesPaidInCash({
+  items,
+  payments,
+}: Pick<TableSession, "items" | "payments">): Readonly<Record<string, number>> {
+  const paid: Record<string, number> = {};
+
+  for (const { legs, selection = [] } of payments) {
+    const share = cashIn(legs) / (sumOfLegs(legs) || 1);
+
+    for (const { itemId, quantity } of selection) {
+      const line = items.find(({ id }) => id === itemId);
+      if (line?.backendOrderId)
+        paid[line.backendOrderId] = (paid[line.backendOrderId] ?? 0) + line.price * quantity * share;
+    }
+  }
+
+  return paid;
+}
+
+const isPaidElsewhere = ({ paid }: TableOrder) => paid !== undefined && paid !== "here";
+
+/** What paid orders of other tills have had of this table's money: its cash that stood on them. */
+export const spentElsewhere = (session: Pick<Money, "orders">): PaymentLeg[] => bookedLegs(session, isPaidElsewhere);
+
+/**
+ * What was paid for no dish in particular makes the whole bill smaller, unless it stood on an order that was paid
+ * elsewhere.
+ */
+export function paidAhead(session: Pick<TableSession, "items" | "orders" | "payments">): number {
+  const amounts = session.payments.filter(({ selection }) => !selection).flatMap(({ legs }) => legs);
+  if (amounts.length === 0) return 0;
+  const ofDishes = dishesPaidInCash(session);
+  const spent = session.orders
+    .filter(isPaidElsewhere)
+    .reduce((sum, { id, legs }) => sum + Math.max(0, sumOfLegs(legs) - (ofDishes[id] ?? 0)), 0);
+
+  return Math.max(0, round2(amounts.reduce((sum, { amount, tip = 0 }) => sum + amount - tip, 0) - spent));
+}
