@@ -110,7 +110,10 @@ it("sells, serves and accounts on with what the first release has left on the ti
   const errors = watchErrors(page);
 
   await page.goto(`${till.server.url}/#/manual`);
-  await page.getByText("1 bon(s) cuisine non sorti(s)").waitFor();
+  await page.getByRole("button", { name: /à voir$/ }).click();
+  const toSeeTo = page.getByRole("dialog", { name: "À voir" });
+  await toSeeTo.getByText("Bons de cuisine à vérifier").waitFor();
+  await toSeeTo.getByRole("button", { name: "Fermer" }).click();
   await page.getByRole("button", { name: /^Encaisser 8,50/ }).waitFor();
   const sales = () => [...salesRows(store, COMPTOIR.id, {})].slice(1).map((row) => [row[3], row[6], row[9]]);
   await expect.poll(sales).toEqual(Array.from({ length: 2 }, () => ["Vente", "Espèces", 8.5]));

@@ -121,7 +121,7 @@ function tellRefund(order: Order, refund: Refund): void {
   // It had cost nothing.
   if (refundAmount === 0) return toast(tr("Commande annulée"), "info");
   const ways = waysBack(order, refund);
-  // Nobody has given that money yet: the message stays until somebody closes it.
+  // Nobody has given that money yet: the message waits until somebody has noted it.
   const isLeftToPeople = ways
     ? ways.some(({ method }) => ["CARD", "COUNTER", "MIXED"].includes(method))
     : order.paymentMethod === "MIXED";

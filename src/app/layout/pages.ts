@@ -137,8 +137,7 @@ interface FrameParts {
   printerReminder: LazyComponent;
   assistantLauncher: LazyComponent;
   /** What the header shows only while somebody has to see to it. */
-  kitchenTickets: LazyComponent;
-  refusedEdits: LazyComponent;
+  toSeeTo: LazyComponent;
 }
 
 export const FRAME_PARTS: FrameParts = {
@@ -161,10 +160,7 @@ export const FRAME_PARTS: FrameParts = {
   assistantLauncher: lazyComponent(() =>
     import("@/back_office/assistant/AssistantLauncher").then((module) => module.AssistantLauncher),
   ),
-  kitchenTickets: lazyComponent(() =>
-    import("../header/connection/KitchenTickets").then((module) => module.KitchenTickets),
-  ),
-  refusedEdits: lazyComponent(() => import("../header/connection/RefusedEdits").then((module) => module.RefusedEdits)),
+  toSeeTo: lazyComponent(() => import("../header/toSeeTo/ToSeeTo").then((module) => module.ToSeeTo)),
 };
 
 export const mayOpen = ({ rights }: Pick<PageRoute, "rights">, can: Permissions["can"]): boolean =>

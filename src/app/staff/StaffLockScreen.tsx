@@ -8,7 +8,6 @@ import type { StaffMember } from "@/core/staff/staffService";
 import { tr } from "@/i18n";
 import { useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { useStayingToastsWait } from "@/ui/toasts";
 import { approvalStep, approversFor, type LockView } from "./lockViews";
 import { PinPad } from "./PinPad";
 import { continueOffline, saveNewPin, signInWithPin } from "./pinSignIn";
@@ -81,8 +80,6 @@ export function StaffLockScreen() {
   const [view, setView] = useState<LockView>({ name: "pick" });
   const restaurantName = useStore(authStore, (state) => state.restaurantInfo?.name);
   const { confirm, dialog } = useConfirm();
-  // They name orders, and what they offer is for whoever signs in.
-  useStayingToastsWait(true);
 
   const team = staff ?? (isOffline ? known : null);
   const [wasOffline, setWasOffline] = useState(false);

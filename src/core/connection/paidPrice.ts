@@ -38,15 +38,16 @@ export async function atPaidPrice(order: Order, entry: OfflineSaleEntry): Promis
   if (isPaidPrice(order, entry)) return order;
   const by = round2(costOf(order, entry) - entry.total);
   const now = (by > 0 && (await discounted(order, by))) || order;
+  const isCounted = isPaidPrice(now, entry);
   const p = {
     p0: offlineOrderNumber(entry.id),
     p1: getDisplayOrderNumber(order),
     p2: formatMoney(entry.total),
-    p3: formatMoney(isPaidPrice(now, entry) ? by : costOf(now, entry)),
+    p3: formatMoney(isCounted ? by : costOf(now, entry)),
   };
 
   toast(
-    isPaidPrice(now, entry)
+    isCounted
       ? tr(
           "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client avait payé {{p2}} : {{p3}} sont comptés en remise.",
           p,
@@ -56,7 +57,8 @@ export async function atPaidPrice(order: Order, entry: OfflineSaleEntry): Promis
           p,
         ),
     "warning",
-    { about: entry.id },
+    // With the discount, all is in the books: there is nothing to see to.
+    isCounted ? { topic: "paid price" } : { about: entry.id },
   );
 
   return now;

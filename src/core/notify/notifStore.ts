@@ -10,15 +10,19 @@ export interface Notif {
   /** A path of the application that the toast opens when pressed. */
   link?: string;
   /**
-   * What must not be forgotten, such as the order whose money is in doubt: the toast stays until it is closed or
-   * settled.
+   * What must not be forgotten, such as the order whose money is in doubt: once it has been shown, it waits in the
+   * page's header until somebody notes it there, or it is settled.
    */
   about?: string;
+  /** It has been shown: the header counts it. */
+  isWaiting?: boolean;
+  /** When it was said: it may wait for hours. */
+  at: number;
   /** What it says is overtaken by the next word on this, and gone when that is settled. It leaves by itself too. */
   topic?: string;
   /** What a person can do about it at once. */
   action?: { label: string; run: () => void };
-  /** A person has closed it, or pressed its action. */
+  /** A person has noted it, or pressed its action. */
   onClosed?: () => void;
 }
 
@@ -29,6 +33,8 @@ interface NotifState {
     type?: NotifKind,
     options?: Pick<Notif, "link" | "about" | "topic" | "action" | "onClosed">,
   ) => void;
+  /** Its time is over, or somebody has closed it: what must not be forgotten waits from now on. */
+  leaveNotif: (id: string) => void;
   removeNotif: (id: string) => void;
   /** Closes what was said about something that is settled now. */
   settleNotif: (subject: string) => void;
@@ -41,6 +47,8 @@ let readConfirmation: string | undefined;
 /** Slow enough to read while a customer talks: a long error says what to do next, and is shown only once. */
 const READING_MS_PER_CHARACTER = 50;
 
+const asWaiting = (notif: Notif): Notif => (notif.about ? { ...notif, isWaiting: true } : notif);
+
 /** The short messages that any code may post; the frame of the application shows them. */
 export const notifStore = createStore<NotifState>()((set, get) => ({
   notifs: [],
@@ -51,11 +59,15 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
     if (subject) get().settleNotif(subject);
     set((state) => ({
       notifs: [
-        ...state.notifs.filter((notif) => notif.id !== readConfirmation),
+        // Of what waits anyway, only the latest lies over the page.
+        ...state.notifs
+          .filter((notif) => notif.id !== readConfirmation)
+          .map((notif) => (about ? asWaiting(notif) : notif)),
         {
           id,
           message,
           type,
+          at: Date.now(),
           ...(link ? { link } : {}),
           ...(about ? { about } : {}),
           ...(topic ? { topic } : {}),
@@ -64,19 +76,23 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
         },
       ],
     }));
-    if (about) return;
     const shownMs = Math.max(
-      link ? LINKED_TOAST_MS : TOAST_MS,
-      type === "error" ? message.length * READING_MS_PER_CHARACTER : 0,
+      link || action || about ? LINKED_TOAST_MS : TOAST_MS,
+      type === "error" || type === "warning" ? message.length * READING_MS_PER_CHARACTER : 0,
     );
 
-    setTimeout(() => get().removeNotif(id), shownMs);
-    if (type !== "success" || !link) return;
+    setTimeout(() => get().leaveNotif(id), shownMs);
+    if (about || type !== "success" || !link) return;
 
     setTimeout(() => {
       if (get().notifs.at(-1)?.id === id) readConfirmation = id;
       else get().removeNotif(id);
     }, TOAST_MS);
+  },
+  leaveNotif: (id) => {
+    if (get().notifs.some((notif) => notif.id === id && notif.about))
+      set((state) => ({ notifs: state.notifs.map((notif) => (notif.id === id ? asWaiting(notif) : notif)) }));
+    else get().removeNotif(id);
   },
   removeNotif: (id) => {
     get()

@@ -97,7 +97,6 @@ export const appTexts = {
   "Elle ne sera jamais envoyée au serveur.": "It will never be sent to the server.",
   "Le serveur a refusé ces modifications faites hors-ligne. Elles sont conservées sur cette caisse.":
     "The server refused these changes made offline. They are kept on this register.",
-  "{{p0}} modification(s) refusée(s)": "{{p0}} refused change(s)",
   "Code patron incorrect": "Wrong owner code",
   "Code patron requis": "Owner code required",
   "Entrez le code patron a 4 chiffres pour acceder a cet espace.": "Enter the 4-digit owner code to open this area.",
@@ -261,11 +260,12 @@ export const appTexts = {
     "May have come out already: check in the kitchen before printing it.",
   "Jamais sorti : la caisse ne réessaie plus.": "Never came out: the register no longer tries.",
   "Bons de cuisine à vérifier": "Kitchen tickets to check",
+  "À voir": "To see to",
+  "{{p0}} à voir": "{{p0}} to see to",
   "Imprimer maintenant": "Print now",
   "Touche « C'est noté » quand la cuisine est prévenue : le bon ne sortira plus.":
     "Touch “Noted” once the kitchen has been told: the ticket will not be printed any more.",
   "C'est noté": "Noted",
-  "{{p0}} bon(s) cuisine non sorti(s)": "{{p0}} kitchen ticket(s) not printed",
   "Session terminée : terminez la vente en cours, puis connectez-vous avec un e-mail.":
     "Session ended: finish the sale in progress, then sign in with an e-mail.",
   "Serveur injoignable : ceux qui ont déjà tapé leur code ici peuvent continuer.":

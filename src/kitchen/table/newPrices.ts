@@ -19,7 +19,7 @@ export const pricesOf = (sent: readonly SentQuantity[]): DishPrice[] =>
 
 /**
  * A server sells at its prices of the moment at which it hears of a dish: happy hour may have ended since the guests
- * ordered it. The message stays until somebody closes it, for they would find out from the bill.
+ * ordered it. The message waits until somebody has noted it, for they would find out from the bill.
  */
 export function tellNewPrices(tableName: string, sendId: string, dishes: readonly DishPrice[]): void {
   const texts = dishes

@@ -8,8 +8,8 @@ import { keyOf, type LeftSend, type RefusedSend, type TableSend, tableSends } fr
 
 /**
  * Dishes, or changes of them, that were to go out by themselves and did not. The waiter was told that they would, and
- * is elsewhere by now, perhaps in another window of this till: it is said until somebody has closed the message, or has
- * seen to the dishes.
+ * is elsewhere by now, perhaps in another window of this till: it waits until somebody has noted it, or has seen to the
+ * dishes.
  */
 
 type ToldSend = LeftSend | RefusedSend;
@@ -50,7 +50,7 @@ function tell(): void {
 }
 
 /**
- * A colleague's change may stand in its place by now, so only a person ends it: who closes the message, or changes the
+ * A colleague's change may stand in its place by now, so only a person ends it: who notes the message, or changes the
  * dish again.
  */
 export const tellRefusedChange = (tableId: string, line: TableLine): void =>

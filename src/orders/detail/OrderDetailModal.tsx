@@ -118,7 +118,7 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
   const countedFor = useRef(due);
   useEffect(() => {
     if (isCashOpen && !isPaying && countedFor.current !== due)
-      toast(new AmountChanged().message, "warning", { about: `due:${order.id}` });
+      toast(new AmountChanged().message, "warning", { topic: `due:${order.id}` });
     countedFor.current = due;
     // oxlint-disable-next-line react/exhaustive-deps -- only the moment at which the sum changes counts
   }, [due]);

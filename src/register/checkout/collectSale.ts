@@ -61,7 +61,7 @@ function endEarlierSale(sale: Sale, { isPaidAgain, isDoubted }: LeftBehind, book
   const change =
     isCustomerHere && paid.cashChange ? ` · ${tr("à rendre : {{p0}}", { p0: formatMoney(paid.cashChange) })}` : "";
 
-  toast(endText(sale, message + change), "success", about);
+  toast(endText(sale, message + change), "success", change ? about : { link: about.link });
 }
 
 async function endSale(collection: Collection<SentSale>, outcome: Outcome): Promise<void> {

@@ -3,7 +3,6 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { Order } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import { POSButton } from "@/ui/kit";
-import { useToastsAtFoot } from "@/ui/toasts";
 import { CartStore } from "../cart/CartStore";
 import { checkoutStore } from "../checkout/checkoutStore";
 
@@ -19,11 +18,10 @@ export function EditBanner({ order, onCancel, onSave }: EditBannerProps) {
   const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
   const isEmpty = useStore(CartStore, (state) => state.items.length === 0);
   const isBusy = isSaving || isProcessing;
-  // A message that stays until it is closed would lie on the button that saves.
-  useToastsAtFoot();
 
   return (
     <div
+      data-toasts-at-foot
       role="status"
       className="flex shrink-0 flex-wrap items-center justify-between gap-x-4 gap-y-2 border-b border-warning-solid bg-warning-solid/15 px-4 py-2"
     >

@@ -3,7 +3,6 @@ import { type KeyboardEventHandler, type ReactNode, useId } from "react";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { ds } from "../kit/tokens";
-import { useStayingToastsWait } from "../toasts/toastPlace";
 import { DialogLayer } from "./DialogLayer";
 import { useCloseOnEscape } from "./useCloseOnEscape";
 import { type OpeningFocus, useFocusTrap } from "./useFocusTrap";
@@ -98,7 +97,6 @@ export function DialogFrame({
   const id = useId();
   useCloseOnEscape(id, onEscape);
   const shape = side ?? height;
-  useStayingToastsWait(shape === "page");
 
   return (
     <DialogLayer className={cn(LAYERS[shape], layerClassName)} {...(onDismiss ? { onDismiss } : {})}>

@@ -1,11 +1,11 @@
 import { useEffect, useRef } from "react";
 import { useStore } from "zustand";
 import { type Notif, notifStore } from "@/core/notify/notifStore";
+import { staffLockStore } from "@/core/staff/staffLockStore";
 import { keepAim } from "../keyboard";
-import { cn } from "../kit/cn";
 import { ToastItem } from "./ToastItem";
-import { toastPlaceStore } from "./toastPlace";
 import { useColumnTop } from "./useColumnTop";
+import "./toasts.css";
 
 interface ToastContainerProps {
   /** Whether a message's link leads to a screen that is there. */
@@ -19,7 +19,6 @@ interface ToastContainerProps {
 const withoutRepeats = (notifs: readonly Notif[]): Notif[] =>
   notifs.filter(
     (notif, index) =>
-      notif.about !== undefined ||
       !notifs
         .slice(index + 1)
         .some(({ message, type, link }) => message === notif.message && type === notif.type && link === notif.link),
@@ -27,11 +26,11 @@ const withoutRepeats = (notifs: readonly Notif[]): Notif[] =>
 
 /** The short messages, oldest first. The page between and beside them stays usable. */
 export function ToastContainer({ canOpen = () => true }: ToastContainerProps) {
-  const doStayingWait = useStore(toastPlaceStore, ({ fullPageDialogs }) => fullPageDialogs > 0);
+  // What waits names orders, and what it offers is for whoever signs in.
+  const isLocked = useStore(staffLockStore, ({ locked }) => locked);
   const notifs = useStore(notifStore, (state) => state.notifs).filter(
-    ({ about }) => about === undefined || !doStayingWait,
+    ({ about, isWaiting }) => !isWaiting && !(about && isLocked),
   );
-  const isAtFoot = useStore(toastPlaceStore, ({ screensWithCorner }) => screensWithCorner > 0);
   const column = useRef<HTMLDivElement>(null);
   useColumnTop(column, notifs.length > 0);
   // The cross of a message that has just left lies over what empties the cart.
@@ -40,10 +39,7 @@ export function ToastContainer({ canOpen = () => true }: ToastContainerProps) {
   return (
     <div
       ref={column}
-      className={cn(
-        "pointer-events-none fixed top-(--toasts-top) end-4 z-90 flex w-[min(340px,calc(100vw-32px))] flex-col gap-2",
-        isAtFoot && "md:start-8 md:end-auto md:top-auto md:bottom-[calc(var(--covered-bottom,0px)+32px)]",
-      )}
+      className="toasts pointer-events-none fixed top-(--toasts-top) end-4 z-90 flex w-[min(340px,calc(100vw-32px))] flex-col gap-2"
     >
       {withoutRepeats(notifs).map((notif) => (
         <ToastItem key={notif.id} notif={notif} isLinked={notif.link !== undefined && canOpen(notif.link)} />

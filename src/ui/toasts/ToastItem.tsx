@@ -1,7 +1,7 @@
-import { ArrowRight, CircleAlert, CircleCheck, Info, type LucideIcon, TriangleAlert, X } from "lucide-react";
+import { ArrowRight, Check, CircleAlert, CircleCheck, Info, type LucideIcon, TriangleAlert, X } from "lucide-react";
 import { type MouseEvent, useEffect, useState } from "react";
 import { type Notif, type NotifKind, notifStore } from "@/core/notify/notifStore";
-import { tr } from "@/i18n";
+import { formatTime, tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { ds } from "../kit/tokens";
 import { guardedNavigate } from "../unsaved/unsavedChangesStore";
@@ -13,41 +13,38 @@ const KINDS: Record<NotifKind, { icon: LucideIcon; colours: string }> = {
   info: { icon: Info, colours: "border-s-info [--toast-icon:var(--color-info)]" },
 };
 
-/** So long a finger may still come down by heart on what the message has just covered. */
-const NEW_MS = 1500;
-
 /**
  * The message covers a place where people choose by heart, as on a phone the categories: the finger meant what lies
  * there, and the next dish would go to the table that opens. The arrow is touched by who has seen it.
  */
-function isMeantForPlaceBelow({ currentTarget, target, detail, clientX: x, clientY: y }: MouseEvent): boolean {
+function isMeantForPlaceBelow({ target, detail, clientX: x, clientY: y }: MouseEvent): boolean {
   // By a key or a screen reader.
   if (detail === 0 || (target instanceof Element && target.closest("[data-arrow]"))) return false;
-  const message = currentTarget.parentElement;
-  const below = document.elementsFromPoint(x, y).find((element) => !message?.contains(element));
+  const below = document.elementsFromPoint(x, y).find((element) => !element.closest(".toasts"));
   return Boolean(below?.closest("[data-taps]"));
 }
 
-export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean }) {
-  const [visible, setVisible] = useState(false);
-  const [shownAt] = useState(() => performance.now());
-  useEffect(() => {
-    const timer = setTimeout(() => setVisible(true), 10);
-    return () => clearTimeout(timer);
-  }, []);
+interface MessageProps {
+  notif: Notif;
+  isLinked: boolean;
+  /** In the list of those that wait: it ends here, and its link leads out of the list. */
+  onOpened?: () => void;
+}
+
+/** What is said, and what can be done about it. */
+export function Message({ notif, isLinked, onOpened }: MessageProps) {
   const { icon: Icon, colours } = KINDS[notif.type] ?? KINDS.info;
-  const remove = () => notifStore.getState().removeNotif(notif.id);
+  const isListed = onOpened !== undefined;
+  const { leaveNotif, removeNotif } = notifStore.getState();
+  const leave = () => leaveNotif(notif.id);
+  const end = () => removeNotif(notif.id);
 
   const open = (event: MouseEvent) => {
-    if (isMeantForPlaceBelow(event)) {
-      if (notif.about === undefined) return remove();
-      // What must not be forgotten stays until it is closed. Once it has been there for a while, it is what is meant.
-      if (performance.now() - shownAt < NEW_MS) return;
-    }
-
+    if (isMeantForPlaceBelow(event)) return leave();
     guardedNavigate(() => {
       window.location.hash = `#${notif.link}`;
-      remove();
+      leave();
+      onOpened?.();
     });
   };
 
@@ -57,21 +54,18 @@ export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean
         "flex-1 py-3 text-start text-sm font-medium leading-snug wrap-break-word",
         // Beside a long text, the action goes below it.
         notif.action ? "min-w-48" : "min-w-0",
+        isListed && "basis-full pb-1",
       )}
     >
+      {isListed && <span className="text-muted tabular-nums">{formatTime(new Date(notif.at).toISOString())} · </span>}
       {notif.message}
     </span>
   );
 
+  const button = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-3 text-sm text-action-text");
+
   return (
-    <div
-      role={notif.type === "error" ? "alert" : "status"}
-      className={cn(
-        "pointer-events-auto flex items-start rounded-md border border-border border-s-4 bg-surface text-main shadow-float transition duration-300",
-        visible ? "translate-y-0 opacity-100" : "-translate-y-2 opacity-0",
-        colours,
-      )}
-    >
+    <div className={cn("flex items-start rounded-md border border-border border-s-4 bg-surface text-main", colours)}>
       <Icon aria-hidden size={20} className="ms-3 mt-3 me-2.5 shrink-0 text-(--toast-icon)" />
       <div className="flex min-w-0 flex-1 flex-wrap justify-end">
         {isLinked ? (
@@ -79,7 +73,7 @@ export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean
             type="button"
             title={tr("Ouvrir")}
             onClick={open}
-            className="flex min-h-11 min-w-0 flex-1 items-stretch rounded-sm"
+            className={cn("flex min-h-11 min-w-0 flex-1 items-stretch rounded-sm", isListed && "basis-full")}
           >
             {text}
             <span data-arrow className="flex w-9 shrink-0 items-center justify-center">
@@ -94,22 +88,51 @@ export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean
             type="button"
             onClick={() => {
               notif.action?.run();
-              remove();
+              end();
             }}
-            className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-3 text-sm text-action-text")}
+            className={button}
           >
             {notif.action.label}
           </button>
         )}
+        {isListed && (
+          <button type="button" onClick={end} className={button}>
+            <Check aria-hidden size={18} />
+            {tr("C'est noté")}
+          </button>
+        )}
       </div>
-      <button
-        type="button"
-        aria-label={tr("Fermer")}
-        onClick={remove}
-        className="focus-halo flex size-11 shrink-0 items-center justify-center rounded-md text-muted can-hover:text-main"
-      >
-        <X aria-hidden size={18} />
-      </button>
+      {!isListed && (
+        <button
+          type="button"
+          aria-label={tr("Fermer")}
+          onClick={leave}
+          className="focus-halo flex size-11 shrink-0 items-center justify-center rounded-md text-muted can-hover:text-main"
+        >
+          <X aria-hidden size={18} />
+        </button>
+      )}
+    </div>
+  );
+}
+
+/** A message that comes over the page and leaves by itself. */
+export function ToastItem({ notif, isLinked }: Pick<MessageProps, "notif" | "isLinked">) {
+  const [visible, setVisible] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setVisible(true), 10);
+    return () => clearTimeout(timer);
+  }, []);
+
+  return (
+    <div
+      role={notif.type === "error" ? "alert" : "status"}
+      className={cn(
+        "pointer-events-auto rounded-md shadow-float transition duration-300",
+        visible ? "translate-y-0 opacity-100" : "-translate-y-2 opacity-0",
+      )}
+    >
+      <Message notif={notif} isLinked={isLinked} />
     </div>
   );
 }

@@ -1,2 +1,2 @@
 export { ToastContainer } from "./ToastContainer";
-export { useStayingToastsWait, useToastsAtFoot } from "./toastPlace";
+export { Message } from "./ToastItem";

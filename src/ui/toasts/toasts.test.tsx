@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
-import { DialogFrame } from "../dialogs";
+import { staffLockStore } from "@/core/staff/staffLockStore";
 import { ToastContainer } from ".";
 import { columnTop } from "./useColumnTop";
 
@@ -15,6 +15,7 @@ afterEach(() => {
 
 const { addNotif } = notifStore.getState();
 const shown = () => notifStore.getState().notifs.map((notif) => notif.message);
+const waiting = () => notifStore.getState().notifs.flatMap(({ message, isWaiting }) => (isWaiting ? [message] : []));
 
 it("shows each message for its time, and opens the screen it speaks of", () => {
   render(<ToastContainer />);
@@ -28,22 +29,27 @@ it("shows each message for its time, and opens the screen it speaks of", () => {
     "Table 12 a payé",
     "Stock bas",
   ]);
-  expect(screen.getByText("Stock bas").closest("[role=status]")?.className).toContain("border-s-warning-solid");
+  expect(screen.getByText("Stock bas").closest(".border-s-warning-solid")).toBeTruthy();
   act(() => void vi.advanceTimersByTime(3499));
   expect(shown()).toHaveLength(3);
   act(() => void vi.advanceTimersByTime(1));
   expect(shown()).toEqual(["Table 12 a payé"]);
   fireEvent.click(screen.getByTitle("Ouvrir"));
   expect([window.location.hash, shown()]).toEqual(["#/tables/12", []]);
-  act(() => addNotif("Table 3", "info", { link: "/tables/3" }));
   act(() => addNotif("Carte débitée", "error", { about: "order-1" }));
-  act(() => void vi.advanceTimersByTime(60_000));
-  expect(shown()).toEqual(["Carte débitée"]);
   // A newer word on the same order takes its place.
   act(() => addNotif("Encore débitée", "error", { about: "order-1" }));
-  expect(shown()).toEqual(["Encore débitée"]);
+  expect([shown(), waiting()]).toEqual([["Encore débitée"], []]);
+  // Of what must not be forgotten, only the latest lies over the page.
+  act(() => addNotif("À rendre", "error", { about: "order-2" }));
+  expect([waiting(), screen.queryByText("Encore débitée")]).toEqual([["Encore débitée"], null]);
   fireEvent.click(screen.getByRole("button", { name: "Fermer" }));
-  expect(shown()).toEqual([]);
+  expect([waiting(), screen.queryByRole("alert")]).toEqual([["Encore débitée", "À rendre"], null]);
+  notifStore.setState({ notifs: [] });
+  act(() => addNotif("Carte débitée", "error", { about: "order-1" }));
+  act(() => void vi.advanceTimersByTime(60_000));
+  expect([waiting(), screen.queryByRole("alert")]).toEqual([["Carte débitée"], null]);
+  notifStore.setState({ notifs: [] });
   cleanup();
   render(<ToastContainer canOpen={(link) => link !== "/tables/3"} />);
   act(() => ["/tables/3", "/history"].forEach((link) => addNotif(link, "info", { link })));
@@ -67,14 +73,14 @@ it("makes way for a finger that meant the categories under it, and opens by its 
   const press = (
     place: keyof typeof under,
     what: (message: HTMLElement) => Element | null,
-    { detail = 1, about = "", after = 0 } = {},
+    { detail = 1, about = "" } = {},
   ) => {
     window.location.hash = "#/tables/4";
     act(() => addNotif("3 : envoyé en cuisine", "success", { link: "/tables/3", ...(about ? { about } : {}) }));
-    act(() => void vi.advanceTimersByTime(after));
     const message = screen.getByTitle("Ouvrir");
     const pressed = what(message) ?? message;
-    document.elementsFromPoint = () => [pressed, message, under[place], document.body];
+    const [toast] = screen.getAllByRole("status");
+    document.elementsFromPoint = () => [pressed, message, ...(toast ? [toast] : []), under[place], document.body];
     fireEvent.click(pressed, { detail });
     const left = shown().length;
     act(() => notifStore.setState({ notifs: [] }));
@@ -83,11 +89,10 @@ it("makes way for a finger that meant the categories under it, and opens by its 
 
   const text = (message: HTMLElement) => message.firstElementChild;
   expect(press("categories", text)).toEqual({ opens: false, left: 0 });
-  expect(press("categories", text, { after: 2000 })).toEqual({ opens: false, left: 0 });
-  expect(press("categories", text, { about: "order-1" })).toEqual({ opens: false, left: 1 });
-  // It is there until somebody sees to it.
-  expect(press("categories", text, { about: "order-1", after: 2000 })).toEqual({ opens: true, left: 0 });
   expect(press("cart", text)).toEqual({ opens: true, left: 0 });
+  // What must not be forgotten is not lost by a touch.
+  expect(press("categories", text, { about: "order-1" })).toEqual({ opens: false, left: 1 });
+  expect(press("cart", text, { about: "order-1" })).toEqual({ opens: true, left: 1 });
   expect(press("categories", (message) => message.querySelector("svg"))).toEqual({ opens: true, left: 0 });
   expect(press("categories", text, { detail: 0 })).toEqual({ opens: true, left: 0 });
 });
@@ -123,21 +128,16 @@ it("leaves a long error up long enough to be read", () => {
   expect(shown()).toEqual([]);
 });
 
-it("keeps what stays up out of the way of a choice that takes the whole page", () => {
+it("leaves what must not be forgotten to whoever signs in", () => {
+  act(() => staffLockStore.getState().lock());
   render(<ToastContainer />);
   act(() => addNotif("Carte débitée", "error", { about: "order-1" }));
-  const picker = render(
-    <DialogFrame label="Options" height="page">
-      …
-    </DialogFrame>,
-  );
-
   act(() => addNotif("Plus de citron", "warning"));
   expect([screen.queryByText("Carte débitée"), screen.queryByText("Plus de citron")]).toEqual([
     null,
     expect.anything(),
   ]);
-  picker.unmount();
+  act(() => staffLockStore.getState().unlock());
   expect(screen.getByText("Carte débitée")).toBeTruthy();
   notifStore.setState({ notifs: [] });
 });

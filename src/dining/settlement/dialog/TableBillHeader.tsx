@@ -2,7 +2,6 @@ import { ChevronRight } from "lucide-react";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { round2 } from "@/core/lib/money";
 import { cn, ds } from "@/ui/kit";
-import { useToastsAtFoot } from "@/ui/toasts";
 import { PaidProgress } from "./PaidProgress";
 
 export interface TableBillHeaderProps {
@@ -14,7 +13,6 @@ export interface TableBillHeaderProps {
 
 /** What is left to pay, and what was paid before. */
 export function TableBillHeader({ leftToPay, paidSoFar, paidShares, onShowPayments }: TableBillHeaderProps) {
-  useToastsAtFoot();
   const total = round2(paidSoFar + leftToPay);
   const isPartlyPaid = paidSoFar > 0.005;
   const paid = (
@@ -25,7 +23,7 @@ export function TableBillHeader({ leftToPay, paidSoFar, paidShares, onShowPaymen
   );
 
   return (
-    <div className="flex flex-col gap-2">
+    <div data-toasts-at-foot className="flex flex-col gap-2">
       <div className="flex items-end justify-between gap-3">
         <div>
           <div className="text-sm text-muted">{tr("Reste à payer")}</div>

@@ -198,9 +198,7 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
       );
 
       if (last !== attempt)
-        toast(tr("Le premier essai était déjà enregistré. Ce que vous avez changé depuis ne l'est pas."), "warning", {
-          about: `edit:${order.id}`,
-        });
+        toast(tr("Le premier essai était déjà enregistré. Ce que vous avez changé depuis ne l'est pas."), "warning");
       onSaved(saved);
     } catch (error) {
       // The editor shows the order as it is now: whoever saves once more has decided so.

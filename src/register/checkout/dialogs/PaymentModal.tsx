@@ -8,7 +8,6 @@ import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { useToastsAtFoot } from "@/ui/toasts";
 import { guardedNavigate } from "@/ui/unsaved";
 import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
 import { type CartPanelRequest, cartPanelRequestStore } from "../../cart/cartPanelRequestStore";
@@ -132,9 +131,6 @@ export function PaymentModal(props: PaymentModalProps) {
     useStore(businessStore, ({ features }) => isPaymentOffered("MIXED", toggles, features)) &&
     onSplitFromItem !== undefined;
 
-  // What is still said of the sale before would lie on the ways to pay.
-  useToastsAtFoot();
-
   return (
     <DialogFrame
       label={tr("Encaisser")}
@@ -144,7 +140,7 @@ export function PaymentModal(props: PaymentModalProps) {
       onDismiss={isProcessing ? undefined : () => guardedNavigate(onCancel)}
       className="flex-row"
     >
-      <div data-keyboard-when-touched className="flex w-full flex-col md:w-[27rem] md:shrink-0">
+      <div data-keyboard-when-touched data-toasts-at-foot className="flex w-full flex-col md:w-[27rem] md:shrink-0">
         <div className="flex shrink-0 items-center justify-between gap-4 border-b border-border px-5 py-3">
           <h2 className={ds.text.dialogTitle}>{tr("Encaisser")}</h2>
           <div className="text-end">

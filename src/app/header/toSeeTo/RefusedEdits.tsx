@@ -1,14 +1,13 @@
 import { RotateCcw, Trash2 } from "lucide-react";
-import { useEffect, useState } from "react";
-import { useStore } from "zustand";
+import { useState } from "react";
 import { retryKeptMutations } from "@/core/adminQueue/adminReplay";
 import { type KeptMutation, keptMutationsStore } from "@/core/adminQueue/keptMutations";
 import { reportError } from "@/core/errors/reportError";
 import { dateLocale, tr } from "@/i18n";
-import { ModalShell, useConfirm } from "@/ui/dialogs";
-import { cn, ds, POSButton } from "@/ui/kit";
-import { chipTones, headerButton, noNotes } from "../headerStyles";
+import { useConfirm } from "@/ui/dialogs";
+import { ds, POSButton } from "@/ui/kit";
 import { describeRefusedEdit } from "./refusedEditLabels";
+import { ToSeeToSection } from "./ToSeeToSection";
 
 interface RefusedEditProps {
   edit: KeptMutation;
@@ -58,7 +57,8 @@ function RefusedEdit({ edit, isBusy, onRetry, onDiscard }: RefusedEditProps) {
   );
 }
 
-function RefusedEditsDialog({ kept, onClose }: { kept: readonly KeptMutation[]; onClose: () => void }) {
+/** The back-office edits that the server refused, and why. */
+export function RefusedEdits({ kept }: { kept: readonly KeptMutation[] }) {
   const [isBusy, setIsBusy] = useState(false);
   const { confirm, dialog } = useConfirm();
 
@@ -88,67 +88,29 @@ function RefusedEditsDialog({ kept, onClose }: { kept: readonly KeptMutation[]; 
   const refused = kept.filter(({ refusal }) => !refusal.mayBeDone);
 
   return (
-    <>
-      <ModalShell
-        title={tr("Modifications refusées")}
-        onClose={onClose}
-        footer={
-          <div className="flex justify-end">
-            <POSButton disabled={isBusy || refused.length === 0} onClick={() => void retry(refused)}>
-              <RotateCcw aria-hidden size={18} />
-              {tr("Tout renvoyer")}
-            </POSButton>
-          </div>
-        }
-      >
-        {refused.length > 0 && (
-          <p className="text-sm text-muted">
-            {tr("Le serveur a refusé ces modifications faites hors-ligne. Elles sont conservées sur cette caisse.")}
-          </p>
-        )}
-        <ul className="mt-2 divide-y divide-border">
-          {kept.map((edit) => (
-            <RefusedEdit
-              key={edit.id}
-              edit={edit}
-              isBusy={isBusy}
-              onRetry={() => void retry([edit])}
-              onDiscard={() => void discard(edit)}
-            />
-          ))}
-        </ul>
-      </ModalShell>
+    <ToSeeToSection
+      title={tr("Modifications refusées")}
+      hint={
+        refused.length > 0 &&
+        tr("Le serveur a refusé ces modifications faites hors-ligne. Elles sont conservées sur cette caisse.")
+      }
+      action={
+        <POSButton disabled={isBusy || refused.length === 0} onClick={() => void retry(refused)}>
+          <RotateCcw aria-hidden size={18} />
+          {tr("Tout renvoyer")}
+        </POSButton>
+      }
+    >
+      {kept.map((edit) => (
+        <RefusedEdit
+          key={edit.id}
+          edit={edit}
+          isBusy={isBusy}
+          onRetry={() => void retry([edit])}
+          onDiscard={() => void discard(edit)}
+        />
+      ))}
       {dialog}
-    </>
+    </ToSeeToSection>
   );
-}
-
-function RefusedEditsButton({ kept }: { kept: readonly KeptMutation[] }) {
-  const [isOpen, setIsOpen] = useState(false);
-  const text = tr("{{p0}} modification(s) refusée(s)", { p0: kept.length });
-
-  return (
-    <>
-      <button
-        type="button"
-        title={text}
-        onClick={() => setIsOpen(true)}
-        className={cn(headerButton, chipTones.warning, "px-3")}
-      >
-        <span aria-hidden className="size-2 rounded-full bg-warning-solid" />
-        <span aria-hidden className="hidden tabular-nums group-data-[tight~=notes]/header:inline">
-          {kept.length}
-        </span>
-        <span className={noNotes}>{text}</span>
-      </button>
-      {isOpen && <RefusedEditsDialog kept={kept} onClose={() => setIsOpen(false)} />}
-    </>
-  );
-}
-
-/** The back-office edits that the server refused: how many, and at a press which ones and why. */
-export function RefusedEdits() {
-  const kept = useStore(keptMutationsStore, (state) => state.kept);
-  useEffect(() => void keptMutationsStore.getState().reload(), []);
-  return kept.length > 0 ? <RefusedEditsButton kept={kept} /> : null;
 }

@@ -1,0 +1,73 @@
+import { TriangleAlert } from "lucide-react";
+import { useEffect, useState } from "react";
+import { useStore } from "zustand";
+import { keptMutationsStore } from "@/core/adminQueue/keptMutations";
+import { notifStore } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
+import { ModalShell } from "@/ui/dialogs";
+import { cn } from "@/ui/kit";
+import { Message } from "@/ui/toasts";
+import { useOfferedFeatures } from "../../layout/offeredFeatures";
+import { canOpen } from "../../layout/pages";
+import { headerButton, noNotes } from "../headerStyles";
+import { KitchenTickets, useKitchenTickets } from "./KitchenTickets";
+import { RefusedEdits } from "./RefusedEdits";
+
+/** What must not be forgotten, such as money to give back: counted here until it is noted or settled. */
+export function ToSeeTo() {
+  const [isOpen, setOpen] = useState(false);
+  const features = useOfferedFeatures();
+  const messages = useStore(notifStore, (state) => state.notifs).filter(({ isWaiting }) => isWaiting);
+  const tickets = useKitchenTickets();
+  const edits = useStore(keptMutationsStore, (state) => state.kept);
+  useEffect(() => void keptMutationsStore.getState().reload(), []);
+  const count = messages.length + tickets.rows.length + edits.length;
+
+  if (count === 0) {
+    // Left open, it would come up by itself over a sale, with the next message.
+    if (isOpen) setOpen(false);
+    return null;
+  }
+
+  const isUrgent = tickets.rows.length > 0 || messages.some(({ type }) => type === "error");
+  const text = tr("{{p0}} à voir", { p0: count });
+  const close = () => setOpen(false);
+
+  return (
+    <>
+      <button
+        type="button"
+        title={text}
+        onClick={() => setOpen(true)}
+        className={cn(headerButton, isUrgent ? "bg-error-solid text-white" : "bg-warning-solid text-varno-green-900")}
+      >
+        <TriangleAlert aria-hidden size={18} />
+        <span aria-hidden className="hidden tabular-nums group-data-[tight~=notes]/header:inline">
+          {count}
+        </span>
+        <span className={noNotes}>{text}</span>
+      </button>
+      {isOpen && (
+        <ModalShell title={tr("À voir")} onClose={close}>
+          <div className="flex flex-col gap-6">
+            {messages.length > 0 && (
+              <ul className="flex flex-col gap-2">
+                {messages.map((notif) => (
+                  <li key={notif.id}>
+                    <Message
+                      notif={notif}
+                      isLinked={notif.link !== undefined && canOpen(notif.link, features)}
+                      onOpened={close}
+                    />
+                  </li>
+                ))}
+              </ul>
+            )}
+            {tickets.rows.length > 0 && <KitchenTickets {...tickets} />}
+            {edits.length > 0 && <RefusedEdits kept={edits} />}
+          </div>
+        </ModalShell>
+      )}
+    </>
+  );
+}
