@@ -157,6 +157,7 @@ export function shareOf(bill: OpenBill, part: BillPart): number {
     lines.map(({ id, quantity }) => [id, quantity - sum([...paid, part].map((units) => units[id] ?? 0))]),
   );
   // The middle one: some formulas cost guests more together than apart, and then the bounds have changed places.
-  const [, held = share] = [share, priceAlone(part), round2(left - priceAlone(others))].sort((a, b) => a - b);
+  const least = deals.every(({ isRound }) => isRound) ? 0 : round2(left - priceAlone(others));
+  const [, held = share] = [share, priceAlone(part), least].sort((a, b) => a - b);
   return held;
 }
