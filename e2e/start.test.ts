@@ -24,6 +24,16 @@ it("opens under the page's own content policy without an error", async () => {
   expect(errors).toEqual([]);
 });
 
+it("asks for its files once, and for what an update changes each time", async () => {
+  const ask = (path: string) =>
+    fetch(`${till.server.url}/${path}`).then(({ ok, headers }) => ok && headers.get("cache-control"));
+  const files = (await (await fetch(`${till.server.url}/assets.json`)).json()) as string[];
+  expect(files.length).toBeGreaterThan(100);
+  expect([...new Set(await Promise.all(files.map(ask)))]).toEqual(["public, max-age=31536000, immutable"]);
+  const changing = ["", "index.html", "sw.js", "assets.json", "manifest.webmanifest"];
+  expect([...new Set(await Promise.all(changing.map(ask)))]).toEqual(["public, max-age=0"]);
+});
+
 it("comes by itself when the server went away while the page was loading", async () => {
   const page = await (await till.newDevice()).newPage();
   let lost = 0;

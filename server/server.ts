@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import multipart from "@fastify/multipart";
 import fastifyStatic, { type FastifyStaticOptions } from "@fastify/static";
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
@@ -85,9 +85,9 @@ const webFiles = (root: string): FastifyStaticOptions => ({
   root,
   preCompressed: true,
   setHeaders: (reply, path) => {
-    if (/[\\/]assets[\\/]/.test(path)) reply.setHeader("cache-control", "public, max-age=31536000, immutable");
+    if (/^assets[\\/]/.test(relative(root, path))) reply.header("cache-control", "public, max-age=31536000, immutable");
     // In another site's frame, a press meant for that site would be one on the till.
-    else reply.setHeader("content-security-policy", "frame-ancestors 'self'");
+    else reply.header("content-security-policy", "frame-ancestors 'self'");
   },
 });
 
