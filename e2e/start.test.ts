@@ -34,6 +34,23 @@ it("asks for its files once, and for what an update changes each time", async ()
   expect([...new Set(await Promise.all(changing.map(ask)))]).toEqual(["public, max-age=0"]);
 });
 
+it("keeps every file on the device but the reader of iPhone photos, and that one from its first use on", async () => {
+  const page = await (await till.newDevice()).newPage();
+  await page.goto(till.server.url);
+  await keptOnDevice(page);
+  const away = () =>
+    page.evaluate(async () => {
+      const files = (await (await fetch("assets.json")).json()) as string[];
+      const kept = await Promise.all(files.map((file) => caches.match(file)));
+      return files.filter((_, index) => !kept[index]);
+    });
+
+  const [reader = "", ...others] = await away();
+  expect([reader, others]).toEqual([expect.stringMatching(/heic/), []]);
+  await page.evaluate(async (file) => void (await (await fetch(file)).blob()), reader);
+  await expect.poll(away).toEqual([]);
+});
+
 it("comes by itself when the server went away while the page was loading", async () => {
   const page = await (await till.newDevice()).newPage();
   let lost = 0;

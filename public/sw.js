@@ -15,6 +15,9 @@ const assetsPath = new URL("assets/", scope).pathname;
 /** A dead server on a live network answers nothing for minutes: the kept page opens long before that. */
 const PAGE_PATIENCE_MS = 3000;
 
+/** The reader of iPhone photos: three megabytes that few tills need. One that does has fetched and kept it. */
+const isForFew = (name) => name.startsWith("assets/heic-to-");
+
 const namesOf = async (response) => (response ? await response.json() : []);
 const assetUrl = (name) => new URL(name, scope).href;
 
@@ -35,7 +38,7 @@ async function fetchFile(request) {
 }
 
 /**
- * Keeps a page with every file of its build, or keeps nothing: half a build would not open. Forgets the files that
+ * Keeps a page with the files of its build, or keeps nothing: half a build would not open. Forgets the files that
  * neither this build nor the one before it uses.
  */
 async function keepBuild(page) {
@@ -46,7 +49,8 @@ async function keepBuild(page) {
   const current = await namesOf(list.clone());
   const kept = new Set((await assets.keys()).map((request) => request.url));
   const keep = async (url) => assets.put(url, await fetchFile(url));
-  await Promise.all(current.map(assetUrl).filter((url) => !kept.has(url)).map(keep));
+  const needed = current.filter((name) => !isForFew(name)).map(assetUrl);
+  await Promise.all(needed.filter((url) => !kept.has(url)).map(keep));
   await pages.put(PAGE, page);
   if (String(previous) === String(current)) return;
   await pages.put(ASSET_LIST, list);
