@@ -3,6 +3,7 @@ import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 import { hostPage } from "./scripts/vite/hostPage.ts";
+import { licenses } from "./scripts/vite/licenses.ts";
 import { productionRouter } from "./scripts/vite/productionRouter.ts";
 import { tillChunks } from "./scripts/vite/tillChunks.ts";
 
@@ -12,7 +13,7 @@ const served = ["/api", "/health", "/uploads", "/shell-bridge"];
 export default defineConfig({
   // The page may be served from any folder: a tablet's web view opens it from its own files.
   base: "./",
-  plugins: [react(), tailwindcss(), hostPage(), productionRouter()],
+  plugins: [react(), tailwindcss(), hostPage(), licenses(), productionRouter()],
   resolve: { alias: { "@": fileURLToPath(new URL("./src", import.meta.url)) } },
   build: {
     target: "es2022",

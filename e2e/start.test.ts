@@ -34,6 +34,18 @@ it("asks for its files once, and for what an update changes each time", async ()
   expect([...new Set(await Promise.all(changing.map(ask)))]).toEqual(["public, max-age=0"]);
 });
 
+it("brings the licences of other people's code and fonts along", async () => {
+  const text = await (await fetch(`${till.server.url}/licenses.txt`)).text();
+  const named = Array.from(text.matchAll(/^## (\S+) - /gm), ([, name]) => name);
+  const { dependencies } = JSON.parse(readFileSync(new URL("../package.json", import.meta.url), "utf8")) as {
+    dependencies: Record<string, string>;
+  };
+  const ofTheBackEnd = /^(@fastify\/.*|fastify|libsql|socket\.io|tsx)$/;
+  const inTheTill = Object.keys(dependencies).filter((name) => !ofTheBackEnd.test(name));
+  expect(named).toEqual(expect.arrayContaining([...inTheTill, "tailwindcss"]));
+  expect(text).toMatch(/SIL OPEN FONT LICENSE/);
+});
+
 it("keeps every file on the device but the reader of iPhone photos, and that one from its first use on", async () => {
   const page = await (await till.newDevice()).newPage();
   await page.goto(till.server.url);
