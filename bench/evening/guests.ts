@@ -1,20 +1,6 @@
+import { pick, type Random } from "../../server/demo/random";
 import type { Touch } from "./hands";
 
-export type Random = () => number;
-
-/** The same seed gives the same evening (mulberry32). */
-export function randomOf(seed: number): Random {
-  let state = seed;
-
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296;
-  };
-}
-
-export const pick = <T>(random: Random, list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
 export const tap = (name: string, times = 1): Touch => ({ tap: name, times });
 const add = tap("^Ajouter au panier");
 

@@ -5,7 +5,7 @@ import { readTableNote } from "@/core/orders/texts/tableNote";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import type { BackEnd } from "./backEnd";
 import { TIME_ZONE } from "./clock";
-import type { Random } from "./guests";
+import type { Random } from "../../server/demo/random";
 import { REPEATS_SAFELY } from "./serverKind";
 
 export interface ListedOrder {

@@ -1,6 +1,7 @@
 import { wait } from "@/core/lib/wait";
 import type { Cashier } from "./cashier";
-import { CUSTOMERS, pick, type Random } from "./guests";
+import { pick, type Random } from "../../server/demo/random";
+import { CUSTOMERS } from "./guests";
 import type { Manager } from "./manager";
 import { MARKED_CANCELLATIONS, SHARES_TABLES } from "./serverKind";
 import { TableService } from "./tableService";

@@ -1,6 +1,7 @@
 import type { Cashier } from "./cashier";
 import { openListed } from "./doors";
-import { DISHES, pick, type Random, tap } from "./guests";
+import { pick, type Random } from "../../server/demo/random";
+import { DISHES, tap } from "./guests";
 import { touch, type Touch } from "./hands";
 import { centsOf } from "./money";
 

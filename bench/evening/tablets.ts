@@ -1,7 +1,8 @@
 import { wait } from "@/core/lib/wait";
 import type { Cashier } from "./cashier";
 import { CARD, CARD_DISHES, type Dish } from "./doors";
-import { pick, type Random, tap } from "./guests";
+import { pick, type Random } from "../../server/demo/random";
+import { tap } from "./guests";
 import { touch } from "./hands";
 import type { Manager } from "./manager";
 import { centsOf } from "./money";

@@ -2,7 +2,7 @@ import { wait } from "@/core/lib/wait";
 import { signInToDemo } from "../../server/demo/commands";
 import type { Cashier } from "./cashier";
 import { type House, loseAnswer, openListed } from "./doors";
-import { pick, type Random } from "./guests";
+import { pick, type Random } from "../../server/demo/random";
 import { touch, type Touch } from "./hands";
 import { centsOf } from "./money";
 import type { Party } from "./parties";

@@ -4,7 +4,8 @@ import type { Page } from "playwright-core";
 import { fetchedAhead } from "../../e2e/harness";
 import type { BackEnd } from "./backEnd";
 import type { Cashier, Sale } from "./cashier";
-import { type Guest, randomOf, tap } from "./guests";
+import { randomOf } from "../../server/demo/random";
+import { type Guest, tap } from "./guests";
 import { touch } from "./hands";
 import { markOf } from "./marks";
 

@@ -16,26 +16,12 @@ import { businessSettings } from "../settings/business";
 import type { ImportedReport, ReviewRecord } from "../stats/imported";
 import { importedReport } from "./importedReport";
 import { CUSTOMERS } from "./comptoir";
+import { pick, type Random, randomOf } from "./random";
 import { COMPTOIR } from "./signIn";
 
 const DAYS = 21;
 const FLOAT = 150;
 const TILL = "demo-caisse-1";
-
-/** The same weeks at every start: a demonstration can be repeated, and a test can rely on it. */
-function chance(seed: number): () => number {
-  let state = seed;
-
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296;
-  };
-}
-
-type Chance = () => number;
-const pick = <T>(random: Chance, list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
 
 /** What one guest orders, by the hour: more coffee in the afternoon, more wine in the evening. */
 const COURSES = {
@@ -93,12 +79,12 @@ class DemoSales {
   private readonly catalogue: Catalogue;
   private readonly byCategory = new Map<string, ProductRecord[]>();
   /** A series of chances of its own: what is drawn from it changes none of the other sales. */
-  private readonly asides = chance(11);
+  private readonly asides = randomOf(11);
 
   constructor(
     private readonly context: Context,
     private readonly kinds: Kinds,
-    private readonly random: Chance,
+    private readonly random: Random,
   ) {
     this.catalogue = new Catalogue(context.store, kinds, COMPTOIR.id);
     for (const product of kinds.products.list(COMPTOIR.id))
@@ -229,7 +215,7 @@ interface Sale {
 const BUSY_DAYS: Readonly<Record<number, number>> = { 1: 0.6, 5: 1.5, 6: 1.5 };
 
 /** When guests came on one day: two services and a quiet afternoon, busier towards the end of the week. */
-function salesOfDay(random: Chance, day: string, timeZone: string): Sale[] {
+function salesOfDay(random: Random, day: string, timeZone: string): Sale[] {
   const weekday = new Date(`${day}T12:00:00Z`).getUTCDay();
   const busy = BUSY_DAYS[weekday] ?? 1;
   const at = (from: number, to: number) => instantOf(day, from + Math.floor(random() * (to - from)), timeZone);
@@ -246,7 +232,7 @@ function salesOfDay(random: Chance, day: string, timeZone: string): Sale[] {
 /** Three weeks of trade through the real order and cash code, so that every figure agrees with every other. */
 export function makePastSales(context: Context, kinds: Kinds): void {
   const { timeZone } = businessSettings(context.store, COMPTOIR.id);
-  const random = chance(20_240_613);
+  const random = randomOf(20_240_613);
   const sales = new DemoSales(context, kinds, random);
   const today = businessDateOf(context.now(), timeZone);
   context.store
@@ -288,7 +274,7 @@ export function makePastSales(context: Context, kinds: Kinds): void {
 
 /** Orders under way at this moment, so that the kitchen board and the list of unpaid orders have something to show. */
 export function makeOpenOrders(context: Context, kinds: Kinds): void {
-  const sales = new DemoSales(context, kinds, chance(7));
+  const sales = new DemoSales(context, kinds, randomOf(7));
   const now = context.now().getTime();
   const { timeZone, dayStartMinutes } = businessSettings(context.store, COMPTOIR.id);
   const dayStart = instantOf(
