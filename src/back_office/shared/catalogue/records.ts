@@ -146,7 +146,7 @@ function imageList(value: unknown): string[] | null {
     .filter((url) => url !== null);
 }
 
-const FLAGS = [
+export const PRODUCT_FLAGS = [
   "isVegetarian",
   "isVegan",
   "isGlutenFree",
@@ -181,7 +181,7 @@ export function normalizeAdminProduct(product: JsonRecord): AdminProduct {
     optionGroups: optionGroupRefs(product.optionGroups),
     pricingType: (product.pricingType ?? "UNIT") as AdminProduct["pricingType"],
     ...fieldsOf(PRICES, (name) => optionalNumber(product[name])),
-    ...fieldsOf(FLAGS, (name) => (product[name] ?? false) as boolean),
+    ...fieldsOf(PRODUCT_FLAGS, (name) => (product[name] ?? false) as boolean),
     ...fieldsOf(TEXTS, (name) => (product[name] ?? null) as string | null),
     visibleOnKiosk: (product.visibleOnKiosk ?? true) as boolean,
     visibleOnline: (product.visibleOnline ?? true) as boolean,

@@ -1,5 +1,6 @@
 import { makeOfflineTempId } from "@/core/adminQueue/tempIds";
 import { toNumber } from "@/core/lib/json";
+import { PRODUCT_FLAGS } from "./records";
 
 export { makeOfflineTempId };
 
@@ -43,21 +44,11 @@ const PRICE_FIELDS = [
   "translations",
   "tieredPricing",
 ] as const;
-const FLAGS = [
-  "isVegetarian",
-  "isVegan",
-  "isGlutenFree",
-  "isSpicy",
-  "isNew",
-  "isPopular",
-  "isPromo",
-  "happyHourEnabled",
-] as const;
 
 export interface ProductInput
   extends
     Input<"description" | "image" | (typeof PRICE_FIELDS)[number]>,
-    Partial<Record<(typeof FLAGS)[number], boolean>> {
+    Partial<Record<(typeof PRODUCT_FLAGS)[number], boolean>> {
   name: string;
   categoryId: string;
   price?: number | string;
@@ -86,8 +77,8 @@ export function buildTempProduct(input: ProductInput) {
     allergens: input.allergens ?? [],
     optionGroups: (input.optionGroupIds ?? []).map((id) => ({ id, name: "" })),
     pricingType: input.pricingType ?? "UNIT",
-    ...(Object.fromEntries(FLAGS.map((flag) => [flag, input[flag] ?? false])) as Record<
-      (typeof FLAGS)[number],
+    ...(Object.fromEntries(PRODUCT_FLAGS.map((flag) => [flag, input[flag] ?? false])) as Record<
+      (typeof PRODUCT_FLAGS)[number],
       boolean
     >),
     happyHourDays: input.happyHourDays ?? [],
