@@ -1049,7 +1049,7 @@ it("misses no list that only our back end keeps, and reads three pages of the hi
     indexOrder(backEnd.context.store, COMPTOIR.id, old);
   }
 
-  expect((await loadUnpaidOrders()).map(({ id }) => id)).toContain(model.id);
+  expect((await loadUnpaidOrders()).orders.map(({ id }) => id)).toContain(model.id);
   expect([asked.filter((url) => url.startsWith("/api/admin/orders?")).length, await fetchOpenTills()]).toEqual([3, []]);
 });
 

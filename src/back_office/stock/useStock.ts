@@ -11,6 +11,8 @@ export interface StockLists {
   entries: OptionCatalogEntry[];
   /** As the server counted them when it was asked. */
   alerts: StockAlert[];
+  /** Counted before the server stopped answering. */
+  isLastSeen: boolean;
 }
 
 export interface Stock extends Loaded<StockLists> {
@@ -27,7 +29,7 @@ async function loadStock(): Promise<StockLists> {
     fetchStockAlerts(),
   ]);
 
-  return { products: products.data, entries, alerts: alerts.data };
+  return { products: products.data, entries, alerts: alerts.data, isLastSeen: products.isLastSeen };
 }
 
 const patched = <T extends { id: string }>(list: readonly T[], id: string, patch: Partial<T>): T[] =>

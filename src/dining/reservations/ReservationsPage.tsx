@@ -7,6 +7,7 @@ import { tr } from "@/i18n";
 import { tableStore } from "@/tables/store/tableStore";
 import { DateField, todayKey } from "@/ui/date";
 import { EmptyState, ErrorRetry, PageHeader, POSButton, SegmentButton, SegmentedControl } from "@/ui/kit";
+import { LastSeenNotice } from "@/ui/page/LastSeenNotice";
 import type { NewReservation, Reservation, ReservationStatus } from "./reservation";
 import { ReservationCard } from "./ReservationCard";
 import { ReservationDialog } from "./ReservationDialog";
@@ -21,7 +22,7 @@ const sayNotSaved = (error: unknown) =>
 /** Who comes on a day: taken, seated and followed from here. */
 export function ReservationsPage() {
   const [day, setDay] = useState(todayKey);
-  const { reservations, hasFailed, reload, replace } = useDayReservations(day);
+  const { reservations, isLastSeen, hasFailed, reload, replace } = useDayReservations(day);
   const [filter, setFilter] = useState<ReservationFilterKey>("ALL");
   const [dialog, setDialog] = useState<{ edited?: Reservation } | null>(null);
   const [busyIds, setBusyIds] = useState<readonly string[]>([]);
@@ -71,8 +72,14 @@ export function ReservationsPage() {
       return (
         <LoaderCircle aria-label={tr("Chargement...")} size={32} className="mx-auto my-12 animate-spin text-muted" />
       );
-    if (shown.length === 0)
-      return <EmptyState icon={<CalendarDays size={36} />} title={tr("Aucune reservation pour cette date")} />;
+
+    if (shown.length === 0) {
+      const title = isLastSeen
+        ? tr("Aucune parmi celles que cette caisse connaît")
+        : tr("Aucune reservation pour cette date");
+
+      return <EmptyState icon={<CalendarDays size={36} />} title={title} />;
+    }
 
     return (
       <div className="grid gap-3 lg:grid-cols-2 2xl:grid-cols-3">
@@ -130,6 +137,11 @@ export function ReservationsPage() {
             );
           })}
         </SegmentedControl>
+        {isLastSeen && (
+          <LastSeenNotice isLoading={false} onRetry={() => void reload()}>
+            {tr("Le serveur ne répond pas : d'autres réservations ont pu être prises pour cette date.")}
+          </LastSeenNotice>
+        )}
         {cards()}
       </div>
       {dialog && <ReservationDialog day={day} edited={dialog.edited} onClose={() => setDialog(null)} onSave={save} />}

@@ -192,6 +192,15 @@ it("follows what colleagues take on other tills, and keeps the list when it cann
   }
 });
 
+it("does not call an evening free that it cannot ask the server about", async () => {
+  answer = () => 503;
+  render(<ReservationsPage />);
+  await screen.findByText("Aucune parmi celles que cette caisse connaît");
+  answer = () => undefined;
+  fireEvent.click(screen.getByRole("button", { name: "Reessayer" }));
+  await screen.findByText("Aucune reservation pour cette date");
+});
+
 it("asks before Escape or a touch beside it throws away what was filled in", async () => {
   render(
     <>

@@ -63,8 +63,14 @@ async function waiting(reservations: readonly Reservation[]): Promise<Reservatio
   return made.filter((_reservation, index) => areWaiting[index]);
 }
 
+export interface ReservationList {
+  data: Reservation[];
+  /** The server did not answer: it may have others. */
+  isLastSeen: boolean;
+}
+
 /** The reservations of a day; those that this till remembers while the server is out of reach. */
-export async function listReservations(filter: ReservationFilter = {}): Promise<{ data: Reservation[] }> {
+export async function listReservations(filter: ReservationFilter = {}): Promise<ReservationList> {
   const isOurs = sameRestaurant();
 
   try {
@@ -72,7 +78,7 @@ export async function listReservations(filter: ReservationFilter = {}): Promise<
     await replayAdminMutations().catch(() => undefined);
     const { data } = await getClient().get<unknown>(PATH, { params: { ...filter } });
     const listed = asList(asRecord(data).data).map(reservationFromWire);
-    if (!isOurs()) return { data: [] };
+    if (!isOurs()) return { data: [], isLastSeen: false };
     const cached = readCache();
     const own = await waiting(cached);
     const known = new Set([...listed, ...own].map(({ id }) => id));
@@ -83,10 +89,10 @@ export async function listReservations(filter: ReservationFilter = {}): Promise<
       ...own,
       ...cached.filter((reservation) => !known.has(reservation.id) && !isListed(reservation)),
     ]);
-    return { data: [...listed, ...own.filter(isListed)] };
+    return { data: [...listed, ...own.filter(isListed)], isLastSeen: false };
   } catch (error) {
     if (!isNetworkError(error)) throw error;
-    return { data: readCache().filter(matches(filter)) };
+    return { data: readCache().filter(matches(filter)), isLastSeen: true };
   }
 }
 

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { Reservation } from "./reservation";
-import { listReservations } from "./reservationsClient";
+import { listReservations, type ReservationList } from "./reservationsClient";
 
 /** The list stays open beside the phone, while colleagues take and seat reservations on other tills. */
 const ASK_AGAIN_MS = 60_000;
@@ -9,12 +9,14 @@ const ASK_AGAIN_MS = 60_000;
 interface Outcome {
   day: string;
   /** Null when the list could not be had. */
-  reservations: Reservation[] | null;
+  list: ReservationList | null;
 }
 
 export interface DayReservations {
   /** Null until the day's list has come. */
   reservations: Reservation[] | null;
+  /** The server did not answer: it may have others. */
+  isLastSeen: boolean;
   hasFailed: boolean;
   reload: () => Promise<void>;
   replace: (reservation: Reservation) => void;
@@ -27,16 +29,11 @@ export function useDayReservations(day: string): DayReservations {
 
   const reload = useCallback(async () => {
     const load = ++latest.current;
-    const reservations = await listReservations({ date: day }).then(
-      ({ data }) => data,
-      () => null,
-    );
+    const list = await listReservations({ date: day }).catch(() => null);
 
     if (load !== latest.current) return;
     // What was read before is better than nothing.
-    setOutcome((before) =>
-      reservations === null && before?.day === day && before.reservations ? before : { day, reservations },
-    );
+    setOutcome((before) => (list === null && before?.day === day && before.list ? before : { day, list }));
   }, [day]);
 
   useEffect(() => {
@@ -54,8 +51,10 @@ export function useDayReservations(day: string): DayReservations {
       (current) =>
         current && {
           ...current,
-          reservations:
-            current.reservations?.map((reservation) => (reservation.id === changed.id ? changed : reservation)) ?? null,
+          list: current.list && {
+            ...current.list,
+            data: current.list.data.map((reservation) => (reservation.id === changed.id ? changed : reservation)),
+          },
         },
     );
   }, []);
@@ -63,8 +62,9 @@ export function useDayReservations(day: string): DayReservations {
   const current = outcome?.day === day ? outcome : null;
 
   return {
-    reservations: current?.reservations ?? null,
-    hasFailed: current !== null && current.reservations === null,
+    reservations: current?.list?.data ?? null,
+    isLastSeen: current?.list?.isLastSeen ?? false,
+    hasFailed: current !== null && current.list === null,
     reload,
     replace,
   };

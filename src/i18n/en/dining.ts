@@ -16,6 +16,9 @@ export const diningTexts = {
   "Nouvelle reservation": "New reservation",
   "Modifier la reservation": "Edit reservation",
   "Aucune reservation pour cette date": "No reservation on this date",
+  "Aucune parmi celles que cette caisse connaît": "None among those that this register knows",
+  "Le serveur ne répond pas : d'autres réservations ont pu être prises pour cette date.":
+    "The server does not answer: others may have been taken for this date.",
   "Les réservations n'ont pas pu être chargées.": "The reservations could not be loaded.",
   "La réservation n'a pas été enregistrée.": "The reservation was not saved.",
   "Nom du client *": "Customer name *",

@@ -67,6 +67,15 @@ export const ordersTexts = {
   "Total TTC": "Total incl. VAT",
   "{{p0}} article{{p1}}": "{{p0}} item{{p1}}",
   "À régler": "To pay",
+  "Le serveur ne répond pas : voici les dernières commandes vues sur cette caisse, pas toutes.":
+    "The server does not answer: these are the last orders seen on this register, not all of them.",
+  "« Plus de filtres » ne compte pas sans lui.": "“More filters” does not count without it.",
+  "Aucune parmi les dernières commandes vues ici": "None among the last orders seen here",
+  "D'autres existent peut-être : cherche de nouveau quand le serveur répond.":
+    "There may be others: look again when the server answers.",
+  "Personne à relancer : sans téléphone ni e-mail, ou encore à table.":
+    "Nobody to remind: without phone or e-mail, or still at the table.",
+  "Sans contact": "No contact",
   "Annuler la commande": "Cancel order",
   "Annuler cette commande ? Cette action est irreversible.": "Cancel this order? This cannot be undone.",
   "Rembourser {{p0}} article{{p1}} ({{p2}}) ?": "Refund {{p0}} item{{p1}} ({{p2}})?",

@@ -45,17 +45,23 @@ const originText = ({ source, kioskName, externalDeliveryOrder }: Order): string
 
 interface HistoryOrderTableProps {
   orders: readonly Order[];
+  /** The server may have others. */
+  isLastSeen: boolean;
   selectedId: string | undefined;
   onSelect: (order: Order) => void;
 }
 
-export function HistoryOrderTable({ orders, selectedId, onSelect }: HistoryOrderTableProps) {
+export function HistoryOrderTable({ orders, isLastSeen, selectedId, onSelect }: HistoryOrderTableProps) {
   if (orders.length === 0) {
     return (
       <EmptyState
         icon={<ReceiptText size={36} />}
-        title={tr("Aucune commande trouvée")}
-        description={tr("Change le filtre ou la recherche pour élargir les résultats.")}
+        title={isLastSeen ? tr("Aucune parmi les dernières commandes vues ici") : tr("Aucune commande trouvée")}
+        description={
+          isLastSeen
+            ? tr("D'autres existent peut-être : cherche de nouveau quand le serveur répond.")
+            : tr("Change le filtre ou la recherche pour élargir les résultats.")
+        }
       />
     );
   }

@@ -15,6 +15,7 @@ import { cn, ds, ErrorRetry, ModuleSettingsLink, SearchInput } from "@/ui/kit";
 import { DownloadStatus } from "@/ui/page/DownloadStatus";
 import { useDownload } from "@/ui/page/useDownload";
 import { activeFilterCount, historyFiltersToQuery } from "./historyFilters";
+import { LastSeenOrders } from "../LastSeenOrders";
 import { useTodayOrders } from "../useTodayStats";
 import { HistoryFiltersPanel } from "./HistoryFiltersPanel";
 import { HistoryOrderPanel } from "./HistoryOrderPanel";
@@ -194,8 +195,8 @@ function Title({ orders, total }: Pick<HistoryOrders, "orders" | "total">) {
     <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
       <div>
         <h1 className={ds.text.pageTitle}>{tr("Historique des commandes")}</h1>
-        <p className="text-sm text-muted tabular-nums">
-          {trPlural(total, "{{n}} commande au total", "{{n}} commandes au total")}
+        <p className="min-h-5 text-sm text-muted tabular-nums">
+          {total !== undefined && trPlural(total, "{{n}} commande au total", "{{n}} commandes au total")}
         </p>
       </div>
       <p className="flex flex-wrap gap-2 tabular-nums">
@@ -275,6 +276,7 @@ export function HistoryPage() {
 
     return (
       <div aria-busy={isLoading} className={cn("transition-opacity", isLoading && "opacity-60")}>
+          isLastSeen={history.isLastSeen}
         <HistoryOrderTable
           orders={orders}
           selectedId={selected?.id}
@@ -294,6 +296,11 @@ export function HistoryPage() {
         <div ref={list} className="min-w-0 flex-1 overflow-y-auto overscroll-contain">
           <PullToRefreshIndicator distance={distance} isRefreshing={isRefreshing} />
           <div className="flex flex-col gap-4 p-4 md:p-6">
+            {history.isLastSeen && (
+              <LastSeenOrders isLoading={isLoading} onRetry={history.reload}>
+                {activeFilterCount(history.filters) > 0 && ` ${tr("« Plus de filtres » ne compte pas sans lui.")}`}
+              </LastSeenOrders>
+            )}
             <Title {...history} />
             <Filters history={history} />
             {table()}

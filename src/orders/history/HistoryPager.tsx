@@ -6,7 +6,8 @@ import { pageNumbers } from "./historyFilters";
 interface HistoryPagerProps {
   page: number;
   totalPages: number;
-  total: number;
+  /** Undefined while the server does not say. */
+  total: number | undefined;
   onOpen: (page: number) => void;
 }
 
@@ -19,7 +20,8 @@ export function HistoryPager({ page, totalPages, total, onOpen }: HistoryPagerPr
       className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 text-sm text-muted"
     >
       <p className="tabular-nums">
-        {tr("Page")} {page} / {totalPages} — {trPlural(total, "{{n}} commande", "{{n}} commandes")}
+        {tr("Page")} {page} / {totalPages}
+        {total !== undefined && ` — ${trPlural(total, "{{n}} commande", "{{n}} commandes")}`}
       </p>
       <div className="flex items-center">
         <PageSteps page={page} totalPages={totalPages} onOpen={onOpen}>

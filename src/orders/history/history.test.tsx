@@ -299,12 +299,23 @@ describe("the list", () => {
     search("galette");
     await waitFor(() => expect(row(crepe.displayOrderNumber)).toBeNull());
     expect(row(galette.displayOrderNumber)).not.toBeNull();
+    screen.getByText("1 commande au total");
 
     backEnd.faults.dropAnswer = ({ url }) => url.startsWith("/api/admin/orders");
     search("crêpe");
     await waitFor(() => expect(row(galette.displayOrderNumber)).toBeNull());
     expect(row(crepe.displayOrderNumber)).not.toBeNull();
     expect(notifStore.getState().notifs).toEqual([]);
+    // It does not know of every order, and says neither how many there are nor that one does not exist.
+    screen.getByText(/dernières commandes vues sur cette caisse/);
+    expect(screen.queryByText(/au total/)).toBeNull();
+    search("cassoulet");
+    await screen.findByText("Aucune parmi les dernières commandes vues ici");
+
+    backEnd.faults.dropAnswer = () => false;
+    await press("Reessayer");
+    await screen.findByText("Aucune commande trouvée");
+    expect(screen.queryByText(/dernières commandes vues/)).toBeNull();
   });
 
   it("shows the answer to the last question only", async () => {

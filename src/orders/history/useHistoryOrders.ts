@@ -38,7 +38,7 @@ const loadHistoryPage = (
     extra: historyFiltersToQuery(filters),
   });
 
-const NOTHING: OrderPage = { orders: [], total: 0, page: 1, totalPages: 1 };
+const NOTHING: OrderPage = { orders: [], total: 0, page: 1, totalPages: 1, isLastSeen: false };
 
 /** One page of all orders. Only the latest question is answered: what is asked in between is called off. */
 export function useHistoryOrders() {
@@ -116,14 +116,16 @@ export function useHistoryOrders() {
 
   const ask = (change: Partial<HistoryRequest>) =>
     setRequest((current) => ({ ...current, search: search.trim(), ...change }));
-  const { orders, total, totalPages, page: shownPage } = answer.shown ?? NOTHING;
+  const { orders, total, totalPages, page: shownPage, isLastSeen } = answer.shown ?? NOTHING;
   const isLoading = answer.request !== request;
   // Who turns several pages at once counts from the one that is on its way.
   const page = isLoading ? request.page : shownPage;
 
   return {
     orders,
-    total,
+    /** Undefined while nobody can say how many there are. */
+    total: answer.shown && !isLastSeen ? total : undefined,
+    isLastSeen,
     page,
     totalPages,
     isLoading,

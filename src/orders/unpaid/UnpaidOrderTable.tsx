@@ -15,8 +15,14 @@ const small = "hidden @md:table-cell";
 const medium = "hidden @xl:table-cell";
 const wide = "hidden @3xl:table-cell";
 
+/** Whoever still sits at the table has not forgotten to pay, and a name alone cannot be written to. */
+export const canBeReminded = (order: Order): boolean =>
+  !payAtOf(order) && Boolean(order.customerId || order.customerPhone || order.customerEmail);
+
 interface UnpaidOrderTableProps {
   orders: readonly Order[];
+  /** The server may have others. */
+  isLastSeen: boolean;
   deposits: Deposits;
   selectedId: string | undefined;
   onSelect: (orderId: string) => void;
@@ -26,6 +32,7 @@ interface UnpaidOrderTableProps {
 
 export function UnpaidOrderTable({
   orders,
+  isLastSeen,
   deposits,
   selectedId,
   onSelect,
@@ -36,8 +43,8 @@ export function UnpaidOrderTable({
     return (
       <EmptyState
         icon={<Clock size={36} />}
-        title={tr("Aucune commande à encaisser.")}
-        description={tr("« Payer plus tard » depuis l’encaissement les range ici.")}
+        title={isLastSeen ? tr("Aucune parmi les dernières commandes vues ici") : tr("Aucune commande à encaisser.")}
+        description={isLastSeen ? undefined : tr("« Payer plus tard » depuis l’encaissement les range ici.")}
       />
     );
   }
@@ -95,12 +102,7 @@ export function UnpaidOrderTable({
                   {deposit === undefined ? "?" : formatMoney(remainingDue(order, deposit))}
                 </td>
                 <td className="text-end">
-                  {/* Whoever still sits at the table has not forgotten to pay. */}
-                  {payAtOf(order) ? (
-                    <span className="whitespace-nowrap text-sm text-muted">
-                      {tableLabel(payAtOf(order)?.tableName ?? "")}
-                    </span>
-                  ) : (
+                  {canBeReminded(order) ? (
                     <button
                       type="button"
                       aria-label={tr("Relancer {{p0}}", { p0: order.customerName || tr("le client") })}
@@ -114,6 +116,10 @@ export function UnpaidOrderTable({
                     >
                       <BellRing aria-hidden size={18} />
                     </button>
+                  ) : (
+                    <span className="text-sm text-muted">
+                      {payAtOf(order) ? tableLabel(payAtOf(order)?.tableName ?? "") : tr("Sans contact")}
+                    </span>
                   )}
                 </td>
               </tr>

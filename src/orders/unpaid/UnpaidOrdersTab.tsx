@@ -2,8 +2,8 @@ import { useState } from "react";
 import { formatMoney, tr } from "@/i18n";
 import { OrderDetailModal } from "@/orders/detail/OrderDetailModal";
 import { remainingDue } from "@/orders/detail/orderMoney";
-import { payAtOf } from "@/orders/detail/PaymentPlace";
 import { UnknownDeposit } from "@/orders/detail/UnknownDeposit";
+import { LastSeenOrders } from "@/orders/LastSeenOrders";
 import { cn, ErrorRetry, POSButton } from "@/ui/kit";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
@@ -11,7 +11,7 @@ import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
 import { DepositBox } from "./DepositBox";
 import { SettledDeferredList } from "./SettledDeferredList";
 import { customerCount, formatDaysAgo, totalDue } from "./unpaidFigures";
-import { UnpaidOrderTable } from "./UnpaidOrderTable";
+import { canBeReminded, UnpaidOrderTable } from "./UnpaidOrderTable";
 import { useUnpaidOrders } from "./useUnpaidOrders";
 
 type Unpaid = ReturnType<typeof useUnpaidOrders>;
@@ -21,8 +21,11 @@ function Indicators({
   deposits,
   summary,
   hasFailed,
-}: Pick<Unpaid, "orders" | "deposits" | "summary" | "hasFailed">) {
-  const due = hasFailed ? undefined : totalDue(orders, deposits);
+  isLastSeen,
+}: Pick<Unpaid, "orders" | "deposits" | "summary" | "hasFailed" | "isLastSeen">) {
+  // Whoever goes by the sum of some of them takes the rest for paid.
+  const isUnknown = hasFailed || isLastSeen;
+  const due = isUnknown ? undefined : totalDue(orders, deposits);
   const customers = customerCount(orders);
   const count = tr("{{p0}} commande{{p1}} · {{p2}} client{{p3}}", {
     p0: orders.length,
@@ -37,12 +40,12 @@ function Indicators({
       <SalesKpiCard
         label={tr("Reste à encaisser")}
         value={due === undefined ? "—" : formatMoney(due)}
-        hint={hasFailed ? tr("indisponible") : count}
+        hint={isUnknown ? tr("indisponible") : count}
         tone="error"
       />
       <SalesKpiCard
         label={tr("Plus ancienne")}
-        value={orders[0] ? formatDaysAgo(orders[0].createdAt) : "—"}
+        value={orders[0] && !isUnknown ? formatDaysAgo(orders[0].createdAt) : "—"}
         hint={tr("commande en attente")}
       />
       <SalesKpiCard
@@ -97,10 +100,11 @@ function SelectedOrder({ unpaid }: { unpaid: Unpaid }) {
 export function UnpaidOrdersTab() {
   const unpaid = useUnpaidOrders();
   const [view, setView] = useState<"open" | "settled">("open");
-  const { orders, summary, isReminding, remind } = unpaid;
+  const { orders, summary, isLastSeen, isReminding, remind } = unpaid;
+  const remindable = orders.filter(canBeReminded);
   const settled = summary?.settled;
   const views = [
-    ["open", tr("À régler ({{p0}})", { p0: orders.length })],
+    ["open", isLastSeen ? tr("À régler") : tr("À régler ({{p0}})", { p0: orders.length })],
     ["settled", tr("Réglés{{p0}}", { p0: settled ? ` (${settled.length})` : "" })],
   ] as const;
 
@@ -113,6 +117,7 @@ export function UnpaidOrdersTab() {
     return (
       <UnpaidOrderTable
         orders={orders}
+        isLastSeen={isLastSeen}
         deposits={unpaid.deposits}
         selectedId={unpaid.selected?.id}
         onSelect={unpaid.select}
@@ -139,17 +144,23 @@ export function UnpaidOrdersTab() {
                 {label}
               </button>
             ))}
-            {view === "open" && orders.length > 0 && (
+            {view === "open" && orders.length > 0 && remindable.length === 0 && (
+              <p className="ms-auto text-sm text-muted">
+                {tr("Personne à relancer : sans téléphone ni e-mail, ou encore à table.")}
+              </p>
+            )}
+            {view === "open" && remindable.length > 0 && (
               <POSButton
                 variant="secondary"
                 disabled={isReminding}
-                onClick={() => void remind(orders.flatMap((order) => (payAtOf(order) ? [] : [order.id])))}
+                onClick={() => void remind(remindable.map(({ id }) => id))}
                 className="ms-auto h-11 px-4 text-sm"
               >
                 {isReminding ? tr("Envoi…") : tr("Relancer tout")}
               </POSButton>
             )}
           </div>
+          {isLastSeen && view === "open" && <LastSeenOrders isLoading={unpaid.isReloading} onRetry={unpaid.reload} />}
           {list()}
         </div>
       </div>

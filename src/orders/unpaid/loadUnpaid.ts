@@ -18,18 +18,26 @@ const isOwed = (order: Order): boolean => isDeferredUnpaid(order) && Boolean(ord
 const oldestFirst = (orders: readonly Order[]): Order[] =>
   [...orders].sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
 
+export interface UnpaidOrders {
+  orders: Order[];
+  /** While the server is away they come from this till's own memory: there may be others. */
+  isLastSeen: boolean;
+}
+
 /** Every order that a customer still owes, the oldest first. Our back end picks them out of the whole history. */
-export async function loadUnpaidOrders(): Promise<Order[]> {
+export async function loadUnpaidOrders(): Promise<UnpaidOrders> {
   const found = new Map<string, Order>();
+  let isLastSeen = false;
 
   for (let page = 1, totalPages = 1; page <= totalPages; page += 1) {
     const answer = await fetchOrders(page, PAGE_SIZE, undefined, undefined, { extra: { unpaid: "true" } });
     for (const order of answer.orders) found.set(order.id, order);
+    isLastSeen ||= answer.isLastSeen;
     totalPages = knowsAdditions() ? answer.totalPages : Math.min(answer.totalPages, PAGES_OF_HISTORY);
   }
 
-  // While the server is away the pages come from this till's own memory, paid orders among them.
-  return oldestFirst([...found.values()].filter(isOwed));
+  // What this till remembers has paid orders among them.
+  return { orders: oldestFirst([...found.values()].filter(isOwed)), isLastSeen };
 }
 
 /** The deposits on these orders. Those of a request that failed are left out: they are unknown, not zero. */

@@ -252,6 +252,33 @@ it("does not take a list that did not come for an empty one", async () => {
   await screen.findByText("Cléo");
 });
 
+it("says in an outage that it knows some of the debts, and sums up none", async () => {
+  await owe("Zoé");
+  const { unmount } = render(<UnpaidOrdersTab />);
+  await screen.findByText("Zoé");
+  unmount();
+  backEnd.faults.dropAnswer = () => true;
+  render(<UnpaidOrdersTab />);
+  await screen.findByText("Zoé");
+  screen.getByText(/dernières commandes vues sur cette caisse/);
+  expect(screen.getByText("Reste à encaisser").parentElement?.textContent).toBe("Reste à encaisser—indisponible");
+  screen.getByRole("button", { name: "À régler" });
+});
+
+it("offers to remind only whom somebody can write to", async () => {
+  const { orders } = kinds(backEnd.context.store);
+  for (const { id } of orders.list("bistro")) orders.remove("bistro", id);
+  await owe("Nom seul");
+  const { unmount } = render(<UnpaidOrdersTab />);
+  await screen.findByText(/^Personne à relancer/);
+  expect(screen.queryByRole("button", { name: /^Relancer/ })).toBeNull();
+  unmount();
+  await owe("Joignable", { customerPhone: "0612345678" });
+  render(<UnpaidOrdersTab />);
+  await screen.findByRole("button", { name: "Relancer tout" });
+  expect(screen.getAllByRole("button", { name: /^Relancer/ })).toHaveLength(2);
+});
+
 it("asks for the deposits of any number of orders, and keeps what is unknown apart from zero", async () => {
   const ids = Array.from({ length: 450 }, (_, index) => `order-${index}`);
   let asked = 0;
@@ -266,7 +293,7 @@ it("asks for the deposits of any number of orders, and keeps what is unknown apa
 it("finds every unpaid order page by page, the oldest first", async () => {
   const made: string[] = [];
   for (let index = 0; index < 101; index += 1) made.push((await owe(`Client ${index}`)).id);
-  const found = (await loadUnpaidOrders()).map(({ id }) => id);
+  const found = (await loadUnpaidOrders()).orders.map(({ id }) => id);
   expect(found.filter((id) => made.includes(id))).toEqual(made);
 });
 

@@ -13,7 +13,7 @@ import { useLoaded } from "@/ui/page/useLoaded";
 import { loadDeposits, loadUnpaidOrders, withHeard } from "./loadUnpaid";
 
 async function load() {
-  const orders = await loadUnpaidOrders().catch((error: unknown) => {
+  const { orders, isLastSeen } = await loadUnpaidOrders().catch((error: unknown) => {
     toast(tr("Erreur de chargement des impayés"), "error");
     throw error;
   });
@@ -22,10 +22,10 @@ async function load() {
     fetchDeferredOrders().catch(() => undefined),
   ]);
 
-  return { orders, deposits, summary };
+  return { orders, isLastSeen, deposits, summary };
 }
 
-const NOTHING = { orders: [], deposits: new Map<string, number>(), summary: undefined };
+const NOTHING = { orders: [], isLastSeen: false, deposits: new Map<string, number>(), summary: undefined };
 
 /** The latest that was said of each order while this screen is open. */
 function useHeardOrders(): ReadonlyMap<string, Order> {
@@ -50,6 +50,7 @@ export function useUnpaidOrders() {
   const heard = useHeardOrders();
   const {
     orders: known,
+    isLastSeen,
     deposits,
     summary,
   } = useMemo(() => (value ? withHeard(value, heard.values()) : NOTHING), [value, heard]);
@@ -90,6 +91,7 @@ export function useUnpaidOrders() {
 
   return {
     orders,
+    isLastSeen,
     deposits,
     summary,
     /** Only before the first answer: a list that is brought up to date stays where it is. */

@@ -44,10 +44,13 @@ export function CreditNoteIssue({
     setCreated(null);
 
     try {
-      const { orders: found } = await fetchOrders(1, MAX_RESULTS, search.trim());
+      const { orders: found, isLastSeen } = await fetchOrders(1, MAX_RESULTS, search.trim());
       const paid = found.filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED");
       setOrders(paid);
-      if (paid.length === 0) setError(tr("Aucune commande payee trouvee"));
+      if (paid.length === 0)
+        setError(
+          isLastSeen ? tr("Aucune parmi les dernières commandes vues ici") : tr("Aucune commande payee trouvee"),
+        );
     } catch (failure) {
       setOrders([]);
       setError(loadFailureText(failure));

@@ -1,14 +1,16 @@
-import { RefreshCw } from "lucide-react";
 import type { ReactNode } from "react";
 import { tr } from "@/i18n";
 import { ErrorRetry } from "../kit/ErrorRetry";
-import { POSButton } from "../kit/POSButton";
+import { LastSeenNotice } from "./LastSeenNotice";
 import { LoadingScreen } from "./LoadingScreen";
 import { loadFailureText } from "./loadFailureText";
 import type { Loaded } from "./useLoaded";
 
 interface LoadedListProps<T> {
-  of: Pick<Loaded<readonly T[]>, "value" | "error" | "isLoading" | "reload">;
+  of: Pick<Loaded<readonly T[]>, "value" | "error" | "isLoading" | "reload"> & {
+    /** The server did not answer, and the service gave what this till had seen last. */
+    isLastSeen?: boolean | undefined;
+  };
   /** Said only of a list that was read and has nothing in it. */
   empty: ReactNode;
   /** What could not be read, in place of "Erreur de chargement". */
@@ -20,7 +22,7 @@ interface LoadedListProps<T> {
 
 /** A list from the server: on its way, not readable, empty or there. An old list stays, and says that it is old. */
 export function LoadedList<T>({
-  of: { value, error, isLoading, reload },
+  of: { value, error, isLoading, reload, isLastSeen = false },
   empty,
   failure,
   loading = <LoadingScreen />,
@@ -32,16 +34,11 @@ export function LoadedList<T>({
 
   return (
     <>
-      {Boolean(error) && (
-        <div
-          role="alert"
-          className="mb-3 flex flex-wrap items-center justify-between gap-2 rounded-md bg-warning-solid/15 px-3 py-2 text-sm font-semibold text-warning"
-        >
-          {tr("Cette liste n'est peut-être plus à jour : le serveur ne répond pas.")}
-          <POSButton variant="secondary" disabled={isLoading} onClick={reload}>
-            <RefreshCw aria-hidden size={16} />
-            {tr("Reessayer")}
-          </POSButton>
+      {(Boolean(error) || isLastSeen) && (
+        <div className="mb-3">
+          <LastSeenNotice isLoading={isLoading} onRetry={reload}>
+            {tr("Cette liste n'est peut-être plus à jour : le serveur ne répond pas.")}
+          </LastSeenNotice>
         </div>
       )}
       {value.length === 0 ? empty : children(value)}

@@ -69,11 +69,11 @@ export const addStockMovement = (
   });
 
 /** What happened to one product, newest first. Without the server, all that was last seen. */
-export const fetchProductStockMovements = (
+export async function fetchProductStockMovements(
   productId: string,
   { page = 1, limit = 20 } = {},
-): Promise<MovementPage<StockMovement>> =>
-  readOrLastSeen(
+): Promise<MovementPage<StockMovement> & { isLastSeen: boolean }> {
+  const { value, isLastSeen } = await readOrLastSeen(
     `${stockPath(productId)}/movements`,
     (body) => movementPage<StockMovement>(body, page),
     ({ data }) => {
@@ -85,6 +85,9 @@ export const fetchProductStockMovements = (
     },
     { page, limit },
   );
+
+  return { ...value, isLastSeen };
+}
 
 /** A page of what happened to all products. Needs the server. */
 export const fetchStockMovements = (

@@ -23,6 +23,11 @@ export const stockPath = (productId: string): string => `/api/admin/stock/${prod
 /** Changes of one product's stock arrive in the order in which they were made, and so do their answers. */
 export const { inTurn: inStockTurn } = createTurns();
 
+export interface Seen<T> {
+  value: T;
+  isLastSeen: boolean;
+}
+
 /** What the server says, else what was last seen while it cannot be reached. With neither it fails. */
 export async function readOrLastSeen<T>(
   path: string,
@@ -30,31 +35,33 @@ export async function readOrLastSeen<T>(
   keep: (value: T) => void,
   lastSeen: () => T | undefined,
   params?: object,
-): Promise<T> {
+): Promise<Seen<T>> {
   const isOurs = sameRestaurant();
 
   try {
     const value = read((await getClient().get<unknown>(path, { params })).data);
     if (isOurs()) keep(value);
-    return value;
+    return { value, isLastSeen: false };
   } catch (error) {
     const known = isOurs() && isNetworkError(error) ? lastSeen() : undefined;
     if (known === undefined) throw error;
-    return known;
+    return { value: known, isLastSeen: true };
   }
 }
 
-export const fetchStockProducts = async (): Promise<{ data: StockProduct[] }> => ({
-  data: await readOrLastSeen(
+export async function fetchStockProducts(): Promise<{ data: StockProduct[]; isLastSeen: boolean }> {
+  const { value: data, isLastSeen } = await readOrLastSeen(
     "/api/admin/stock/products",
     normalizeStockProducts,
     writeCachedStockProducts,
     readCachedStockProducts,
-  ),
-});
+  );
 
-export const fetchStockAlerts = async (): Promise<{ data: StockAlert[] }> => ({
-  data: await readOrLastSeen(
+  return { data, isLastSeen };
+}
+
+export async function fetchStockAlerts(): Promise<{ data: StockAlert[] }> {
+  const { value: data } = await readOrLastSeen(
     "/api/admin/stock/alerts",
     normalizeStockAlerts,
     (alerts) => writeAdminCache(ADMIN_CACHES.stockAlerts, alerts),
@@ -63,8 +70,10 @@ export const fetchStockAlerts = async (): Promise<{ data: StockAlert[] }> => ({
       const alerts = readAdminCache<StockAlert[]>(ADMIN_CACHES.stockAlerts, []);
       return alerts.length > 0 ? alerts : products && computeLowStockAlerts(products);
     },
-  ),
-});
+  );
+
+  return { data };
+}
 
 /** The product with this barcode; null when there is none. */
 export async function lookupStockBarcode(code: string): Promise<{ data: StockProduct | null }> {
@@ -86,7 +95,8 @@ export async function lookupStockBarcode(code: string): Promise<{ data: StockPro
   const lastSeen = () => readCachedStockProducts()?.find(({ barcode }) => barcode === code) ?? null;
 
   try {
-    return { data: await readOrLastSeen(`/api/admin/stock/barcode/${encodeURIComponent(code)}`, read, keep, lastSeen) };
+    const path = `/api/admin/stock/barcode/${encodeURIComponent(code)}`;
+    return { data: (await readOrLastSeen(path, read, keep, lastSeen)).value };
   } catch (error) {
     if (failedAnswer(error).status === 404) return { data: null };
     throw error;

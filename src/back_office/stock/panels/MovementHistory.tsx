@@ -16,7 +16,7 @@ const TONES: Readonly<Record<MovementType, string>> = {
 };
 
 interface MovementHistoryProps {
-  history: Loaded<MovementPage<StockMovement>>;
+  history: Loaded<MovementPage<StockMovement> & { isLastSeen: boolean }>;
   onMore: () => void;
 }
 
@@ -26,7 +26,7 @@ export function MovementHistory({ history, onMore }: MovementHistoryProps) {
 
   return (
     <LoadedList
-      of={{ ...history, value: value?.data }}
+      of={{ ...history, value: value?.data, isLastSeen: value?.isLastSeen }}
       loading={<p className="text-sm text-muted">{tr("Chargement...")}</p>}
       empty={<p className="text-sm text-muted">{tr("Aucun mouvement enregistre")}</p>}
     >

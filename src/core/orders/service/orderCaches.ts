@@ -15,6 +15,8 @@ export interface OrderPage {
   total: number;
   page: number;
   totalPages: number;
+  /** The server did not answer: these are the orders that this till saw last, and their count is no total. */
+  isLastSeen: boolean;
 }
 
 export interface OrderListFilters {
@@ -216,5 +218,12 @@ export function queryCachedOrders(
   const found = read(history).filter(matches);
   const totalPages = Math.max(1, Math.ceil(found.length / limit));
   const shown = Math.min(Math.max(1, page), totalPages);
-  return { orders: found.slice((shown - 1) * limit, shown * limit), total: found.length, page: shown, totalPages };
+
+  return {
+    orders: found.slice((shown - 1) * limit, shown * limit),
+    total: found.length,
+    page: shown,
+    totalPages,
+    isLastSeen: true,
+  };
 }

@@ -121,6 +121,7 @@ export async function fetchOrders(
       total: toNumber(answer.total),
       page: toNumber(answer.page, 1),
       totalPages: toNumber(answer.totalPages, 1),
+      isLastSeen: false,
     };
   } catch (error) {
     if (signal?.aborted || !isNetworkError(error)) throw error;

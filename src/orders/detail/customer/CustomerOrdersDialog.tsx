@@ -9,6 +9,7 @@ import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, EmptyState, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
+import { LastSeenOrders } from "../../LastSeenOrders";
 import { articleCountText } from "../orderTexts";
 
 const SHOWN_ORDERS = 50;
@@ -59,9 +60,8 @@ const Row = (order: Order) => (
 export function CustomerOrdersDialog({ initialSearch, onClose }: { initialSearch: string; onClose: () => void }) {
   const [text, setText] = useState(initialSearch);
   const [searched, setSearched] = useState("");
-  const found = useLoaded(searched, async () =>
-    searched ? (await fetchOrders(1, SHOWN_ORDERS, searched)).orders : [],
-  );
+  const page = useLoaded(searched, async () => (searched ? await fetchOrders(1, SHOWN_ORDERS, searched) : undefined));
+  const found = { ...page, value: page.value?.orders };
   const isSearching = searched !== "" && found.isLoading;
 
   const search = () => {
@@ -99,18 +99,30 @@ export function CustomerOrdersDialog({ initialSearch, onClose }: { initialSearch
       {searched === "" ? (
         <EmptyState icon={<Search size={32} />} title={tr("Recherchez par telephone, nom ou email")} />
       ) : (
-        <LoadedList of={found} empty={<EmptyState title={tr("Aucun resultat")} />}>
-          {(orders) => (
-            <>
-              <Summary orders={orders} />
-              <ul className="divide-y divide-border">
-                {orders.map((order) => (
-                  <Row key={order.id} {...order} />
-                ))}
-              </ul>
-            </>
-          )}
-        </LoadedList>
+        <>
+          {page.value?.isLastSeen && <LastSeenOrders isLoading={page.isLoading} onRetry={page.reload} />}
+          <LoadedList
+            of={found}
+            empty={
+              <EmptyState
+                title={
+                  page.value?.isLastSeen ? tr("Aucune parmi les dernières commandes vues ici") : tr("Aucun resultat")
+                }
+              />
+            }
+          >
+            {(orders) => (
+              <>
+                <Summary orders={orders} />
+                <ul className="divide-y divide-border">
+                  {orders.map((order) => (
+                    <Row key={order.id} {...order} />
+                  ))}
+                </ul>
+              </>
+            )}
+          </LoadedList>
+        </>
       )}
     </ModalShell>
   );

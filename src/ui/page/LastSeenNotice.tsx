@@ -1,0 +1,25 @@
+import { RefreshCw } from "lucide-react";
+import type { ReactNode } from "react";
+import { tr } from "@/i18n";
+import { POSButton } from "../kit/POSButton";
+
+interface LastSeenNoticeProps {
+  /** What the list below still has, and what it may lack. */
+  children: ReactNode;
+  isLoading: boolean;
+  onRetry: () => void;
+}
+
+/** Stands over what was read before the server stopped answering: nobody may take it for all there is. */
+export const LastSeenNotice = ({ children, isLoading, onRetry }: LastSeenNoticeProps) => (
+  <div
+    role="alert"
+    className="flex flex-wrap items-center justify-between gap-2 rounded-md bg-warning-solid/15 px-3 py-2 text-sm font-semibold text-warning"
+  >
+    <span className="min-w-0 flex-1 basis-56">{children}</span>
+    <POSButton variant="secondary" disabled={isLoading} onClick={onRetry}>
+      <RefreshCw aria-hidden size={16} />
+      {tr("Reessayer")}
+    </POSButton>
+  </div>
+);
