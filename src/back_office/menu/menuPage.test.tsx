@@ -191,6 +191,28 @@ it("goes on with the search when it brings back an article whose price was typed
   expect(document.activeElement).toBe(search);
 });
 
+it("keeps a price that it cannot read beside one that it saves, and says which", async () => {
+  open("/menu?section=overview");
+  await press("Deplier la categorie Salades");
+  await press(/^Prix de Salade César/);
+  type("Prix de Salade César", "8,909");
+  await press(/^Prix de Salade niçoise/);
+  type("Prix de Salade niçoise", "15,90");
+  await press("Enregistrer");
+  await waitFor(() => expect(toasts()).toEqual(["1 prix modifie"]));
+  expect(named("Salade niçoise")[0]?.price).toBe(15.9);
+  const field = screen.getByLabelText<HTMLInputElement>("Prix de Salade César");
+  expect([field.value, field.getAttribute("aria-invalid")]).toEqual(["8,909", "true"]);
+  screen.getByText("Prix illisible : Salade César");
+  // Whoever leaves now is asked, and stays with it.
+  fireEvent.click(screen.getByRole("tab", { name: "Formules" }));
+  fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: /^Enregistrer/ }));
+  await waitFor(() => expect(screen.queryByRole("alertdialog")).toBeNull());
+  type("Prix de Salade César", "8,90");
+  await press("Enregistrer");
+  await waitFor(() => expect(named("Salade César")[0]?.price).toBe(8.9));
+});
+
 it("saves a price in the menu in which it was begun", async () => {
   menuAdminUiStore.getState().setFilterMenuId("carte-du-midi");
   open("/menu?section=overview");

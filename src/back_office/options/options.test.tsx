@@ -77,6 +77,7 @@ it("keeps the prices that are typed while another option is renamed, and saves t
   await tab("Prix");
   type("Prix de Cheddar", "1,80");
   type("Prix de Bacon", "2.40");
+  type("Prix de Œuf au plat", "1,505");
   await press("Œuf au plat");
   type("Nom de l'option", "Œuf miroir");
   fireEvent.keyDown(screen.getByLabelText("Nom de l'option"), { key: "Enter" });
@@ -90,6 +91,8 @@ it("keeps the prices that are typed while another option is renamed, and saves t
   fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Annuler" }));
   await press("Enregistrer");
   await said("2 prix modifies");
+  screen.getByText("Prix illisible : Œuf miroir");
+  expect(screen.getByLabelText("Prix de Œuf miroir")).toHaveProperty("value", "1,505");
   expect(["x-cheddar", "x-bacon", "x-oeuf"].map((id) => [option(id)?.name, option(id)?.price])).toEqual([
     ["Cheddar", 1.8],
     ["Bacon", 2.4],

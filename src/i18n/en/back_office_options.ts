@@ -8,6 +8,7 @@ export const optionsTexts = {
 
   "Ex. Breakfast & Brew": "E.g. Breakfast & Brew",
   "Prix de la formule ({{p0}})": "Deal price ({{p0}})",
+  "Prix illisible : {{p0}}": "Price that cannot be read: {{p0}}",
   "Remise (%)": "Discount (%)",
   Achetés: "Bought",
   Remisés: "Discounted items",

@@ -1,7 +1,8 @@
 import { useState } from "react";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { FloatingBar } from "@/back_office/shared/selection/FloatingBar";
-import { plainPrice } from "@/back_office/shared/catalogue/prices";
+import { missingFrame } from "@/back_office/shared/Field";
+import { isTypedPrice, plainPrice } from "@/back_office/shared/catalogue/prices";
 import { currencySymbol, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import type { PriceDrafts } from "./usePriceDrafts";
@@ -27,12 +28,13 @@ export function PriceField({ product, text, drafts }: PriceFieldProps) {
         autoFocus={isPressed}
         inputMode="decimal"
         aria-label={label}
+        aria-invalid={!isTypedPrice(text)}
         value={text}
         onChange={(event) => drafts.set(product.id, event.target.value)}
         onKeyDown={(event) => {
           if (event.key === "Escape") drafts.cancel(product.id);
         }}
-        className={cn(ds.form.input, "w-24 shrink-0 text-end tabular-nums")}
+        className={cn(ds.form.input, "w-24 shrink-0 text-end tabular-nums", !isTypedPrice(text) && missingFrame)}
       />
     );
   }
@@ -58,7 +60,9 @@ export function PriceField({ product, text, drafts }: PriceFieldProps) {
 export function PriceDraftBar({
   drafts,
 }: {
-  drafts: Pick<PriceDrafts, "count" | "canSave" | "isSaving" | "clear"> & { save: () => Promise<unknown> };
+  drafts: Pick<PriceDrafts, "count" | "unreadable" | "canSave" | "isSaving" | "clear"> & {
+    save: () => Promise<unknown>;
+  };
 }) {
   if (drafts.count === 0) return null;
 
@@ -66,6 +70,11 @@ export function PriceDraftBar({
     <FloatingBar label={tr("Prix modifies")}>
       <p className="px-2 text-sm font-semibold tabular-nums">
         {drafts.count} {drafts.count > 1 ? tr("prix modifies") : tr("prix modifie")}
+        {drafts.unreadable.length > 0 && (
+          <span role="alert" className="block text-error">
+            {tr("Prix illisible : {{p0}}", { p0: drafts.unreadable.join(", ") })}
+          </span>
+        )}
       </p>
       <button
         type="button"

@@ -12,6 +12,7 @@ export type PricedMenu = Pick<Menu, "id" | "name" | "productOverrides"> | undefi
 
 interface PriceDraft {
   productId: string;
+  name: string;
   /** The menu in which the price was typed: another one may be shown by now. */
   menu: PricedMenu;
   text: string;
@@ -32,11 +33,13 @@ interface PriceDraftOptions {
 export interface PriceDrafts {
   /** How many prices are being edited, changed or not. */
   count: number;
+  /** The articles whose price cannot be read: it stays as it was typed until somebody mends it. */
+  unreadable: readonly string[];
   canSave: boolean;
   isSaving: boolean;
   /** The text in the product's price field; none while its price only shows. */
   textOf: (productId: string) => string | undefined;
-  start: (product: Pick<AdminProduct, "id" | "price">) => void;
+  start: (product: Pick<AdminProduct, "id" | "name" | "price">) => void;
   set: (productId: string, text: string) => void;
   cancel: (productId: string) => void;
   clear: () => void;
@@ -64,6 +67,7 @@ export function usePriceDrafts({ menu, onProductPrice, onMenuPrice, failure }: P
       return next;
     });
   const changes = [...drafts.values()].filter(isChange);
+  const unreadable = [...drafts.values()].filter(({ text }) => !isTypedPrice(text));
 
   const write = async (draft: PriceDraft) => {
     const price = newPrice(draft);
@@ -89,32 +93,32 @@ export function usePriceDrafts({ menu, onProductPrice, onMenuPrice, failure }: P
   };
 
   const save = async (): Promise<boolean> => {
-    if (changes.length === 0) return true;
+    if (changes.length === 0) return unreadable.length === 0;
     setSaving(true);
     const results = await Promise.allSettled(changes.map(write));
     setSaving(false);
     const failed = changes.filter((_, index) => results[index]?.status === "rejected");
+    const isLeft = (draft: PriceDraft) => failed.includes(draft) || unreadable.includes(draft);
     // What was refused stays to be sent again, and so does what was typed meanwhile.
-    setDrafts(
-      (current) => new Map([...current].filter(([key, draft]) => drafts.get(key) !== draft || failed.includes(draft))),
-    );
+    setDrafts((current) => new Map([...current].filter(([key, draft]) => drafts.get(key) !== draft || isLeft(draft))));
     if (failed.length > 0) toast(failure, "error");
     else toast(successMessage(changes), "success");
-    return failed.length === 0;
+    return failed.length + unreadable.length === 0;
   };
 
   const clear = () => setDrafts(new Map());
-  useUnsavedGuard(changes.length > 0, save, clear);
+  useUnsavedGuard(changes.length + unreadable.length > 0, save, clear);
 
   return {
     count: drafts.size,
+    unreadable: unreadable.map(({ name }) => name),
     canSave: changes.length > 0 && !isSaving,
     isSaving,
     textOf: (productId) => drafts.get(keyOf(productId, menu))?.text,
-    start: ({ id, price }) =>
+    start: ({ id, name, price }) =>
       edit((next) => {
         const key = keyOf(id, menu);
-        if (!next.has(key)) next.set(key, { productId: id, menu, text: plainPrice(price), price });
+        if (!next.has(key)) next.set(key, { productId: id, name, menu, text: plainPrice(price), price });
       }),
     set: (productId, text) =>
       edit((next) => {

@@ -13,13 +13,16 @@ export function useOptionPriceDrafts(items: readonly AdminOptionItem[], onReload
     const next = parsePriceInput(drafts.get(id));
     return isTypedPrice(drafts.get(id)) && next !== price ? [{ id, price: next }] : [];
   });
+  const isUnreadable = ({ id }: AdminOptionItem) => drafts.has(id) && !isTypedPrice(drafts.get(id));
+  const unreadable = items.filter(isUnreadable);
 
   return {
     count: drafts.size,
+    unreadable: unreadable.map(({ name }) => name),
     canSave: changes.length > 0 && !isSaving,
     isSaving,
     textOf: ({ id, price }: AdminOptionItem) => drafts.get(id) ?? plainPrice(price),
-    isUnreadable: ({ id }: AdminOptionItem) => drafts.has(id) && !isTypedPrice(drafts.get(id)),
+    isUnreadable,
     set: (id: string, text: string) => setDrafts((current) => new Map(current).set(id, text)),
     clear: () => setDrafts(new Map()),
     save: async (): Promise<boolean> => {
@@ -35,9 +38,15 @@ export function useOptionPriceDrafts(items: readonly AdminOptionItem[], onReload
         return false;
       }
 
-      setDrafts(new Map());
+      // What cannot be read waits for somebody to mend it, and so does what was typed meanwhile.
+      setDrafts(
+        (current) =>
+          new Map(
+            [...current].filter(([id, text]) => drafts.get(id) !== text || unreadable.some((item) => item.id === id)),
+          ),
+      );
       toast(tr("{{p0}} prix modifie{{p1}}", { p0: changes.length, p1: changes.length > 1 ? "s" : "" }), "success");
-      return true;
+      return unreadable.length === 0;
     },
   };
 }
