@@ -3,8 +3,18 @@ import { uuid } from "@/core/lib/ids";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
+import { useLoaded } from "@/ui/page/useLoaded";
 import { type ActionState, ProposedActionChip } from "./ProposedActionChip";
-import { actionErrorMessage, describeAction, executeProposedAction, type ProposedAction } from "./proposedActions";
+import {
+  actionErrorMessage,
+  describeAction,
+  executeProposedAction,
+  fetchPresentPrices,
+  isPriceChange,
+  type PresentPrices,
+  priceRefusal,
+  type ProposedAction,
+} from "./proposedActions";
 import type { AssistantChatMessage } from "./useAssistantChat";
 
 /** The actions of one answer: each is applied once, by itself or with all the others. */
@@ -14,6 +24,11 @@ function useActions(actions: readonly ProposedAction[]) {
   const running = useRef(new Set<number>());
   const [keys] = useState(() => actions.map(() => uuid()));
   const setState = (index: number, state: ActionState) => setStates((known) => known.with(index, state));
+  // Without an answer the change is offered all the same: it is checked again when it is applied.
+  const offered = useLoaded("prices", async () =>
+    actions.some(isPriceChange) ? fetchPresentPrices() : (new Map() as PresentPrices),
+  );
+  const refusals = actions.map((action) => offered.value && priceRefusal(action, offered.value));
 
   const apply = async (index: number, isQuiet = false): Promise<boolean> => {
     const action = actions[index];
@@ -22,19 +37,22 @@ function useActions(actions: readonly ProposedAction[]) {
     setState(index, "loading");
 
     try {
-      await executeProposedAction(action, keys[index] ?? "");
+      await executeProposedAction(action, keys[index] ?? "", offered.value);
       setState(index, "applied");
       if (!isQuiet) toast(tr("Action appliquée"), "success");
       return true;
     } catch (error) {
       running.current.delete(index);
       setState(index, "idle");
+      if (isPriceChange(action)) offered.reload();
       toast(actionErrorMessage(error), "error");
       return false;
     }
   };
 
-  const idle = actions.flatMap((action, index) => (states[index] === "idle" && describeAction(action) ? [index] : []));
+  const idle = actions.flatMap((action, index) =>
+    states[index] === "idle" && describeAction(action) && !refusals[index] ? [index] : [],
+  );
 
   const applyAll = async () => {
     setApplyingAll(true);
@@ -54,11 +72,11 @@ function useActions(actions: readonly ProposedAction[]) {
       );
   };
 
-  return { states, apply, applyAll, isApplyingAll, idleCount: idle.length };
+  return { states, refusals, apply, applyAll, isApplyingAll, idleCount: idle.length };
 }
 
 function Actions({ actions }: { actions: readonly ProposedAction[] }) {
-  const { states, apply, applyAll, isApplyingAll, idleCount } = useActions(actions);
+  const { states, refusals, apply, applyAll, isApplyingAll, idleCount } = useActions(actions);
   const hasSomeToApply = idleCount > 0 || isApplyingAll;
 
   return (
@@ -79,6 +97,7 @@ function Actions({ actions }: { actions: readonly ProposedAction[] }) {
             key={index}
             action={action}
             state={states[index] ?? "idle"}
+            refusal={refusals[index]}
             onApply={() => void apply(index)}
           />
         ))}

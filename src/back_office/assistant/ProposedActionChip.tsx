@@ -8,10 +8,12 @@ export type ActionState = "idle" | "loading" | "applied";
 interface ProposedActionChipProps {
   action: ProposedAction;
   state: ActionState;
+  /** Why it would be refused. */
+  refusal: string | undefined;
   onApply: () => void;
 }
 
-export function ProposedActionChip({ action, state, onApply }: ProposedActionChipProps) {
+export function ProposedActionChip({ action, state, refusal, onApply }: ProposedActionChipProps) {
   const says = describeAction(action);
 
   return (
@@ -23,10 +25,13 @@ export function ProposedActionChip({ action, state, onApply }: ProposedActionChi
           {says ??
             (action.target === null ? tr("Introuvable dans cet établissement") : tr("Action inconnue de cette caisse"))}
         </span>
+        {state !== "applied" && refusal && (
+          <span className="mt-1 block text-xs font-semibold text-warning">{refusal}</span>
+        )}
       </span>
       <button
         type="button"
-        disabled={state !== "idle" || !says}
+        disabled={state !== "idle" || !says || Boolean(refusal)}
         onClick={onApply}
         className={cn(
           ds.button.base,

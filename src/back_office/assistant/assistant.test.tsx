@@ -64,6 +64,23 @@ it.each([
   await getClient().put(`/api/admin/products/${soupId}`, { price: 10 });
 });
 
+it("says before anybody presses that a price would change too much", async () => {
+  openPanel();
+  await ask("Mets la soupe à 15 €");
+  await screen.findByText(/change un prix de 20 % au plus, et il est de 10,00/);
+  expect(screen.getByRole("button", { name: "Appliquer" })).toHaveProperty("disabled", true);
+  const action = { type: "ADJUST_PRODUCT_PRICE", label: "", payload: { productId: soupId, newPrice: 12.01 } };
+  const refusal = (offered?: number) =>
+    executeProposedAction(action, "k", offered === undefined ? undefined : new Map([[soupId, offered]])).catch(String);
+
+  // The price has changed since only when it has.
+  expect(await Promise.all([refusal(), refusal(10), refusal(11)])).toEqual([
+    expect.stringContaining("20 % au plus"),
+    expect.stringContaining("20 % au plus"),
+    expect.stringContaining("Le prix a change depuis"),
+  ]);
+});
+
 it("can be asked on the till's own keyboard", () => {
   render(<AssistantLauncher />, { wrapper: MemoryRouter });
   fireEvent.click(screen.getByRole("button", { name: "Ouvrir l'assistant VARNO IA" }));

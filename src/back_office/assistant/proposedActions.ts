@@ -229,38 +229,72 @@ export function describeAction(action: ProposedAction): string | undefined {
   return says && action.target ? `${action.target} · ${says}` : says;
 }
 
-/** Refuses a price far from the present one: what was proposed may be old. */
-export async function checkProposedPriceChange(productId: string, newPrice: number): Promise<void> {
+export const isPriceChange = ({ type }: ProposedAction): boolean =>
+  Object.hasOwn(KINDS, type) && KINDS[type]?.isPrice === true;
+
+/** What each product costs now. */
+export type PresentPrices = ReadonlyMap<string, number>;
+
+export async function fetchPresentPrices(): Promise<PresentPrices> {
   const { data } = await getClient().get<{ products?: ReadonlyArray<{ id: string; price: unknown }> }>(
     "/api/admin/products",
   );
-  const product = data.products?.find((candidate) => candidate.id === productId);
-  if (!product) throw new Error(tr("Produit introuvable — il a peut-etre ete supprime depuis la proposition."));
-  const current = toNumber(product.price);
 
-  // In whole cents: 10.00 to 12.00 is exactly 20 %.
-  if (
-    current > 0 &&
-    Math.round(Math.abs(newPrice - current) * 100) * 100 > Math.round(current * 100) * MAX_PROPOSED_PRICE_CHANGE_PERCENT
-  ) {
-    throw new Error(
-      tr(
-        "Le prix a change depuis la proposition (actuellement {{p0}}) — variation trop importante, veuillez reessayer.",
-        { p0: formatMoney(current) },
-      ),
-    );
-  }
+  return new Map(data.products?.map(({ id: productId, price }) => [productId, toNumber(price)]));
+}
+
+/** In whole cents: 10.00 to 12.00 is exactly 20 %. */
+const isTooFar = (newPrice: number, current: number): boolean =>
+  current > 0 &&
+  Math.round(Math.abs(newPrice - current) * 100) * 100 > Math.round(current * 100) * MAX_PROPOSED_PRICE_CHANGE_PERCENT;
+
+const tooFarText = (current: number): string =>
+  tr("L'assistant change un prix de {{p0}} % au plus, et il est de {{p1}} : modifie-le dans le menu.", {
+    p0: MAX_PROPOSED_PRICE_CHANGE_PERCENT,
+    p1: formatMoney(current),
+  });
+
+/** Why a price cannot be changed as proposed, said before anybody presses. */
+export function priceRefusal(action: ProposedAction, prices: PresentPrices): string | undefined {
+  const current = isPriceChange(action) ? prices.get(String(action.payload.productId)) : undefined;
+  return current !== undefined && isTooFar(Number(action.payload.newPrice), current) ? tooFarText(current) : undefined;
+}
+
+/** Refuses a price far from the present one, which may be another than when the change was `offered`. */
+export async function checkProposedPriceChange(
+  productId: string,
+  newPrice: number,
+  offered?: PresentPrices,
+): Promise<void> {
+  const current = (await fetchPresentPrices()).get(productId);
+  if (current === undefined)
+    throw new Error(tr("Produit introuvable — il a peut-etre ete supprime depuis la proposition."));
+  if (!isTooFar(newPrice, current)) return;
+  const before = offered?.get(productId);
+
+  throw new Error(
+    before === undefined || before === current
+      ? tooFarText(current)
+      : tr(
+          "Le prix a change depuis la proposition (actuellement {{p0}}) — variation trop importante, veuillez reessayer.",
+          { p0: formatMoney(current) },
+        ),
+  );
 }
 
 /**
  * Carries an action out. `key` is made once for the action: pressed again after a lost answer, our back end does it
  * once.
  */
-export async function executeProposedAction(action: ProposedAction, key: string): Promise<void> {
+export async function executeProposedAction(
+  action: ProposedAction,
+  key: string,
+  offered?: PresentPrices,
+): Promise<void> {
   const write = readAction(action);
   if (!write) throw new Error(tr("Cette action n'est pas reconnue par la caisse : elle n'a pas été appliquée."));
-  if (KINDS[action.type]?.isPrice)
-    await checkProposedPriceChange(String(action.payload.productId), Number(action.payload.newPrice));
+  if (isPriceChange(action))
+    await checkProposedPriceChange(String(action.payload.productId), Number(action.payload.newPrice), offered);
 
   try {
     await getClient()[write.method](write.path, write.body, { headers: { "idempotency-key": key } });

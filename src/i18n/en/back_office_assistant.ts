@@ -16,6 +16,8 @@ export const assistantTexts = {
   "Erreur lors de l'application de l'action": "The action could not be applied",
   "Fermer l'assistant": "Close the assistant",
   "L'assistant IA est désactivé dans les réglages.": "The AI assistant is switched off in the settings.",
+  "L'assistant change un prix de {{p0}} % au plus, et il est de {{p1}} : modifie-le dans le menu.":
+    "The assistant changes a price by {{p0}}% at most, and it is {{p1}} now: change it in the menu.",
   "L'assistant réfléchit": "The assistant is thinking",
   "La catégorie s'appellera {{p0}}": "The category will be called {{p0}}",
   "Le code promo ne sera plus accepté": "The promo code will no longer be accepted",
