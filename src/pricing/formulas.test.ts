@@ -163,6 +163,20 @@ describe("formula engine", () => {
     expect(result.applications).toHaveLength(200);
     expect(result.total).toBe(200);
   });
+
+  // What the form of a formula advises.
+  it("asks a table for what its guests pay apart, when one formula has the starter and the dessert as extras", () => {
+    const extra = { optional: true, addOnPrice: 6 };
+    const courses = formula({ price: 16, groups: [group("main"), group("starter", extra), group("dessert", extra)] });
+    const guests = [
+      ["main:17.5", "starter:9"],
+      ["main:17.5", "dessert:8.5"],
+      ["main:22", "starter:9", "dessert:8.5"],
+    ];
+    const saved = (cart: string[]) => runFormulaEngine(lines(...cart), [courses]).total;
+    expect(saved(guests.flat())).toBe(round2(guests.reduce((sum, guest) => sum + saved(guest), 0)));
+    expect(saved(guests.slice(0, 2).flat())).toBe(8.5);
+  });
 });
 
 /** The rules as they are told, step by step and without any short cut. */

@@ -81,8 +81,8 @@ export const optionsTexts = {
   "À la caisse, toucher la tuile ouvre ces étapes une par une. Taper les mêmes articles séparément applique aussi le prix de la formule.":
     "At the till, tapping the tile opens these steps one by one. Tapping the same items separately applies the deal price too.",
   "Ce qui doit être acheté, et ce qui est remisé.": "What must be bought, and what is discounted.",
-  "Avec une formule à 2 plats et une autre à 3, une table peut payer plus que ses clients chacun de leur côté. Un menu composé l’évite.":
-    "With a deal of 2 courses and another of 3, a table may pay more than its guests would apart. A composed menu avoids that.",
+  "Avec une formule à 2 plats et une autre à 3, une table peut payer plus que ses clients chacun de leur côté. Une seule formule l’évite : le plat obligatoire, l’entrée et le dessert facultatifs avec leur supplément. Un plat seul prend alors aussi le prix de la formule.":
+    "With a deal of 2 courses and another of 3, a table may pay more than its guests would apart. One deal avoids that: the main course required, the starter and the dessert optional with their supplement. A main course alone then has the price of the deal too.",
   "L’article remisé est le moins cher. Ses options, comme la taille d’une pinte, restent à payer.":
     "The discounted item is the cheapest. Its options, such as the size of a pint, are still to be paid.",
   "Aperçu caisse": "Till preview",

@@ -58,7 +58,7 @@ export function FormulaStepsTab({ draft, set, catalogue, showsErrors, openStep, 
         {isFixed && (
           <p className="text-sm text-muted">
             {tr(
-              "Avec une formule à 2 plats et une autre à 3, une table peut payer plus que ses clients chacun de leur côté. Un menu composé l’évite.",
+              "Avec une formule à 2 plats et une autre à 3, une table peut payer plus que ses clients chacun de leur côté. Une seule formule l’évite : le plat obligatoire, l’entrée et le dessert facultatifs avec leur supplément. Un plat seul prend alors aussi le prix de la formule.",
             )}
           </p>
         )}
