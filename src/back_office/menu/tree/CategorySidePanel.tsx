@@ -1,4 +1,4 @@
-import { Copy } from "lucide-react";
+import { Copy, Trash2 } from "lucide-react";
 import { type ReactNode, useId, useState } from "react";
 import { Field } from "@/back_office/shared/Field";
 import { type AdminCategory, formatCreatedAt } from "@/back_office/shared/catalogue/records";
@@ -21,6 +21,7 @@ export interface CategorySidePanelProps {
   /** Tells whether it was saved. */
   onSave: (category: AdminCategory | undefined, form: CategoryFormState, loaded: CategoryFormState) => Promise<boolean>;
   onDuplicate: (category: AdminCategory) => void;
+  onDelete: (category: AdminCategory) => void;
   onClose: () => void;
   /** A new one has to stand below another. */
   defaultIsSubcategory: boolean;
@@ -69,6 +70,7 @@ function CategoryEditor(props: CategorySidePanelProps) {
     isSaving,
     onSave,
     onDuplicate,
+    onDelete,
     onClose,
     defaultIsSubcategory,
   } = props;
@@ -138,6 +140,19 @@ function CategoryEditor(props: CategorySidePanelProps) {
               className={ds.iconButton}
             >
               <Copy aria-hidden size={18} />
+            </button>
+          )}
+          {/* On a phone its row has no room for it. */}
+          {category && (
+            <button
+              type="button"
+              title={tr("Supprimer la categorie")}
+              aria-label={tr("Supprimer la categorie")}
+              disabled={isSaving}
+              onClick={() => onDelete(category)}
+              className={cn(ds.iconButton, "sm:hidden")}
+            >
+              <Trash2 aria-hidden size={18} />
             </button>
           )}
           <button

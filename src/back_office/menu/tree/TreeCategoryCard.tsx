@@ -67,7 +67,7 @@ function CardHeader({
         title={tr("Modifier la categorie")}
         aria-label={`${tr("Modifier la categorie")} ${category.name}`}
         onClick={() => actions.openCategory(category)}
-        className={cn(ds.iconButton, "max-sm:hidden")}
+        className={ds.iconButton}
       >
         <Pencil aria-hidden size={18} />
       </button>
@@ -76,7 +76,7 @@ function CardHeader({
         title={tr("Supprimer la categorie")}
         aria-label={`${tr("Supprimer la categorie")} ${category.name}`}
         onClick={() => actions.deleteCategory(category)}
-        className={ds.iconButton}
+        className={cn(ds.iconButton, "max-sm:hidden")}
       >
         <Trash2 aria-hidden size={18} />
       </button>

@@ -68,7 +68,7 @@ export function TreeSubcategoryRow({ node, cardId, view }: { node: TreeNode; car
               title={tr("Modifier la sous-categorie")}
               aria-label={`${tr("Modifier la sous-categorie")} ${category.name}`}
               onClick={() => actions.openCategory(category)}
-              className={cn(ds.iconButton, "max-sm:hidden")}
+              className={ds.iconButton}
             >
               <Pencil aria-hidden size={18} />
             </button>
@@ -77,7 +77,7 @@ export function TreeSubcategoryRow({ node, cardId, view }: { node: TreeNode; car
               title={tr("Supprimer la sous-categorie")}
               aria-label={`${tr("Supprimer la sous-categorie")} ${category.name}`}
               onClick={() => actions.deleteCategory(category)}
-              className={ds.iconButton}
+              className={cn(ds.iconButton, "max-sm:hidden")}
             >
               <Trash2 aria-hidden size={18} />
             </button>

@@ -169,6 +169,7 @@ export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: bool
       isSaving={isSaving}
       onSave={save}
       onDuplicate={(category) => guardedNavigate(() => void duplicate(category))}
+      onDelete={setDeleted}
       onClose={close}
       defaultIsSubcategory={isSubcategoryMode}
       defaultParentId={target.defaultParentId ?? ""}
