@@ -131,7 +131,7 @@ export async function automaticPrinter(): Promise<KitchenPrinter | undefined> {
 /** Prints a ticket that this till has been granted. Never fails: somebody is told. */
 async function printClaimed(eventId: string, order: KitchenOrder, printer: KitchenPrinter): Promise<void> {
   const { kitchenTableName, displayOrderNumber } = order;
-  const label = kitchenTableName ?? `#${displayOrderNumber}`;
+  const label = kitchenTableName ? tableLabel(kitchenTableName) : `#${displayOrderNumber}`;
   keepTicket(newTicket(order, kitchenTableName ? tableLabel(kitchenTableName) : (displayOrderNumber ?? ""), eventId));
 
   try {

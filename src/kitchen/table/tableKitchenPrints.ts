@@ -16,6 +16,7 @@ import { printErrorText } from "@/printing/service/printResult";
  */
 export async function autoPrintKitchenTicket(order: KitchenOrder, label: string, isDoubted = false): Promise<void> {
   if (!getPrinterSettings().autoPrintKitchen) return;
+  const shownLabel = order.kitchenTableName ? tableLabel(label) : label;
 
   if (!supportsDirectPrinting()) {
     toast(
@@ -29,19 +30,18 @@ export async function autoPrintKitchenTicket(order: KitchenOrder, label: string,
     if (planKitchenTickets(order).length === 0) {
       toast(
         tr("Bon cuisine non imprimé pour {{p0}} : aucun poste cuisine ne reçoit ces articles (Zones de préparation).", {
-          p0: label,
+          p0: shownLabel,
         }),
         "error",
       );
       return;
     }
 
-    const shownLabel = order.kitchenTableName ? tableLabel(label) : label;
     if (isDoubted) giveUpTicket(doubtedTicket(order, shownLabel));
     else await printOwnTicket(order, shownLabel);
   } catch (error) {
     reportError("printer:tableKitchenTicket", error);
-    toast(tr("Bon cuisine non imprime pour {{p0}} : {{p1}}", { p0: label, p1: printErrorText(error) }), "error");
+    toast(tr("Bon cuisine non imprime pour {{p0}} : {{p1}}", { p0: shownLabel, p1: printErrorText(error) }), "error");
   }
 }
 

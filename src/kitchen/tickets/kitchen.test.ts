@@ -556,14 +556,14 @@ describe("on the printers", () => {
     vi.useRealTimers();
     deviceSettingsStore.getState().setPrinters(null, null);
     deviceSettingsStore.getState().setKitchenPrinterRoutes([]);
-    await printTableKitchenTicket(orderOf(line("burger")), "T5");
+    await printTableKitchenTicket(orderOf(line("burger")), "5");
     globalThis.varnoShell = undefined;
     await printTableKitchenTicket(orderOf(line("burger")), "T6");
     deviceSettingsStore.getState().setAutoPrintKitchen(false);
     await printTableKitchenTicket(orderOf(line("burger")), "T7");
     expect(toasts()).toEqual([
       "Bon cuisine non imprime pour T4 : Aucune impression cuisine n'a abouti — Cuisine: Imprimante non connectee (cuisine)",
-      "Bon cuisine non imprimé pour T5 : aucun poste cuisine ne reçoit ces articles (Zones de préparation).",
+      "Bon cuisine non imprimé pour Table 5 : aucun poste cuisine ne reçoit ces articles (Zones de préparation).",
       "Bon cuisine non imprimé : le navigateur ne peut pas imprimer en cuisine, utilise l'application caisse.",
     ]);
   });
