@@ -84,13 +84,22 @@ export function OptionGroupInfosTab({
     },
     onFailed: () => toast(tr("Erreur"), "error"),
   });
+  const isUnnamed = form.name === tr("Nouveau groupe");
   const edit = (name: keyof typeof edits) => (event: { target: { value: string } }) =>
     setEdits((current) => ({ ...current, [name]: event.target.value }));
 
   return (
     <div className="flex flex-col gap-4">
       <Field label={tr("Nom du groupe *")} htmlFor={`${id}name`}>
-        <input id={`${id}name`} value={form.name} onChange={edit("name")} className={ds.form.input} />
+        <input
+          id={`${id}name`}
+          autoFocus={isUnnamed}
+          value={form.name}
+          onChange={edit("name")}
+          // The name that it was made with is there to be typed over.
+          onFocus={({ target }) => isUnnamed && target.select()}
+          className={ds.form.input}
+        />
       </Field>
       <Field label={tr("Instructions pour le client")} htmlFor={`${id}description`}>
         <textarea
