@@ -4,6 +4,9 @@ export const optionsTexts = {
   Composants: "Components",
   Upsell: "Upsell",
   "La date de retour est déjà passée.": "The return date is already past.",
+  "Choisissez une date.": "Choose a date.",
+  "Choisissez un jour de la semaine.": "Choose a weekday.",
+  "Choisissez un article.": "Choose an item.",
   "Prix illisible.": "This price cannot be read.",
 
   "Ex. Breakfast & Brew": "E.g. Breakfast & Brew",

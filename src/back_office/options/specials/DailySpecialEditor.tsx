@@ -19,6 +19,7 @@ import {
   buildDailySpecialPayload,
   type DailySpecialForm,
   isDailySpecialFormValid,
+  missingChoice,
   SPECIAL_BADGES,
   WEEKDAY_OPTIONS,
 } from "./dailySpecialForm";
@@ -193,6 +194,7 @@ export function DailySpecialEditor({
   const [failure, setFailure] = useState("");
   const set = (changes: Partial<DailySpecialForm>) => setForm((current) => ({ ...current, ...changes }));
   const isValid = isDailySpecialFormValid(form);
+  const missing = missingChoice(form);
 
   const { isSaving, save } = useGuardedSave({
     isDirty: JSON.stringify(form) !== JSON.stringify(initialForm),
@@ -216,6 +218,7 @@ export function DailySpecialEditor({
               {failure}
             </p>
           )}
+          {missing && <p className="mb-2 text-end text-sm text-muted">{missing}</p>}
           <div className={ds.dialogActions}>
             {!isNew && (
               <POSButton variant="ghost" className="me-auto text-error" onClick={onDelete}>

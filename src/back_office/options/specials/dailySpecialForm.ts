@@ -90,10 +90,16 @@ export function amountFaults({
   };
 }
 
+/** What is still to be chosen before it can be saved. */
+export function missingChoice({ specialType, date, dayOfWeek, productId }: DailySpecialForm): string | undefined {
+  if (specialType === "date" && date === "") return tr("Choisissez une date.");
+  if (specialType === "recurring" && dayOfWeek === null) return tr("Choisissez un jour de la semaine.");
+  return productId === "" ? tr("Choisissez un article.") : undefined;
+}
+
 export function isDailySpecialFormValid(form: DailySpecialForm): boolean {
   const faults = amountFaults(form);
-  const hasDay = form.specialType === "date" ? form.date !== "" : form.dayOfWeek !== null;
-  return form.productId !== "" && hasDay && !faults.specialPrice && !faults.discountPercent;
+  return !missingChoice(form) && !faults.specialPrice && !faults.discountPercent;
 }
 
 /** The days of a month, behind as many blank cells as a week that begins on Sunday needs. A month is "YYYY-MM". */
