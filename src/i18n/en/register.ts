@@ -48,6 +48,7 @@ export const registerTexts = {
   Ajouter: "Add",
   "Aller au total": "Go to total",
   "Allergenes :": "Allergens:",
+  allergènes: "allergens",
   "Arreter la dictee": "Stop dictation",
   "Article libre": "Open item",
   "Aucun article dans cette étape : vérifiez la formule dans Menu › Formules.":

@@ -92,7 +92,7 @@ export const PlainProductTile = memo(function PlainProductTile({
         <span
           className="tile-name"
           data-whole={(!hasAllergens && fitsTwoLines(item.name, lineWidth)) || undefined}
-          data-allergens={hasAllergens || undefined}
+          data-allergens={hasAllergens ? tr("allergènes") : undefined}
         >
           {item.name}
         </span>

@@ -53,12 +53,15 @@ export function ScrollShadowRow({ children, className }: ScrollShadowProps) {
             ?.scrollBy({ left: side === "left" ? -STEP_PX : STEP_PX, behavior: "smooth" })
         }
         className={cn(
-          "focus-halo absolute inset-y-0 my-auto flex size-11 items-center justify-center rounded-full text-main",
+          "focus-halo absolute inset-y-0 my-auto flex size-11 items-center justify-center rounded-full",
           side === "left" ? "left-0" : "right-0",
           !isShown && "invisible",
         )}
       >
-        <Icon aria-hidden size={20} />
+        {/* On a ground of its own: over a name it would be read as one of its letters. */}
+        <span className="flex size-8 items-center justify-center rounded-full border border-border bg-surface text-main shadow-sm">
+          <Icon aria-hidden size={18} />
+        </span>
       </button>
     );
   };
