@@ -18,12 +18,13 @@ import { cn } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";
 import type { LazyComponent } from "@/ui/page/lazyComponent";
 import { PageBoundary } from "@/ui/page/PageBoundary";
+import { usePageTitle } from "@/ui/page/usePageTitle";
 import { OwnerCodeGate } from "../access/OwnerCodeGate";
 import { AppHeader } from "../header/AppHeader";
 import { showsBottomNav } from "../header/navigation";
 import { useSocket } from "../realtime/useSocket";
 import { CashOpeningGate, ZReminderGate } from "./CashGates";
-import { FRAME_PARTS, mayOpen, PAGES, prefetchPages } from "./pages";
+import { FRAME_PARTS, mayOpen, pageAt, PAGES, prefetchPages } from "./pages";
 import { useOfferedFeatures } from "./offeredFeatures";
 import { useBottomNavClearance } from "./useBottomNavClearance";
 
@@ -59,6 +60,7 @@ export function DashboardPage() {
   const hasBottomNav = showsBottomNav(pathname, features.tables);
   const content = useRef<HTMLElement>(null);
   useBottomNavClearance(content, hasBottomNav, pathname);
+  usePageTitle(pageAt(pathname)?.name() ?? tr("Suivi"));
 
   return (
     <div className="flex h-full flex-col overflow-hidden bg-background text-main">

@@ -3,11 +3,13 @@ import type { BusinessFeatures } from "@/core/business/features";
 import { nextIdleMoment } from "@/core/lib/idle";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { getPermissions, type Permissions } from "@/core/permissions/usePermissions";
-import { i18n } from "@/i18n";
+import { i18n, tr } from "@/i18n";
 import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
 
 export interface PageRoute {
   path: string;
+  /** What the browser's tab calls it. */
+  name: () => string;
   page: LazyComponent;
   /** The route exists only while the restaurant has this feature. */
   feature?: "tables" | "reservations";
@@ -19,35 +21,49 @@ export interface PageRoute {
 
 /** Every screen of the signed-in till, fetched on first use, in the order in which they are fetched ahead of need. */
 export const PAGES: readonly PageRoute[] = [
-  { path: "/manual", page: lazyComponent(() => import("../routes/till").then((module) => module.ManualOrderPage)) },
+  {
+    path: "/manual",
+    name: () => tr("Caisse"),
+    page: lazyComponent(() => import("../routes/till").then((module) => module.ManualOrderPage)),
+  },
   {
     path: "/tables",
+    name: () => tr("Tables"),
     page: lazyComponent(() => import("@/dining/plan/TablePlanPage").then((module) => module.TablePlanPage)),
     feature: "tables",
   },
   {
     path: "/tables/bills",
+    name: () => tr("Tables à encaisser"),
     page: lazyComponent(() => import("@/dining/bills/TableBillsPage").then((module) => module.TableBillsPage)),
     feature: "tables",
   },
   {
     path: "/tables/:tableId",
+    name: () => tr("Tables"),
     page: lazyComponent(() => import("@/dining/table/TableSessionPage").then((module) => module.TableSessionPage)),
     feature: "tables",
   },
   {
     path: "/history",
+    name: () => tr("Historique"),
     page: lazyComponent(() => import("@/orders/history/HistoryPage").then((module) => module.HistoryPage)),
     rights: ["view_history"],
   },
-  { path: "/more", page: lazyComponent(() => import("../info/MorePage").then((module) => module.MorePage)) },
+  {
+    path: "/more",
+    name: () => tr("Plus"),
+    page: lazyComponent(() => import("../info/MorePage").then((module) => module.MorePage)),
+  },
   {
     path: "/customers",
+    name: () => tr("Clients"),
     page: lazyComponent(() => import("@/back_office/customers/ClientsHubPage").then((module) => module.ClientsHubPage)),
     rights: ["view_customers"],
   },
   {
     path: "/customers/:id",
+    name: () => tr("Clients"),
     page: lazyComponent(() =>
       import("@/back_office/customers/record/CustomerDetailPage").then((module) => module.CustomerDetailPage),
     ),
@@ -55,6 +71,7 @@ export const PAGES: readonly PageRoute[] = [
   },
   {
     path: "/reservations",
+    name: () => tr("Reservations"),
     page: lazyComponent(() =>
       import("@/dining/reservations/ReservationsPage").then((module) => module.ReservationsPage),
     ),
@@ -62,29 +79,34 @@ export const PAGES: readonly PageRoute[] = [
   },
   {
     path: "/sales",
+    name: () => tr("Ventes"),
     page: lazyComponent(() => import("@/orders/sales/SalesPage").then((module) => module.SalesPage)),
     isGuarded: true,
   },
   {
     path: "/cash-reports",
+    name: () => tr("Rapports Z officiels"),
     page: lazyComponent(() => import("@/payments/reports/CashReportsPage").then((module) => module.CashReportsPage)),
     rights: ["view_reports"],
     isGuarded: true,
   },
   {
     path: "/menu",
+    name: () => tr("Menu"),
     page: lazyComponent(() => import("@/back_office/menu/MenuPage").then((module) => module.MenuPage)),
     rights: ["manage_menu"],
     isGuarded: true,
   },
   {
     path: "/stock",
+    name: () => tr("Stock"),
     page: lazyComponent(() => import("@/back_office/stock/StockPage").then((module) => module.StockPage)),
     rights: ["manage_stock"],
     isGuarded: true,
   },
   {
     path: "/stats",
+    name: () => tr("Statistiques"),
     page: lazyComponent(() => import("@/back_office/stats/StatsPage").then((module) => module.StatsPage)),
     rights: ["access_stats"],
     isGuarded: true,
@@ -92,6 +114,7 @@ export const PAGES: readonly PageRoute[] = [
   // Each section of the settings has a right of its own.
   {
     path: "/settings",
+    name: () => tr("Réglages"),
     page: lazyComponent(() =>
       import("@/back_office/settings/screen/SettingsPage").then((module) => module.SettingsPage),
     ),
@@ -99,24 +122,35 @@ export const PAGES: readonly PageRoute[] = [
   },
   {
     path: "/team",
+    name: () => tr("Équipes"),
     page: lazyComponent(() => import("@/back_office/team/TeamPage").then((module) => module.TeamPage)),
     rights: ["manage_employees", "manage_roles"],
     isGuarded: true,
   },
   {
     path: "/team/members/:memberId",
+    name: () => tr("Équipes"),
     page: lazyComponent(() => import("@/back_office/team/member/EmployeePage").then((module) => module.EmployeePage)),
     rights: ["manage_employees", "manage_roles"],
     isGuarded: true,
   },
   {
     path: "/kiosks",
+    name: () => tr("Borne"),
     page: lazyComponent(() => import("@/back_office/kiosks/KiosksPage").then((module) => module.KiosksPage)),
     rights: ["manage_kiosk", "manage_devices"],
     isGuarded: true,
   },
-  { path: "/help", page: lazyComponent(() => import("../info/HelpPage").then((module) => module.HelpPage)) },
-  { path: "/about", page: lazyComponent(() => import("../info/AboutPage").then((module) => module.AboutPage)) },
+  {
+    path: "/help",
+    name: () => tr("Aide"),
+    page: lazyComponent(() => import("../info/HelpPage").then((module) => module.HelpPage)),
+  },
+  {
+    path: "/about",
+    name: () => tr("A propos"),
+    page: lazyComponent(() => import("../info/AboutPage").then((module) => module.AboutPage)),
+  },
 ];
 
 /** What other parts of the till put into the frame. */
@@ -163,6 +197,9 @@ export const FRAME_PARTS: FrameParts = {
   toSeeTo: lazyComponent(() => import("../header/toSeeTo/ToSeeTo").then((module) => module.ToSeeTo)),
 };
 
+export const pageAt = (path: string): PageRoute | undefined =>
+  PAGES.find((candidate) => matchPath(candidate.path, path));
+
 export const mayOpen = ({ rights }: Pick<PageRoute, "rights">, can: Permissions["can"]): boolean =>
   !rights || rights.some(can);
 
@@ -172,8 +209,7 @@ export function canOpen(
   features: Pick<BusinessFeatures, "tables" | "reservations">,
   can: Permissions["can"] = getPermissions().can,
 ): boolean {
-  const path = address.split("?")[0] ?? "";
-  const route = PAGES.find((candidate) => matchPath(candidate.path, path));
+  const route = pageAt(address.split("?")[0] ?? "");
   if (!route || !mayOpen(route, can)) return false;
   return !route.feature || features[route.feature];
 }

@@ -7,6 +7,7 @@ import { tr } from "@/i18n";
 import { LazyDialog } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { lazyComponent } from "@/ui/page/lazyComponent";
+import { usePageTitle } from "@/ui/page/usePageTitle";
 import { FIELD } from "./fieldStyle";
 import { PasswordField } from "./PasswordField";
 import { ServerField } from "./ServerField";
@@ -17,6 +18,7 @@ const passwordReset = lazyComponent(() => import("./PasswordResetDialog").then((
 
 /** Where a till is signed in to its restaurant, once. */
 export function LoginPage() {
+  usePageTitle(tr("Connexion"));
   const [email, setEmail] = useState(() => storage.get(LAST_EMAIL_KEY) ?? "");
   const [firstFocus] = useState(() => loginInitialFocus(email));
   const [password, setPassword] = useState("");

@@ -8,6 +8,7 @@ import type { StaffMember } from "@/core/staff/staffService";
 import { tr } from "@/i18n";
 import { useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { usePageTitle } from "@/ui/page/usePageTitle";
 import { approvalStep, approversFor, type LockView } from "./lockViews";
 import { PinPad } from "./PinPad";
 import { continueOffline, saveNewPin, signInWithPin } from "./pinSignIn";
@@ -74,6 +75,7 @@ function offlineNotice(known: readonly StaffMember[], isSessionOver: boolean): s
 
 /** Asks who is at the till. Touched dozens of times a day: a name, four digits, done. */
 export function StaffLockScreen() {
+  usePageTitle(tr("Qui est à la caisse ?"));
   const { staff, isOffline, isSessionOver = false } = useStaffList();
   const signedInId = useStore(authStore, (state) => state.user?.id);
   const known = useKnownMembers();

@@ -11,6 +11,8 @@ import type { DisplayPrompt } from "@/register/display/displaySteps";
 import { hasOptionGroups } from "@/register/options/catalogProducts";
 import { OptionsModal } from "@/register/options/OptionsModal";
 import { toOptionRefs } from "@/pricing/options";
+import { tr } from "@/i18n";
+import { usePageTitle } from "@/ui/page/usePageTitle";
 import { AttractSlideshow } from "./attract/AttractSlideshow";
 import { useAttractContent } from "./attract/useAttractContent";
 import { DisplayThankYou } from "./checkout/DisplayThankYou";
@@ -82,6 +84,7 @@ const addItem = ({ product, isSuggestion }: Choice, options: Parameters<typeof t
 
 /** The screen that faces the customer. Everything on it comes from the till, and every choice goes back there. */
 export function CustomerDisplayPage() {
+  usePageTitle(tr("Écran client"));
   const { data, catalog, preview, upsell } = useDisplayMessages();
   const [restaurantName] = useState(readStoredRestaurantName);
   const attract = useAttractContent();

@@ -4,6 +4,7 @@ import { orderStatusTextClass } from "@/core/business/orderStatus";
 import { appIconUrl } from "@/core/product/product";
 import { formatTime, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
+import { usePageTitle } from "@/ui/page/usePageTitle";
 import {
   type QueueColumn,
   queueCardClass,
@@ -123,6 +124,7 @@ const SignInFirst = () => (
 
 /** The board in view of the customers: what is being prepared, and what can be collected. */
 export function QueueDisplayPage() {
+  usePageTitle(tr("File d'attente"));
   const [now, setNow] = useState(() => Date.now());
   const [isSilenced, setSilenced] = useState(false);
   const orders = useQueueOrders(() => void playReadyChime().then((isHeard) => setSilenced(!isHeard)));
