@@ -1,4 +1,4 @@
-import { tr } from "@/i18n";
+import { tr, trPlural } from "@/i18n";
 
 const MINUTE_MS = 60_000;
 export const OVERDUE_MS = 90 * MINUTE_MS;
@@ -48,7 +48,7 @@ export function roomSummaryText(occupied: number, bills: number, tables: number)
   return [
     tr(occupied > 1 ? "{{p0}} occupees" : "{{p0}} occupee", { p0: occupied }),
     ...(bills > 0 ? [tr(bills > 1 ? "{{p0}} additions demandées" : "{{p0}} addition demandée", { p0: bills })] : []),
-    ...(tables > 0 ? [tr("{{p0}} tables", { p0: tables })] : []),
+    ...(tables > 0 ? [trPlural(tables, "{{n}} table", "{{n}} tables")] : []),
   ].join(" · ");
 }
 

@@ -16,6 +16,7 @@ beforeEach(() =>
       "fr-FR": "en-GB",
       "Prix €": "Price €",
       "Format de l'heure : 24h.": "Time format: 24h.",
+      "{{n}} art.": "{{n}} {{n|item|items}}",
       "{{n}} jour": "{{n}} day",
       "{{n}} jours": "{{n}} days",
       " (en pause)": " (paused)",
@@ -66,6 +67,11 @@ describe("texts", () => {
     expect(tr("Prix €")).toBe("Price £");
     setCurrency("XXX");
     expect([tr("Prix €"), localStorage.getItem("caisse-currency")]).toEqual(["Price €", "EUR"]);
+  });
+
+  it("put the right word beside a number where French writes one and many alike", async () => {
+    const { tr } = await startWith({ "caisse-language": "en" });
+    expect([0, 1, 2].map((n) => tr("{{n}} art.", { n }))).toEqual(["0 items", "1 item", "2 items"]);
   });
 
   it("by key exist in all four languages", async () => {

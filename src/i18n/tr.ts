@@ -3,9 +3,14 @@ import { lookUp } from "./language";
 
 export type TextParams = Readonly<Record<string, string | number | null | undefined>>;
 
-/** `{{name}}` becomes the value of that name; a name without a value becomes nothing. */
+/**
+ * `{{name}}` becomes the value of that name; a name without a value becomes nothing. `{{name|item|items}}` is the word
+ * that goes with a number: much of what French writes alike for one and for many, as "art.", English does not.
+ */
 export const fillPlaceholders = (text: string, params: TextParams): string =>
-  text.replace(/\{\{(\w+)\}\}/g, (_, name: string) => String(params[name] ?? ""));
+  text.replace(/\{\{(\w+)(?:\|([^|}]*)\|([^|}]*))?\}\}/g, (_, name: string, one: string | undefined, many: string) =>
+    one === undefined ? String(params[name] ?? "") : Number(params[name]) === 1 ? one : many,
+  );
 
 /**
  * The text in the language in force. French is the key: what the dictionary does not hold is shown as written.

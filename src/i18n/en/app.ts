@@ -29,7 +29,7 @@ export const appTexts = {
   "QR Table": "QR Table",
   "Nouvelle commande {{p0}}{{p1}}": "New order {{p0}}{{p1}}",
   "Temps reel indisponible, mode hors ligne conserve": "Live updates unavailable, offline mode kept",
-  "{{p0}} chiffres saisis": "{{p0}} digits typed",
+  "{{p0}} chiffres saisis": "{{p0}} {{p0|digit|digits}} typed",
   "Pas encore de code": "No PIN yet",
   "Se déconnecter ?": "Sign out?",
   "Le serveur est injoignable : vous ne pourrez vous reconnecter qu’à son retour.":

@@ -8,10 +8,10 @@ export const optionsTexts = {
   "Choisissez un jour de la semaine.": "Choose a weekday.",
   "Choisissez un article.": "Choose an item.",
   "Prix illisible.": "This price cannot be read.",
+  "Prix illisible : {{p0}}": "Price that cannot be read: {{p0}}",
 
   "Ex. Breakfast & Brew": "E.g. Breakfast & Brew",
   "Prix de la formule ({{p0}})": "Deal price ({{p0}})",
-  "Prix illisible : {{p0}}": "Price that cannot be read: {{p0}}",
   "Remise (%)": "Discount (%)",
   Achetés: "Bought",
   Remisés: "Discounted items",

@@ -49,7 +49,7 @@ export const customersTexts = {
   "Nom ou telephone...": "Name or phone...",
   Creer: "Create",
   "Recherche…": "Searching…",
-  "{{p0}} cmd": "{{p0}} orders",
+  "{{p0}} cmd": "{{p0}} {{p0|order|orders}}",
   "Attribuer a un client (optionnel)": "Attach a customer (optional)",
   "Retirer le client": "Remove customer",
   "Recherche client indisponible": "Customer search unavailable",

@@ -77,7 +77,7 @@ export const diningTexts = {
   "Disposition de depart": "Starting layout",
   "Dupliquer (Ctrl+D)": "Duplicate (Ctrl+D)",
   "Dupliquer la selection (Ctrl+D)": "Duplicate the selection (Ctrl+D)",
-  "Dupliquer {{p0}} elements": "Duplicate {{p0}} items",
+  "Dupliquer {{p0}} elements": "Duplicate {{p0}} {{p0|item|items}}",
   "Déplace le cadre ou tire ses coins : seule la zone encadrée devient le fond du plan.":
     "Move the frame or pull its corners: only the framed part becomes the plan's background.",
   "Déplace une zone par son nom, redimensionne-la par ses coins.": "Move a zone by its name, resize it by its corners.",
@@ -130,7 +130,7 @@ export const diningTexts = {
   "Supprimer la zone {{p0}} ? Les tables restent sur le plan complet.":
     "Delete the zone {{p0}}? The tables stay on the whole plan.",
   "Supprimer le decor (Delete)": "Delete the decor (Delete)",
-  "Supprimer {{p0}} elements": "Delete {{p0}} items",
+  "Supprimer {{p0}} elements": "Delete {{p0}} {{p0|item|items}}",
   "Table {{p0}} supprimee": "Table {{p0}} deleted",
   "Taille du fond": "Background size",
   "Terrasse, Lounge…": "Terrace, Lounge…",

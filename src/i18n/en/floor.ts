@@ -1,6 +1,6 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const floorTexts = {
-  "{{n}} pers.": "{{n}} guests",
+  "{{n}} pers.": "{{n}} {{n|guest|guests}}",
   Maintenant: "Now",
   "Cette salle est vide": "This room is empty",
   "Ajoute une table pour commencer a organiser cette salle.": "Add a table to start laying out this room.",
@@ -19,7 +19,8 @@ export const floorTexts = {
   "{{p0}} occupee": "{{p0}} occupied",
   "{{p0}} additions demandées": "{{p0}} bills requested",
   "{{p0}} addition demandée": "{{p0}} bill requested",
-  "{{p0}} tables": "{{p0}} tables",
+  "{{n}} table": "{{n}} table",
+  "{{n}} tables": "{{n}} tables",
   "Supprimer definitivement cette salle ? Cette action est irreversible.":
     "Delete this room for good? This cannot be undone.",
   "Supprimer definitivement cette salle ? La 1 table qu'elle contient sera supprimee avec elle. Cette action est irreversible.":

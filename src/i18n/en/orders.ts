@@ -119,7 +119,7 @@ export const ordersTexts = {
   "Change le filtre ou la recherche pour élargir les résultats.": "Change the filter or the search to see more.",
   "N°": "No.",
   Origine: "Origin",
-  "art.": "items",
+  "{{n}} art.": "{{n}} {{n|item|items}}",
   "Export CSV téléchargé": "CSV export downloaded",
   "Export CSV téléchargé : il contient aussi les commandes que vos filtres cachent.":
     "CSV export downloaded. It also holds the orders that your filters hide.",
@@ -131,7 +131,7 @@ export const ordersTexts = {
   "Filtres ({{p0}})": "Filters ({{p0}})",
   "{{n}} commande au total": "{{n}} order in total",
   "{{n}} commandes au total": "{{n}} orders in total",
-  "cmd. aujourd'hui": "orders today",
+  "{{n}} cmd. aujourd'hui": "{{n}} {{n|order|orders}} today",
   "encaissés auj.": "collected today",
   "Erreur de chargement de l'historique": "The order history could not be loaded",
   Lancer: "Start",

@@ -353,7 +353,8 @@ export const paymentsTexts = {
   "commande(s), alors que la periode compte": "order(s), while the period has",
   "commande(s). Le Z journalier officiel (Comptabilite) reprend les ventes reelles.":
     "order(s). The official daily Z report (Accounting) takes the real sales.",
-  "commandes vérifiées": "orders checked",
+  "{{n}} commande vérifiée": "{{n}} order checked",
+  "{{n}} commandes vérifiées": "{{n}} orders checked",
   "dans le tiroir": "in the drawer",
   "depuis le": "since",
   "dette envers les clients": "owed to customers",
@@ -371,7 +372,8 @@ export const paymentsTexts = {
   "{{p0}} consommés": "{{p0}} spent",
   "Total : {{p0}} · Déjà payé : {{p1}}": "Total: {{p0}} · Already paid: {{p1}}",
   "{{p0}} récupérés": "{{p0}} recovered",
-  "{{p0}} tickets": "{{p0}} receipts",
+  "{{n}} ticket": "{{n}} receipt",
+  "{{n}} tickets": "{{n}} receipts",
   "« Payer plus tard » depuis l’encaissement les range ici.": "“Pay later” at payment puts them here.",
   "· chaque commande est chaînée par un hash SHA-256. Les clôtures mensuelle et annuelle sont obligatoires.":
     "· every order is chained by a SHA-256 hash. The monthly and annual closings are mandatory.",

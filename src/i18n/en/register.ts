@@ -1,6 +1,6 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const registerTexts = {
-  "{{p0}} choix": "{{p0}} choices",
+  "{{p0}} choix": "{{p0}} {{p0|choice|choices}}",
   "1 choix": "1 choice",
   "La cuisine a déjà cet article : il faut le droit d’annuler un article envoyé.":
     "The kitchen already has this item: cancelling a sent item is a right.",
@@ -92,7 +92,8 @@ export const registerTexts = {
   "facultatif, +{{p0}}": "optional, +{{p0}}",
   "{{p0}} à choisir": "{{p0}} to choose",
   "{{p0}} étape(s) sur {{p1}}": "{{p0}} of {{p1}} steps",
-  "{{p0}} étapes": "{{p0}} steps",
+  "{{n}} étape": "{{n}} step",
+  "{{n}} étapes": "{{n}} steps",
   "À choisir": "To choose",
   "Étape {{p0}} sur {{p1}}": "Step {{p0}} of {{p1}}",
   "Étape {{p0}}": "Step {{p0}}",

@@ -98,7 +98,7 @@ export function HistoryOrderTable({ orders, isLastSeen, selectedId, onSelect }: 
               </td>
               <td className="tabular-nums @md:whitespace-nowrap">{timeText(order.createdAt)}</td>
               <td className={cn(wide, "whitespace-nowrap tabular-nums")}>
-                {order.items.reduce((sum, { quantity }) => sum + quantity, 0)} {tr("art.")}
+                {tr("{{n}} art.", { n: order.items.reduce((sum, { quantity }) => sum + quantity, 0) })}
               </td>
               <td className={medium}>
                 <PaymentCell method={order.paymentMethod} />

@@ -200,9 +200,7 @@ function Title({ orders, total }: Pick<HistoryOrders, "orders" | "total">) {
         </p>
       </div>
       <p className="flex flex-wrap gap-2 tabular-nums">
-        <span className={cn(ds.badge.base, ds.badge.neutral)}>
-          {count} {tr("cmd. aujourd'hui")}
-        </span>
+        <span className={cn(ds.badge.base, ds.badge.neutral)}>{tr("{{n}} cmd. aujourd'hui", { n: count })}</span>
         <span className={cn(ds.badge.base, ds.badge.success)}>
           {formatAmount(collected)} {tr("encaissés auj.")}
         </span>
@@ -276,9 +274,9 @@ export function HistoryPage() {
 
     return (
       <div aria-busy={isLoading} className={cn("transition-opacity", isLoading && "opacity-60")}>
-          isLastSeen={history.isLastSeen}
         <HistoryOrderTable
           orders={orders}
+          isLastSeen={history.isLastSeen}
           selectedId={selected?.id}
           onSelect={(order) => {
             endOffer();
@@ -296,13 +294,13 @@ export function HistoryPage() {
         <div ref={list} className="min-w-0 flex-1 overflow-y-auto overscroll-contain">
           <PullToRefreshIndicator distance={distance} isRefreshing={isRefreshing} />
           <div className="flex flex-col gap-4 p-4 md:p-6">
+            <Title {...history} />
+            <Filters history={history} />
             {history.isLastSeen && (
               <LastSeenOrders isLoading={isLoading} onRetry={history.reload}>
                 {activeFilterCount(history.filters) > 0 && ` ${tr("« Plus de filtres » ne compte pas sans lui.")}`}
               </LastSeenOrders>
             )}
-            <Title {...history} />
-            <Filters history={history} />
             {table()}
             <HistoryPager
               page={history.page}

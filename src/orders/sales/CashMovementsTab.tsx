@@ -150,7 +150,7 @@ export function CashMovementsTab() {
         <SalesKpiCard
           label={tr("Ventes en espèces")}
           value={shown(formatMoney(report?.totalCash))}
-          hint={hint(tr("{{p0}} tickets", { p0: report?.totalOrders ?? 0 }))}
+          hint={hint(trPlural(report?.totalOrders ?? 0, "{{n}} ticket", "{{n}} tickets"))}
         />
         <SalesKpiCard
           label={tr("Mouvements")}

@@ -5,7 +5,7 @@ import { apiErrorMessage } from "@/core/http/serverMessages";
 import { notifStore } from "@/core/notify/notifStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { currentTime } from "@/core/time/clock";
-import { formatAmount, tr } from "@/i18n";
+import { formatAmount, tr, trPlural } from "@/i18n";
 import { cn, ds, Panel, POSButton } from "@/ui/kit";
 import { closeFiscalMonth, closeFiscalYear, fetchFiscalChainStatus, fetchFiscalClosings } from "./fiscalClosings";
 
@@ -75,9 +75,7 @@ function ChainResult({ status: { valid, totalOrders, brokenAt } }: { status: Fis
       className={cn("rounded-md p-3 text-sm", valid ? "bg-success/10 text-success" : "bg-error/10 text-error")}
     >
       <p className="font-bold">{valid ? tr("Chaîne intègre") : tr("Chaîne corrompue")}</p>
-      <p className="text-main">
-        {totalOrders} {tr("commandes vérifiées")}
-      </p>
+      <p className="text-main">{trPlural(totalOrders, "{{n}} commande vérifiée", "{{n}} commandes vérifiées")}</p>
       {brokenAt && (
         <p className="text-error">
           {tr("Rupture détectée à la commande :")} <strong className="break-words">{brokenAt}</strong>

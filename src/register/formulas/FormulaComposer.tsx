@@ -2,7 +2,7 @@ import { ArrowLeft, Check, ShoppingCart } from "lucide-react";
 import { useMemo, useState } from "react";
 import { useStore } from "zustand";
 import type { Product } from "@/core/menu/menu";
-import { formatMoney, tr } from "@/i18n";
+import { formatMoney, tr, trPlural } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
@@ -78,7 +78,7 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
         <div className="min-w-0 flex-1">
           <h2 className="truncate font-display text-xl font-bold">{formula.name}</h2>
           <p className="truncate text-sm text-muted">
-            {formula.description || tr("{{p0}} étapes", { p0: groups.length })}
+            {formula.description || trPlural(groups.length, "{{n}} étape", "{{n}} étapes")}
           </p>
         </div>
         <span className="shrink-0 rounded-md bg-action px-3 py-1.5 font-display text-lg font-bold text-action-foreground tabular-nums">

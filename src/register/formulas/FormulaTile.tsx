@@ -2,7 +2,7 @@ import { memo } from "react";
 import { useStore } from "zustand";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { hapticLight } from "@/core/platform/haptics";
-import { formatMoney, tr } from "@/i18n";
+import { formatMoney, tr, trPlural } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { DealTile } from "../catalog/panel/DealTile";
 import type { Formula } from "@/pricing/formulaEngine";
@@ -27,7 +27,7 @@ export const FormulaTile = memo(function FormulaTile({ formula, isKeptOut, onSel
       details={
         isKeptOut
           ? tr("En promotion : hors formule")
-          : tr("{{p0}} étapes", { p0: formula.groups.filter((group) => !group.optional).length })
+          : trPlural(formula.groups.filter((group) => !group.optional).length, "{{n}} étape", "{{n}} étapes")
       }
       onSelect={() => {
         void hapticLight();

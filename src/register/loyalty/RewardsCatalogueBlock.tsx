@@ -28,7 +28,7 @@ export function RewardsCatalogueBlock({
 
   return (
     <div className="flex flex-col gap-2">
-      <p className="font-semibold tabular-nums">{`${balance} ${tr("points")}`}</p>
+      <p className="font-semibold tabular-nums">{`${balance} ${balance > 1 ? tr("points") : tr("point")}`}</p>
       {offered.length === 0 && <p className="text-muted">{tr("Aucune récompense disponible au catalogue")}</p>}
       {isEditingOrder && offered.some((reward) => reward.isAccessible) && (
         <p className="text-muted">{tr("Récompenses impossibles en modification de commande")}</p>

@@ -62,7 +62,7 @@ export function MenuRow({ menu, productCount, isBusy, onOpen, onDuplicate, onDel
           {(menu.categoryLinks ?? []).flatMap(({ category }) => category.name || []).join(", ") || "—"}
         </span>
         <span className="text-sm tabular-nums">
-          {productCount} <span className="@2xl:sr-only">{tr("articles")}</span>
+          {productCount} <span className="@2xl:sr-only">{productCount > 1 ? tr("articles") : tr("article")}</span>
         </span>
         <span className="flex @max-2xl:ms-auto">
           {actions.map(({ label, icon: Icon, onClick }) => (

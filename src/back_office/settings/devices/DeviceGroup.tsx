@@ -2,7 +2,7 @@ import { ChefHat, type LucideIcon, Monitor, ScreenShare } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { type Device, deviceStatus } from "@/core/device/devices";
 import { getDeviceId } from "@/core/session/device";
-import { tr } from "@/i18n";
+import { tr, trPlural } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { SettingsRow, SettingsSection, type Tone, ToneIcon } from "@/ui/settings";
 import { DEVICE_STATUS_LABELS, deviceSubtitle, sortDevices } from "./deviceList";
@@ -62,7 +62,11 @@ export function DeviceGroup({ title, devices, now }: { title: string; devices: r
       })}
       {hidden > 0 && (
         <SettingsRow
-          label={isExpanded ? tr("Réduire la liste") : tr("Afficher les {{p0}} autres appareils", { p0: hidden })}
+          label={
+            isExpanded
+              ? tr("Réduire la liste")
+              : trPlural(hidden, "Afficher l'autre appareil", "Afficher les {{n}} autres appareils")
+          }
           expanded={isExpanded}
           onClick={() => setExpanded(!isExpanded)}
         />

@@ -1,5 +1,5 @@
 import { Bar, BarChart, CartesianGrid, Legend, ResponsiveContainer, Tooltip, XAxis, YAxis } from "recharts";
-import { tr } from "@/i18n";
+import { tr, trPlural } from "@/i18n";
 import { ds, Panel } from "@/ui/kit";
 import { ChartTable } from "../charts/ChartTable";
 import { CHART_COLORS } from "../charts/colors";
@@ -22,7 +22,11 @@ export function LegacyDaySeriesChart({ days, source, money }: LegacyDaySeriesCha
       <h2 className={ds.text.sectionTitle}>{title}</h2>
       <p className="text-sm text-muted">
         {empty > 0
-          ? tr("{{count}} journées sans données (ni ancien logiciel, ni VARNO) restent vides.", { count: empty })
+          ? trPlural(
+              empty,
+              "{{n}} journée sans données (ni ancien logiciel, ni VARNO) reste vide.",
+              "{{n}} journées sans données (ni ancien logiciel, ni VARNO) restent vides.",
+            )
           : tr("Ancien logiciel puis VARNO, sur une même courbe.")}
       </p>
       <div aria-hidden className="mt-3 h-[280px]">

@@ -32,14 +32,14 @@ export function DailyComparisonPanel({
           <p className={ds.text.eyebrow}>{isToday ? tr("Aujourd'hui") : tr("Jour sélectionné")}</p>
           <p className="font-display text-xl font-bold tabular-nums">{fixedAmount(today.revenue)}</p>
           <p className="text-sm text-muted">
-            {today.orders} {tr("cmd — moy.")} {fixedAmount(today.avgTicket)}
+            {tr("{{n}} cmd — moy.", { n: today.orders })} {fixedAmount(today.avgTicket)}
           </p>
         </div>
         <div className={cn(box, "bg-surface-2")}>
           <p className={ds.text.eyebrow}>{isToday ? tr("Hier") : tr("Veille")}</p>
           <p className="font-display text-xl font-bold tabular-nums">{fixedAmount(yesterday.revenue)}</p>
           <p className="flex flex-wrap items-center gap-1 text-sm text-muted">
-            {yesterday.orders} {tr("commandes ·")}
+            {trPlural(yesterday.orders, "{{n}} commande ·", "{{n}} commandes ·")}
             <strong className={cn("inline-flex items-center gap-1", color)}>
               <Trend aria-hidden size={15} />
               {growth >= 0 ? "+" : ""}

@@ -4,7 +4,7 @@ import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import { ProgressBar } from "@/back_office/shared/ProgressBar";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
-import { currencySymbol, tr } from "@/i18n";
+import { currencySymbol, tr, trPlural } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { table, tableFrame } from "@/ui/tables/tableStyles";
@@ -23,7 +23,7 @@ function Preview({ rows }: { rows: readonly CsvMenuRow[] }) {
   return (
     <div>
       <p className="mb-2 text-sm font-semibold">
-        {rows.length} {tr("produits detectes")}
+        {trPlural(rows.length, "{{n}} produit detecte", "{{n}} produits detectes")}
       </p>
       <div className={tableFrame}>
         <table className={table}>
@@ -66,7 +66,8 @@ const ResultView = ({ result: { categories, products, existing, failed } }: { re
     <CircleCheckBig aria-hidden size={48} className="text-success" />
     <p className={ds.text.dialogTitle}>{tr("Import termine !")}</p>
     <p className="text-muted">
-      {categories} {tr("categories creees,")} {products} {tr("produits importes")}
+      {trPlural(categories, "{{n}} categorie creee,", "{{n}} categories creees,")}{" "}
+      {trPlural(products, "{{n}} produit importe", "{{n}} produits importes")}
       {existing > 0 && `, ${existing} ${tr("deja presents")}`}
       {failed > 0 && tr(", {{p0}} en erreur", { p0: failed })}
     </p>
@@ -113,7 +114,7 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
     try {
       const imported = await importMenuRows(rows, setDone);
       setResult(imported);
-      toast(tr("{{p0}} produits importes", { p0: imported.products }), "success");
+      toast(trPlural(imported.products, "{{n}} produit importe", "{{n}} produits importes"), "success");
     } catch (failure) {
       setError(apiErrorMessage(failure, tr("Erreur lors de l'import")));
     } finally {
@@ -149,7 +150,9 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
                 {tr("Annuler")}
               </POSButton>
               <POSButton disabled={rows.length === 0 || isBusy} onClick={() => void runImport()}>
-                {isBusy ? tr("Import en cours...") : tr("Importer {{p0}} produits", { p0: rows.length })}
+                {isBusy
+                  ? tr("Import en cours...")
+                  : trPlural(rows.length, "Importer {{n}} produit", "Importer {{n}} produits")}
               </POSButton>
             </>
           )}
