@@ -20,12 +20,9 @@ function Indicators({
   orders,
   deposits,
   summary,
-  hasFailed,
-  isLastSeen,
-}: Pick<Unpaid, "orders" | "deposits" | "summary" | "hasFailed" | "isLastSeen">) {
-  // Whoever goes by the sum of some of them takes the rest for paid.
-  const isUnknown = hasFailed || isLastSeen;
-  const due = isUnknown ? undefined : totalDue(orders, deposits);
+  isWhole,
+}: Pick<Unpaid, "orders" | "deposits" | "summary" | "isWhole">) {
+  const due = isWhole ? totalDue(orders, deposits) : undefined;
   const customers = customerCount(orders);
   const count = tr("{{p0}} commande{{p1}} · {{p2}} client{{p3}}", {
     p0: orders.length,
@@ -40,12 +37,12 @@ function Indicators({
       <SalesKpiCard
         label={tr("Reste à encaisser")}
         value={due === undefined ? "—" : formatMoney(due)}
-        hint={isUnknown ? tr("indisponible") : count}
+        hint={isWhole ? count : tr("indisponible")}
         tone="error"
       />
       <SalesKpiCard
         label={tr("Plus ancienne")}
-        value={orders[0] && !isUnknown ? formatDaysAgo(orders[0].createdAt) : "—"}
+        value={orders[0] && isWhole ? formatDaysAgo(orders[0].createdAt) : "—"}
         hint={tr("commande en attente")}
       />
       <SalesKpiCard
@@ -100,11 +97,11 @@ function SelectedOrder({ unpaid }: { unpaid: Unpaid }) {
 export function UnpaidOrdersTab() {
   const unpaid = useUnpaidOrders();
   const [view, setView] = useState<"open" | "settled">("open");
-  const { orders, summary, isLastSeen, isReminding, remind } = unpaid;
+  const { orders, summary, isLastSeen, isWhole, isReminding, remind } = unpaid;
   const remindable = orders.filter(canBeReminded);
   const settled = summary?.settled;
   const views = [
-    ["open", isLastSeen ? tr("À régler") : tr("À régler ({{p0}})", { p0: orders.length })],
+    ["open", isWhole ? tr("À régler ({{p0}})", { p0: orders.length }) : tr("À régler")],
     ["settled", tr("Réglés{{p0}}", { p0: settled ? ` (${settled.length})` : "" })],
   ] as const;
 

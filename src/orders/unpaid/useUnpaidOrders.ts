@@ -92,6 +92,8 @@ export function useUnpaidOrders() {
   return {
     orders,
     isLastSeen,
+    /** All that is owed is known: whoever goes by the sum of a part takes the rest for paid. */
+    isWhole: value !== undefined && !isLastSeen,
     deposits,
     summary,
     /** Only before the first answer: a list that is brought up to date stays where it is. */
