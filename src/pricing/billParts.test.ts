@@ -155,58 +155,50 @@ describe("guests who pay apart", () => {
   const mainAndDessert = formula("main and dessert", { price: 22, groups: [step("main"), step("dessert")] });
   const child = formula("child", { price: 10.9, groups: [step("kid"), step("juice")] });
 
-  interface Dish {
-    category: string;
-    price: number;
-  }
+  const priceOf = (id: string) => Number(id.split(":")[1]);
 
-  /** "main:17.5+dessert:8.5" is what one guest had. */
-  const dishesOf = (guest: string): Dish[] =>
-    guest.split("+").map((text) => {
-      const [category = "", price = ""] = text.split(":");
-      return { category, price: Number(price) };
-    });
-
-  /** A table whose guests pay one after the other; in between they may order again. */
+  /** A table whose guests pay one after the other; in between they may order again. "main:17.5" is a dish. */
   function openTable(formulas: readonly Formula[]) {
-    const dishes: Dish[] = [];
+    const ordered: string[] = [];
     const paid: Array<{ part: BillPart; amount: number }> = [];
 
-    const costOf = (units: BillPart) => {
-      const lines = dishes.flatMap(({ category, price }, index) =>
-        units[index]
-          ? [{ key: `${index}`, productId: null, categoryIds: [category], unitPrice: price, quantity: 1 }]
-          : [],
+    const dealsOf = (units: BillPart, some = formulas) =>
+      runFormulaEngine(
+        Object.entries(units).map(([key, quantity]) => {
+          const [category = ""] = key.split(":");
+          return { key, productId: null, categoryIds: [category], unitPrice: priceOf(key), quantity };
+        }),
+        some,
       );
-      const result = runFormulaEngine(lines, formulas);
-      return { ...result, cost: round2(lines.reduce((sum, { unitPrice }) => sum + unitPrice, 0) - result.total) };
+
+    const costOf = (units: BillPart, deals = dealsOf(units)) => {
+      const full = Object.entries(units).reduce((sum, [id, count]) => sum + priceOf(id) * count, 0);
+      return round2(full - deals.total);
     };
 
-    const unitsWhere = (isWanted: (id: string) => boolean): BillPart =>
-      Object.fromEntries(dishes.flatMap((_, index) => (isWanted(`${index}`) ? [[`${index}`, 1]] : [])));
-
     return {
-      order: (more: readonly Dish[]): BillPart => {
-        const part = Object.fromEntries(more.map((_, index) => [`${dishes.length + index}`, 1]));
-        dishes.push(...more);
-        return part;
+      order: (guest: string): BillPart => {
+        ordered.push(...guest.split("+"));
+        return part(guest);
       },
-      pay: (part: BillPart) => {
-        const { applications, cost } = costOf(unitsWhere(() => true));
-        const left = round2(cost - paid.reduce((sum, { amount }) => sum + amount, 0));
-        const isPaid = (id: string) => paid.some((earlier) => earlier.part[id]);
-        const others = unitsWhere((id) => !isPaid(id) && !part[id]);
+      pay: (own: BillPart) => {
+        const all = part(ordered.join("+"));
+        const left = round2(costOf(all) - paid.reduce((sum, { amount }) => sum + amount, 0));
+        const taken = (id: string) => [...paid.map((earlier) => earlier.part), own].map((units) => units[id] ?? 0);
+        const isLast = Object.entries(all).every(([id, count]) => taken(id).reduce((sum, n) => sum + n, 0) === count);
         const bill = {
-          lines: dishes.map(({ price }, index) => ({ id: `${index}`, quantity: 1, amount: price })),
-          deals: sharedDeals(applications, formulas),
-          savingsAlone: (units: BillPart) => costOf(units).lineDiscounts,
+          lines: Object.entries(all).map(([id, quantity]) => ({ id, quantity, amount: priceOf(id) * quantity })),
+          deals: sharedDeals(dealsOf(all).applications, formulas),
+          savingsAlone: (units: BillPart) => sharedDeals(dealsOf(units).applications, formulas),
           paid: paid.map((earlier) => earlier.part),
           left,
           ratio: 1,
         };
-        const amount = Object.keys(others).length > 0 ? shareOf(bill, part) : left;
-        paid.push({ part, amount });
-        return { amount, alone: costOf(part).cost, left: round2(left - amount), othersAlone: costOf(others).cost };
+        const amount = isLast ? left : shareOf(bill, own);
+        paid.push({ part: own, amount });
+        // The free beer of a round is everybody's.
+        const sets = formulas.filter(({ kind }) => kind !== "BUY_X_GET_Y");
+        return { amount, alone: costOf(own, dealsOf(own, sets)), left: round2(left - amount) };
       },
     };
   }
@@ -227,21 +219,48 @@ describe("guests who pay apart", () => {
   ])("$name", ({ guests }) => {
     for (const inOrder of [Object.entries(guests), Object.entries(guests).toReversed()]) {
       const table = openTable([mainAndDessert, child]);
-      const parts = inOrder.map(([guest]) => table.order(dishesOf(guest)));
+      const parts = inOrder.map(([guest]) => table.order(guest));
       expect(parts.map((part) => table.pay(part).amount)).toEqual(inOrder.map(([, amount]) => amount));
     }
   });
 
-  const dish = fc.record({
-    category: fc.constantFrom("starter", "main", "dessert", "kid", "juice", "beer"),
-    price: fc.integer({ min: 150, max: 3000 }).map((cents) => cents / 100),
+  const fourForThree = formula("round", {
+    kind: "BUY_X_GET_Y",
+    buyQuantity: 3,
+    getQuantity: 1,
+    groups: [step("beer")],
   });
+
+  it.each([
+    { name: "alone", guests: Array.from({ length: 5 }, () => ["beer:4", 3.2] as const) },
+    {
+      name: "beside a formula and a coffee",
+      guests: [
+        ["beer:4", 3.2],
+        ["main:17.5+dessert:8.5", 22],
+        ["main:21.9+beer:4", 20.7],
+        ["beer:4", 3.2],
+        ["coffee:2.2", 2.2],
+        ["beer:4+beer:4", 6.4],
+      ] as const,
+    },
+  ])("share what four beers for three take off: $name", ({ guests }) => {
+    for (const inOrder of [guests, guests.toReversed()]) {
+      const table = openTable([mainAndDessert, fourForThree]);
+      const parts = inOrder.map(([guest]) => table.order(guest));
+      expect(parts.map((part) => table.pay(part).amount)).toEqual(inOrder.map(([, amount]) => amount));
+    }
+  });
+
+  const dish = fc
+    .tuple(fc.constantFrom("starter", "main", "dessert", "kid", "juice", "beer"), fc.integer({ min: 150, max: 3000 }))
+    .map(([category, cents]) => `${category}:${cents / 100}`);
   const guests = fc.array(fc.array(dish, { minLength: 1, maxLength: 4 }), { minLength: 2, maxLength: 5 });
   const menu = fc.subarray(
     [
       mainAndDessert,
       child,
-      formula("round", { kind: "BUY_X_GET_Y", buyQuantity: 3, getQuantity: 1, groups: [step("beer")] }),
+      fourForThree,
       formula("half", {
         kind: "PERCENT",
         percent: 50,
@@ -255,9 +274,10 @@ describe("guests who pay apart", () => {
     fc.assert(
       fc.property(menu, guests, (formulas, ordered) => {
         const table = openTable(formulas);
-        const parts = ordered.map(table.order);
+        const parts = ordered.map((guest) => table.order(guest.join("+")));
         const payments = parts.map(table.pay);
-        for (const { amount, alone } of payments) expect(amount).toBeLessThanOrEqual(alone);
+        // A cent of each share of a round may be left for the last one.
+        for (const { amount, alone } of payments) expect(amount).toBeLessThanOrEqual(alone + 0.03);
         for (const { amount } of payments) expect(amount).toBeGreaterThanOrEqual(0);
         expect(payments.at(-1)?.left).toBe(0);
       }),

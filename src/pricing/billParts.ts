@@ -20,8 +20,8 @@ export interface SharedDeal extends Pick<FormulaApplication, "saving" | "allocat
   isRound: boolean;
 }
 
-/** What the deals take off these units where there are no others, by line. */
-export type SavingsAlone = (part: BillPart) => ReadonlyMap<string, number>;
+/** The deals that these units make where there are no others. */
+export type SavingsAlone = (part: BillPart) => readonly SharedDeal[];
 
 /** Alike units of one line, and what the deals take off them together. */
 interface Units {
@@ -63,13 +63,16 @@ function unitsOf(lines: ReadonlyMap<string, SharedLine>, deals: readonly SharedD
 }
 
 /** What the reduction of each line leaves of each euro. */
-const keptOf = (shared: readonly SharedLine[], { sets, rest }: ReturnType<typeof unitsOf>): Map<string, number> =>
-  new Map(
+function keptOf(shared: readonly SharedLine[], deals: readonly SharedDeal[]): Map<string, number> {
+  const { sets, rest } = unitsOf(new Map(shared.map((line) => [line.id, line])), deals);
+
+  return new Map(
     shared.map(({ id, amount, reduction = 0 }) => {
       const net = amount - sum([rest, ...sets].map((units) => units.get(id)?.discount ?? 0));
       return [id, net > 0 ? Math.max(0, 1 - reduction / net) : 1];
     }),
   );
+}
 
 /**
  * What each of these parts of a bill is worth, in the order in which they are paid; no unit is paid twice. What a deal
@@ -79,11 +82,10 @@ export function worthOfParts(
   shared: readonly SharedLine[],
   deals: readonly SharedDeal[],
   parts: readonly BillPart[],
+  kept = keptOf(shared, deals),
 ): number[] {
   const lines = new Map(shared.map((line) => [line.id, line]));
-  const units = unitsOf(lines, deals);
-  const { sets, rest } = units;
-  const kept = keptOf(shared, units);
+  const { sets, rest } = unitsOf(lines, deals);
   const broken = new Set<ReadonlyMap<string, Units>>();
 
   return parts.map((part) => {
@@ -135,29 +137,24 @@ export interface OpenBill {
 /**
  * What a guest pays: their share of the deals that the whole bill makes, held between two bounds. Nobody pays more than
  * their dishes would cost alone, or leaves more to the others than theirs would. Without these, a neighbour's dearer
- * main takes one's dessert out of one's formula.
+ * main takes one's dessert out of one's formula. What a round takes off is everybody's, alone too.
  */
 export function shareOf(bill: OpenBill, part: BillPart): number {
   const { lines, deals, savingsAlone, paid, left, ratio, ratioLeft = ratio } = bill;
   const share = Math.min(left, round2((worthOfParts(lines, deals, [...paid, part]).at(-1) ?? 0) * ratioLeft));
   if (deals.length === 0 || !savingsAlone) return share;
-  const kept = keptOf(lines, unitsOf(new Map(lines.map((line) => [line.id, line])), deals));
+  const kept = keptOf(lines, deals);
+  const rounds = deals.filter(({ isRound }) => isRound);
 
   const priceAlone = (units: BillPart) => {
-    const saved = savingsAlone(units);
-    const worths = lines.map((line) => {
-      const net = priceOf(line) * (units[line.id] ?? 0) - (saved.get(line.id) ?? 0);
-      return net * (kept.get(line.id) ?? 1);
-    });
-
-    return round2(sum(worths) * ratio);
+    const sets = savingsAlone(units).filter(({ isRound }) => !isRound);
+    return round2(sum(worthOfParts(lines, [...sets, ...rounds], [units], kept)) * ratio);
   };
 
   const others = Object.fromEntries(
     lines.map(({ id, quantity }) => [id, quantity - sum([...paid, part].map((units) => units[id] ?? 0))]),
   );
   // The middle one: some formulas cost guests more together than apart, and then the bounds have changed places.
-  const least = deals.every(({ isRound }) => isRound) ? 0 : round2(left - priceAlone(others));
-  const [, held = share] = [share, priceAlone(part), least].sort((a, b) => a - b);
+  const [, held = share] = [share, priceAlone(part), round2(left - priceAlone(others))].sort((a, b) => a - b);
   return held;
 }

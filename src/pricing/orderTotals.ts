@@ -1,7 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { OrderDiscount } from "@/core/orders/order";
-import type { SavingsAlone } from "./billParts";
+import { type SavingsAlone, sharedDeals } from "./billParts";
 import { cartLineTotal } from "./cartLine";
 import { type Charge, heldDiscounts, isIdle } from "./discountOrFormula";
 import {
@@ -195,9 +195,10 @@ function totalsAsGiven<Line extends OrderTotalsLine>(
     hasGroup: customerGroup !== null,
     subtotal: sumOf("own"),
     formulaResult,
-    savingsAlone: (part) =>
-      formulasOn(lines.flatMap((line) => (part[line.cartId] ? [{ ...line, quantity: part[line.cartId] ?? 0 }] : [])))
-        .lineDiscounts,
+    savingsAlone: (part) => {
+      const some = lines.flatMap((line) => (part[line.cartId] ? [{ ...line, quantity: part[line.cartId] ?? 0 }] : []));
+      return sharedDeals(formulasOn(some).applications, formulas);
+    },
     formulaDiscountAmount: formulaResult.total,
     groupDiscountAmount: round2(sumOf("group")),
     groupDiscounts: new Map(lines.map(({ cartId }, index) => [cartId, amounts[index]?.group ?? 0])),

@@ -30,15 +30,18 @@ export interface TableDeals extends FormulaResult {
 
 /** A discount never makes the bill dearer: the better of it and the formulas that it switches off holds. */
 function dealsOn({ items, discount = null }: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): TableDeals {
-  if (items.length === 0)
-    return { ...EMPTY_FORMULA_RESULT, discount, isFormulaEqual: false, savingsAlone: () => new Map() };
+  if (items.length === 0) return { ...EMPTY_FORMULA_RESULT, discount, isFormulaEqual: false, savingsAlone: () => [] };
   const full = items.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
 
   const dealsWith = (held: TableDiscount | null) => {
     const moment = { now: currentTime(), timeZone, orderLevelDiscount: Boolean(held) };
     const on = (lines: FormulaSession["items"]) => computeOrderFormulas(lines, formulas, categoryIndex, moment);
-    const savingsAlone: SavingsAlone = (part) =>
-      on(items.flatMap((line) => (part[line.id] ? [{ ...line, quantity: part[line.id] ?? 0 }] : []))).lineDiscounts;
+
+    const savingsAlone: SavingsAlone = (part) => {
+      const some = items.flatMap((line) => (part[line.id] ? [{ ...line, quantity: part[line.id] ?? 0 }] : []));
+      return sharedDeals(on(some).applications, formulas);
+    };
+
     const result = on(items);
     const rest = full - result.total;
 
