@@ -25,6 +25,7 @@ export const paymentsTexts = {
   "Acompte imputé commande {{p0}}": "Deposit applied to order {{p0}}",
   "Acompte rendu commande {{p0}}": "Deposit returned for order {{p0}}",
   "Ticket {{p0}} non imprime — {{p1}}": "{{p0}} receipt not printed — {{p1}}",
+  "{{p0}} à rendre aux clients": "{{p0}} to give back to the customers",
   Ventes: "Sales",
   "Aucune commande payee trouvee": "No paid order found",
   "Erreur lors de la creation de l avoir": "The credit note could not be created",

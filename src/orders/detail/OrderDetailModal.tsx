@@ -161,7 +161,6 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
         {...card}
         order={order}
         due={due}
-        money={money}
         onConfirm={payRest}
         onClose={() => setSplitOpen(false)}
       />

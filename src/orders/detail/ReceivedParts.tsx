@@ -1,10 +1,10 @@
-import { useCallback } from "react";
 import type { Order } from "@/core/orders/order";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
 import { type CardInNoBook, receivedText } from "@/payments/collect/inHand/besideCard";
-import { cardLegs, keepReceived, type MoneyInHand } from "@/payments/collect/inHand/moneyInHand";
-import { type RecordedPayment, type SplitNotes, sumOf } from "@/payments/split/splitPayment";
+import type { MoneyInHand } from "@/payments/collect/inHand/moneyInHand";
+import { useSplitInHand } from "@/payments/collect/inHand/useSplitInHand";
+import { sumOf } from "@/payments/split/splitPayment";
 import { worthOf } from "@/pricing/vat";
 import { splitPaymentDialog } from "@/register/lazyParts";
 import { LazyDialog } from "@/ui/dialogs";
@@ -42,16 +42,9 @@ export const ReceivedParts = ({ money, card, isPaying, onOpen, onCounter }: Rece
   </section>
 );
 
-const paymentsOf = (money: MoneyInHand): RecordedPayment[] =>
-  [...cardLegs(money).map((leg) => ({ ...leg, isCharged: true as const })), ...money.parts].map((leg, group) => ({
-    ...leg,
-    group,
-  }));
-
 interface SplitRestProps extends Pick<CardRetry, "onRetryCard" | "integratedCardReady" | "integratedCardLabel"> {
   order: Order;
   due: number;
-  money: MoneyInHand;
   onConfirm: (payments: PaymentLine[]) => void;
   onClose: () => void;
 }
@@ -60,7 +53,6 @@ interface SplitRestProps extends Pick<CardRetry, "onRetryCard" | "integratedCard
 export const SplitRest = ({
   order,
   due,
-  money,
   onConfirm,
   onClose,
   onRetryCard,
@@ -83,14 +75,7 @@ export const SplitRest = ({
       tip: order.tip ?? 0,
       integratedCardReady: onRetryCard !== undefined && integratedCardReady,
       integratedCardLabel,
-      initialTab: "amount",
-      notes: { payments: paymentsOf(money), legs: [], selection: {} },
-      isKept: true,
-      // The next guest has to fetch their money, and others want to pay meanwhile.
-      onNote: useCallback(
-        (notes: SplitNotes | null) => keepReceived(order.id, notes ? [...notes.payments, ...notes.legs] : []),
-        [order.id],
-      ),
+      ...useSplitInHand(order.id),
       onConfirm,
     }}
   />

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { round2 } from "@/core/lib/money";
+import { toast } from "@/core/notify/notifStore";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
 import { DialogFrame, DialogHeader, useConfirm } from "@/ui/dialogs";
@@ -34,8 +35,14 @@ export function SplitPaymentModal({
   ...input
 }: SplitPaymentModalProps) {
   const split = useSplitPayment(input);
-  const { isPayNow, tab, payments, legs, remaining, isCharging, selection } = split;
-  const confirm = () => onConfirm(payments.map(({ method, amount }) => ({ method, amount })));
+  const { isPayNow, tab, payments, legs, remaining, toReturn, isCharging, selection } = split;
+
+  const confirm = () => {
+    // The dialog that says so is closed by the time that the drawer opens.
+    if (toReturn > 0) toast(tr("{{p0}} à rendre aux clients", { p0: formatMoney(toReturn) }), "warning");
+    onConfirm(split.booked.map(({ method, amount }) => ({ method, amount })));
+  };
+
   const isBusy = isProcessing || isCharging;
   // Once somebody has paid it, it is still in the total.
   const [tip] = useState(input.tip ?? 0);
@@ -177,14 +184,14 @@ export function SplitPaymentModal({
       {/* Above it the keyboard's button would lie on what takes a payment out again. */}
       <footer data-has-room className="flex shrink-0 flex-wrap items-center gap-2 border-t border-border px-4 py-3">
         <div className="me-auto min-w-36">
-          <div className="text-sm text-muted">{tr("Reste à payer")}</div>
+          <div className="text-sm text-muted">{toReturn > 0 ? tr("À rendre") : tr("Reste à payer")}</div>
           <div
             className={cn(
               "font-display text-2xl leading-tight font-bold tabular-nums",
-              remaining === 0 && "text-success",
+              remaining + toReturn === 0 && "text-success",
             )}
           >
-            {formatMoney(remaining)}
+            {formatMoney(toReturn || remaining)}
           </div>
         </div>
         <POSButton variant="secondary" disabled={isBusy} onClick={() => void cancel()} className="max-sm:flex-1">

@@ -20,6 +20,7 @@ import {
   type SplitSelection,
   type SplitNotes,
   sumOf,
+  withoutSurplus,
   withoutUnit,
 } from "./splitPayment";
 
@@ -105,6 +106,9 @@ export function useSplitPayment(input: SplitPaymentInput) {
 
   const paid = sumOf(payments);
   const remaining = round2(isPayNow ? (amountRemaining ?? rawSumOf(cartItems)) : Math.max(0, cartTotal - paid));
+  // No card is charged before the end.
+  const takenOf = (some: readonly PaymentLine[]) => sumOf(some.filter(({ method }) => method !== "CARD"));
+  const booked = isPayNow ? payments : withoutSurplus(payments, cartTotal);
   const paidQty = (cartId: string) => (isPayNow ? 0 : paidUnits(payments, cartId));
   const leftOf = (item: SplitItem) => item.quantity - paidQty(item.cartId);
   const hasSelection = selectedUnits(selection) > 0;
@@ -216,6 +220,9 @@ export function useSplitPayment(input: SplitPaymentInput) {
     legs,
     paid,
     remaining,
+    /** What the bill costs of it by now; the rest is given back. */
+    booked,
+    toReturn: round2(takenOf(payments) - takenOf(booked)),
     selection,
     hasSelection,
     subtotal,

@@ -31,7 +31,7 @@ import {
 import { openPayment } from "./paymentGuard";
 import { payLater } from "./payLater";
 import { resumeSales } from "./earlier/resumeSales";
-import { sharedBill } from "./sharedBill";
+import { sharedBill, useSplitNotes } from "./sharedBill";
 import { unusedCreditNoteText } from "./unpaidOrder";
 
 const REASON_LENGTH = 120;
@@ -41,7 +41,8 @@ const run = (payment: Promise<void>): void =>
   void payment.catch((error: unknown) => reportError("ManualOrderPage:payment", error));
 
 function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
-  const { tip, setTip, split, setSplit } = useStore(CartStore);
+  const { tip, setTip, setSplit } = useStore(CartStore);
+  const splitNotes = useSplitNotes();
   const { lines } = useCartTotals();
   const combos = useStore(catalogStore, (state) => state.combos);
   const items = withComboDishes(lines, combos);
@@ -103,8 +104,7 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
             isProcessing,
             ...terminal,
             initialSelectedId: splitFromId,
-            notes: split,
-            onNote: setSplit,
+            ...splitNotes,
             onAsked: askGuestFor,
             onConfirm: (payments) => run(confirmSplit(payments)),
           }}

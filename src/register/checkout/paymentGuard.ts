@@ -14,6 +14,7 @@ import { sendsToTableInsteadOfPay } from "@/pricing/salesRules/salesRules";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { editingOrderStore } from "../editing/editingOrderStore";
 import { checkoutStore } from "./checkoutStore";
+import { hasBegunSplit } from "./sharedBill";
 
 /**
  * What asking for the payment of the cart leads to: the payment itself, first the address of a delivery, a table
@@ -83,11 +84,10 @@ export function openPayment(): PaymentStep {
   }
 
   if (step === "pay") {
-    const { split } = CartStore.getState();
-    if (!split || !promisedPricesStore.getState().promised) promisePrices();
+    const hasBegun = hasBegunSplit();
+    if (!hasBegun || !promisedPricesStore.getState().promised) promisePrices();
 
-    // Some guests have paid already: a choice for the whole bill would take their money twice.
-    if (split) {
+    if (hasBegun) {
       checkoutStore.setState({ dialog: "split-payment", isPayLaterOpen: false, splitFromId: null });
       return "none";
     }

@@ -1,5 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { knowsAdditions } from "@/core/http/additions";
+import { round2 } from "@/core/lib/money";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import { isCancelledHere } from "@/core/orders/cancelledHere";
 import type { Order } from "@/core/orders/order";
@@ -69,8 +70,10 @@ const wayPaid = ({ paymentMethod, paymentLines }: Order, own?: OrderPayment): Wa
 
 function hasCards({ cards }: MoneyInHand, order: Order, own?: OrderPayment): boolean | undefined {
   const others = cards.filter(({ tpeTransactionId }) => tpeTransactionId !== own?.details?.tpeTransactionId);
-  // Our back end gives the charge to any till that asks for the card again.
-  return containsCards(sumOf(others), wayPaid(order, own), knowsAdditions());
+  const { total, tip } = owedFor(order);
+  // Our back end gives the charge to any till that asks for the card again. What a card has paid beyond the order was
+  // given back before.
+  return containsCards(Math.min(sumOf(others), round2(total + tip)), wayPaid(order, own), knowsAdditions());
 }
 
 function cardsText(money: MoneyInHand, order: Order, own?: OrderPayment): string | undefined {

@@ -6,6 +6,7 @@ import type { RequestLine } from "@/core/orders/service/orderRequest";
 import { createOrder, fetchActiveOrders, fetchOrder } from "@/core/orders/service/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { keepReceived } from "@/payments/collect/inHand/moneyInHand";
 import { KITCHEN, openInShell } from "@/printing/testing/shell";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { parkedSalesStore, resumeParkedSale } from "@/register/editing/parkedSales";
@@ -286,8 +287,10 @@ describe.each([
 
     it("names the money that guests have paid here, until somebody has closed the message", async () => {
       const order = await open({ menuItemId: "frites", quantity: 2 });
-      const payments = [{ method: "CASH" as const, amount: 4.9, group: 1 }];
-      CartStore.getState().setSplit({ payments, legs: [{ method: "MEAL_VOUCHER", amount: 1 }], selection: {} });
+      keepReceived(order.id, [
+        { method: "CASH", amount: 4.9 },
+        { method: "MEAL_VOUCHER", amount: 1 },
+      ]);
       checkoutStore.setState({ dialog: "split-payment" });
       await collectAndHear(order);
       expect([checkoutStore.getState().dialog, toasts()]).toEqual([null, [expect.stringMatching(/5,90.€ reçus ici/)]]);

@@ -9,6 +9,7 @@ import { unitsApart } from "@/core/orders/unitsApart";
 import { tr } from "@/i18n";
 import { besideCard } from "@/payments/collect/inHand/besideCard";
 import { endedText, giveBackParts } from "@/payments/collect/inHand/endMoneyInHand";
+import { moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
 import { type CartLine, dedupeCartIds } from "@/pricing/cartLine";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { orderLineToCartItem, resolveOrderLineOptions } from "@/register/editing/orderLineToCart";
@@ -107,7 +108,7 @@ function leaveSettled(order: Order, { details }: Pick<Sale, "details"> = {}): bo
   const isLoaded = base && cart.editedOrder?.id === order.id;
   const before = base && !hasLastSave(order, base, sent) ? base.items.map(asLoaded) : [...(sent ?? [])];
   const isEdited = isLoaded && hasUnsavedEdits(cart.items, before);
-  const received = besideCard(details?.payments ?? [...(cart.split?.payments ?? []), ...(cart.split?.legs ?? [])]);
+  const received = besideCard(details?.payments ?? moneyInHandOf(order.id).parts);
   // Whoever takes something besides is still the customer.
   if (isLoaded) cart.removeSold({ ...cart, items: before, customer: null, customerGroup: null, guestName: "" });
   const hasRest = isLoaded && CartStore.getState().items.length > 0;
