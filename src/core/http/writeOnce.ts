@@ -46,6 +46,8 @@ export interface WritePlan<Before> {
   isRepeatRefused?: boolean;
   /** It was sent before in other words, and got no answer. */
   isResumed?: boolean;
+  /** Whoever gives it up has got no answer: what came of it is found as after a lost one. */
+  signal?: AbortSignal;
 }
 
 const MAX_KEPT = 200;
@@ -126,7 +128,7 @@ async function sendWrite<Before>(
   { path, body, entry, windowMs }: Write,
   plan: WritePlan<Before>,
 ): Promise<unknown> {
-  const { attempts = 1, before, isRepeatRefused, isResumed = false } = plan;
+  const { attempts = 1, before, isRepeatRefused, isResumed = false, signal } = plan;
   const earlier = unanswered
     .read()
     .find((each) => each.write === write && Math.abs(Date.now() - each.since) < windowMs);
@@ -144,7 +146,8 @@ async function sendWrite<Before>(
 
   const send = async () => {
     tries += 1;
-    return (await getClient().post<unknown>(path, body, { headers: { "idempotency-key": attempt.key } })).data;
+    const headers = { "idempotency-key": attempt.key };
+    return (await getClient().post<unknown>(path, body, { headers, ...(signal ? { signal } : {}) })).data;
   };
 
   try {

@@ -49,6 +49,7 @@ export async function confirmCounterPayment(
   paymentMethod = "COUNTER",
   paymentDetails?: PaymentDetails,
   terms: PaymentTerms & { /** An offline sale: see `sessionOpenedAt` of the device. */ sessionOpenedAt?: string } = {},
+  signal?: AbortSignal,
 ): Promise<{ order: Order; loyalty: LoyaltyResult | undefined }> {
   const body = {
     orderId,
@@ -57,7 +58,11 @@ export async function confirmCounterPayment(
     deviceId: getDeviceId(),
     ...terms,
   };
-  const answer = await bookOnce("/api/payments/counter/confirm", body, undefined, { isRepeatRefused: true });
+  const answer = await bookOnce("/api/payments/counter/confirm", body, undefined, {
+    isRepeatRefused: true,
+    ...(signal ? { signal } : {}),
+  });
+
   return { order: takeOrder(answer), loyalty: parseLoyaltyResult(asRecord(answer).loyalty) };
 }
 

@@ -157,13 +157,7 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
     isShared: money.parts.length > 0 || (money.cards.length > 0 && known?.isEnough === false),
     openSplit: () => setSplitOpen(true),
     splitDialog: isSplitOpen && (
-      <SplitRest
-        {...card}
-        order={order}
-        due={due}
-        onConfirm={payRest}
-        onClose={() => setSplitOpen(false)}
-      />
+      <SplitRest {...card} order={order} due={due} onConfirm={payRest} onClose={() => setSplitOpen(false)} />
     ),
     // With nothing left to hand over there is nothing to count.
     openCash: () => void takeOtherwise(() => (due > 0 ? setCashOpen(true) : void pay("CASH"))),

@@ -1,4 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { isServerSilent } from "@/core/connection/connectionStore";
+import { whileServerAnswers } from "@/core/connection/serverSilence";
 import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
 import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
@@ -82,7 +84,8 @@ function whoPaid(
     !paymentMethod || paymentMethod === method || details?.payments?.every((leg) => leg.method === paymentMethod);
 
   if ((lost.length === 0 && !wasUnpaid) || !isSameWay) return "before";
-  return isJustLost ? "here" : "perhaps here";
+  // The till goes on with a card that it has charged until that is booked: nobody has printed before.
+  return isJustLost || (lost.length > 0 && details?.tpeTransactionId) ? "here" : "perhaps here";
 }
 
 /**
@@ -180,10 +183,12 @@ async function bookPayment(payment: OrderPayment, attempts: number): Promise<Boo
   if (balance !== undefined) return bookBalance(payment, balance, attempts);
   const tries: Tries = { wasUnpaid: await isSeenUnpaid(payment), isJustLost: false };
   const confirm = () =>
-    confirmCounterPayment(order.id, method, details, termsOf(payment)).catch((error: unknown) => {
-      tries.isJustLost ||= mayHaveBeenDone(error);
-      throw error;
-    });
+    whileServerAnswers((signal) => confirmCounterPayment(order.id, method, details, termsOf(payment), signal)).catch(
+      (error: unknown) => {
+        tries.isJustLost ||= mayHaveBeenDone(error);
+        throw error;
+      },
+    );
 
   try {
     const { order: paid, loyalty } = await retry(confirm, {
@@ -192,6 +197,7 @@ async function bookPayment(payment: OrderPayment, attempts: number): Promise<Boo
       // A sum that does not fit the order will not fit it a second later, and who holds the cash must hear at once that
       // there is no order any more.
       isWorthIt: (error) =>
+        !isServerSilent() &&
         !isOrderAlreadyConfirmed(error) &&
         !isMeansRefused(error) &&
         !["PAYMENT_MISMATCH", "AMOUNT_CHANGED", "ORDER_AT_TABLE", "ORDER_CANCELLED"].includes(

@@ -1,6 +1,5 @@
 import { getTaxContext } from "@/core/business/taxContext";
 import { ConnectionStore } from "@/core/connection/connectionStore";
-import { probeServerHealth } from "@/core/http/health";
 import { toast } from "@/core/notify/notifStore";
 import {
   buildOfflinePriceLines,
@@ -20,15 +19,6 @@ import { normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { withKitchenWord } from "./kitchenWord";
 import type { SentSale } from "./sale";
 import { idempotencyKeyFor, orderIdOf } from "./earlier/saleKey";
-
-/** Asks the server how it is, and tells the whole till. */
-export async function probeServerReachable(): Promise<boolean> {
-  const isReachable = await probeServerHealth().catch(() => false);
-  const { markServerReachable, markServerUnreachable } = ConnectionStore.getState();
-  if (isReachable) markServerReachable();
-  else markServerUnreachable();
-  return isReachable;
-}
 
 /** Why the sale cannot be made without the server; nothing when it can. */
 export function offlineBlocker({ method, details, amounts, editedOrder, request }: SentSale): string | undefined {

@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { type AddressInfo, createServer } from "node:net";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { probeServerReachable } from "@/core/connection/serverSilence";
 import { notifStore } from "@/core/notify/notifStore";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { loginWithPassword } from "@/core/session/accountService";
@@ -20,7 +21,6 @@ import { setAsideUnknownCharge, unknownChargeStore } from "@/payments/collect/ca
 import { openCharges } from "@/payments/collect/openCollections";
 import { checkoutStore } from "./checkoutStore";
 import { confirmCash, handlePaymentChoice } from "./handlePaymentChoice";
-import { probeServerReachable } from "./offlineSale";
 import { payLater } from "./payLater";
 import { openPayment } from "./paymentGuard";
 import { processOrder } from "./processOrder";

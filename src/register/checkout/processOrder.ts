@@ -1,5 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { ConnectionStore, isServerSilent } from "@/core/connection/connectionStore";
+import { probeServerReachable, whileServerAnswers } from "@/core/connection/serverSilence";
 import { reportError } from "@/core/errors/reportError";
 import { isNetworkError, mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { retry } from "@/core/lib/retry";
@@ -38,7 +39,7 @@ import { wait } from "@/core/lib/wait";
 import { clearSoldCart } from "./earlier/endedSales";
 import { followColleague } from "./edits/followColleague";
 import { changedPrices, followNewPrices, TotalChanged } from "./newPrices";
-import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
+import { offlineBlocker, recordOfflineSale } from "./offlineSale";
 import { buildRegisterOrderPayload, type Sale, type SentSale, takeSale } from "./sale";
 import { createSaleOrder, PaidBefore } from "./earlier/saleKey";
 import { afterUnbookedPayment, isSessionOver, leaveUnpaid } from "./unpaidOrder";
@@ -71,7 +72,8 @@ async function placeOrder(sale: SentSale): Promise<Order> {
   const { cart, editedOrder, pricedAt, amounts, request } = sale;
   if (editedOrder) return writeEdit(cart, editedOrder, request);
 
-  const create = () => createSaleOrder(request, cart.id, { pricedAt, shownTotal: amounts.grandTotal });
+  const shown = { pricedAt, shownTotal: amounts.grandTotal };
+  const create = () => whileServerAnswers((signal) => createSaleOrder(request, cart.id, shown, signal));
 
   try {
     return await create().catch(async (error: unknown) => {
@@ -93,10 +95,11 @@ async function placeOrder(sale: SentSale): Promise<Order> {
 /** Opens the payment. Nothing when the order is paid already, by an attempt whose answer was lost. */
 async function openPaymentOf(order: Order): Promise<Order | null> {
   try {
-    const isWorthIt = (error: unknown) => mayHaveBeenDone(error) && !isOrderAlreadyConfirmed(error);
+    const isWorthIt = (error: unknown) =>
+      mayHaveBeenDone(error) && !isOrderAlreadyConfirmed(error) && !isServerSilent();
 
     return (
-      await retry(() => startCounterPayment(order.id), {
+      await retry(() => whileServerAnswers(() => startCounterPayment(order.id)), {
         attempts: OPEN_ATTEMPTS,
         delayMs: (attempt) => 1000 * attempt,
         isWorthIt,

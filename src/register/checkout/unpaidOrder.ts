@@ -1,4 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { isServerSilent } from "@/core/connection/connectionStore";
+import { probeServerReachable } from "@/core/connection/serverSilence";
 import { reportError } from "@/core/errors/reportError";
 import { isDoneLater, mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
@@ -16,7 +18,7 @@ import { paymentLinesFor } from "@/payments/collect/paymentDetails";
 import { sumOf } from "@/payments/split/splitPayment";
 import { clearSoldCart } from "./earlier/endedSales";
 import { openDrawerFor, paymentOf } from "./finishSale";
-import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offlineSale";
+import { offlineBlocker, recordOfflineSale } from "./offlineSale";
 import type { Sale, SentSale } from "./sale";
 
 /** Adds what was received of the same bill. */
@@ -45,7 +47,7 @@ export function leaveUnpaid(sale: Sale, order: Order, why: string): void {
 export const isSessionOver = (error: unknown): boolean => readFailure(error).kind === "session";
 
 const isServerGone = async (error: unknown): Promise<boolean> =>
-  mayHaveBeenDone(error) && !(await probeServerReachable());
+  mayHaveBeenDone(error) && (isServerSilent() || !(await probeServerReachable()));
 
 function whyUnpaid(order: Order, error: unknown): string {
   const { status } = readFailure(error);

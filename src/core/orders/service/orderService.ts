@@ -135,10 +135,11 @@ export async function fetchOrder(orderId: string): Promise<Order> {
 }
 
 /** Creates the order once, however often it is sent with the same key. */
-export async function createOrder(input: RegisterOrderInput): Promise<{ order: Order }> {
+export async function createOrder(input: RegisterOrderInput, signal?: AbortSignal): Promise<{ order: Order }> {
   const { data } = await getClient().post<unknown>(
     "/api/orders",
     await asServerKnows(buildCreateOrderPayload({ ...input, idempotencyKey: input.idempotencyKey || uuid() })),
+    signal ? { signal } : {},
   );
 
   return { order: takeOrder(data) };

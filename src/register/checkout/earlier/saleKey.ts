@@ -81,10 +81,15 @@ export function forgetSaleKey(): void {
 export type ShownPrice = Pick<RegisterOrderInput, "pricedAt" | "shownTotal">;
 
 /** The server's order of a cart, one whatever number of times it is asked for. */
-export async function createSaleOrder(request: RegisterOrderInput, cartId: string, shown: ShownPrice): Promise<Order> {
+export async function createSaleOrder(
+  request: RegisterOrderInput,
+  cartId: string,
+  shown: ShownPrice,
+  signal?: AbortSignal,
+): Promise<Order> {
   await endFormerSale(request, cartId);
   const create = async () =>
-    (await createOrder({ ...request, ...shown, idempotencyKey: idempotencyKeyFor(request, cartId) })).order;
+    (await createOrder({ ...request, ...shown, idempotencyKey: idempotencyKeyFor(request, cartId) }, signal)).order;
   const order = await create();
 
   if (order.status !== "CANCELLED") {

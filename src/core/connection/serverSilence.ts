@@ -1,0 +1,47 @@
+import { networkError } from "../http/call";
+import { probeServerHealth } from "../http/health";
+import { ConnectionStore } from "./connectionStore";
+
+/** Asks the server how it is, and tells the whole till. */
+export async function probeServerReachable(): Promise<boolean> {
+  const isReachable = await probeServerHealth().catch(() => false);
+  const { markServerReachable, markServerUnreachable } = ConnectionStore.getState();
+  if (isReachable) markServerReachable();
+  else markServerUnreachable();
+  return isReachable;
+}
+
+/** A server that is well has long answered by then. */
+const ODD_MS = 2000;
+
+/**
+ * Waits for an answer while the server is there. A line that dies without a refusal leaves each call waiting for ten
+ * seconds: here the server is asked meanwhile how it is, and once that is in vain too, the call has failed like any
+ * without an answer. The server may still carry it out. `signal`: an answer that comes later is heard by nobody.
+ */
+export function whileServerAnswers<T>(call: (signal: AbortSignal) => Promise<T>): Promise<T> {
+  const given = new AbortController();
+
+  return new Promise((resolve, reject) => {
+    let isOver = false;
+    let timer = setTimeout(look, ODD_MS);
+
+    async function look() {
+      const isThere = await probeServerReachable();
+      if (isOver) return;
+
+      if (isThere) timer = setTimeout(look, ODD_MS);
+      else {
+        reject(networkError());
+        given.abort();
+      }
+    }
+
+    void call(given.signal)
+      .then(resolve, reject)
+      .finally(() => {
+        isOver = true;
+        clearTimeout(timer);
+      });
+  });
+}
