@@ -3,13 +3,13 @@ import { reportError } from "@/core/errors/reportError";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import { offlineOrderNumber } from "@/core/orders/offlineOrder";
-import type { Order } from "@/core/orders/order";
-import { fetchOrder, setOrderDiscount } from "@/core/orders/service/orderService";
+import { CUSTOM_ITEM_PREFIX, type Order } from "@/core/orders/order";
+import { fetchOrder, fullEditOrder, setOrderDiscount } from "@/core/orders/service/orderService";
 import { checkServerTotal } from "@/core/payments/paymentRules";
 import { formatMoney, tr } from "@/i18n";
 import type { OfflineSaleEntry } from "./offlineQueues";
 
-const costOf = ({ totalAmount }: Order, { payload }: OfflineSaleEntry): number =>
+export const costOf = ({ totalAmount }: Order, { payload }: OfflineSaleEntry): number =>
   round2(totalAmount + (payload.tip ?? 0));
 
 const isPaidPrice = (order: Order, entry: OfflineSaleEntry): boolean =>
@@ -29,35 +29,54 @@ async function discounted(order: Order, by: number): Promise<Order | undefined> 
   }
 }
 
+/** Nothing when the server does not let it be changed. */
+async function withPaidLine(order: Order, by: number, { payload }: OfflineSaleEntry): Promise<Order | undefined> {
+  const line = { menuItemId: `${CUSTOM_ITEM_PREFIX}paid`, name: tr("Prix payé à la vente"), price: by, quantity: 1 };
+
+  try {
+    return (await fullEditOrder(order, { ...payload, items: [...payload.items, line] })).order;
+  } catch (error) {
+    reportError("OfflineSync:paidPrice", error);
+    return undefined;
+  }
+}
+
 /**
- * The customer has paid what the sale cost then. A plain server counts it at its prices of now, and a deal may have
- * ended since: what it costs more becomes a discount. Otherwise cash would be missing from the drawer, and a payment of
- * several parts be refused. Whoever is at the till is told.
+ * The customer has paid what the sale cost then. A plain server counts it at its prices of now: what it costs more
+ * becomes a discount, and what it costs less a line of its own. Otherwise the drawer would not agree with the books, and
+ * a payment of several parts be refused. Whoever is at the till is told.
  */
 export async function atPaidPrice(order: Order, entry: OfflineSaleEntry): Promise<Order> {
   if (isPaidPrice(order, entry)) return order;
   const by = round2(costOf(order, entry) - entry.total);
-  const now = (by > 0 && (await discounted(order, by))) || order;
+  const now = (await (by > 0 ? discounted(order, by) : withPaidLine(order, -by, entry))) ?? order;
   const isCounted = isPaidPrice(now, entry);
   const p = {
     p0: offlineOrderNumber(entry.id),
     p1: getDisplayOrderNumber(order),
     p2: formatMoney(entry.total),
-    p3: formatMoney(isCounted ? by : costOf(now, entry)),
+    p3: formatMoney(isCounted ? Math.abs(by) : costOf(now, entry)),
   };
-
-  toast(
-    isCounted
+  const counted =
+    by > 0
       ? tr(
           "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client avait payé {{p2}} : {{p3}} sont comptés en remise.",
           p,
         )
       : tr(
+          "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client avait payé {{p2}} : {{p3}} y sont comptés en plus.",
+          p,
+        );
+
+  toast(
+    isCounted
+      ? counted
+      : tr(
           "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client a payé {{p2}}, elle y coûte {{p3}} : la caisse aura cet écart à la clôture.",
           p,
         ),
     "warning",
-    // With the discount, all is in the books: there is nothing to see to.
+    // All is in the books: there is nothing to see to.
     isCounted ? { topic: "paid price" } : { about: entry.id },
   );
 

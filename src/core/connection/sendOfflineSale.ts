@@ -5,15 +5,27 @@ import { offlineOrderNumber } from "@/core/orders/offlineOrder";
 import { createOrder, deferOrder, fetchOrder } from "@/core/orders/service/orderService";
 import type { Order } from "@/core/orders/order";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { isOrderAlreadyConfirmed, isOrderNotReady } from "@/core/payments/paymentRules";
+import { withoutSurplus } from "@/core/payments/withoutSurplus";
 import { formatMoney, tr } from "@/i18n";
 import type { OfflineSaleEntry } from "./offlineQueues";
-import { atPaidPrice } from "./paidPrice";
+import { atPaidPrice, costOf } from "./paidPrice";
 import { tellSaleSent } from "./sentSales";
 
 const isPaid = (order: Order) => order.status === "PAID" || order.paymentStatus === "SUCCEEDED";
 
-async function pay(order: Order, { paymentMethod, paymentDetails, sessionOpenedAt }: OfflineSaleEntry): Promise<Order> {
+/** A server that keeps to a lower price refuses more than that: the rest is in the drawer, and somebody was told so. */
+function detailsOf(order: Order, entry: OfflineSaleEntry): PaymentDetails | undefined {
+  const { payments } = entry.paymentDetails ?? {};
+
+  return payments
+    ? { ...entry.paymentDetails, payments: withoutSurplus(payments, costOf(order, entry)) }
+    : entry.paymentDetails;
+}
+
+async function pay(order: Order, entry: OfflineSaleEntry): Promise<Order> {
+  const { paymentMethod, sessionOpenedAt } = entry;
   const opened = order.status === "AWAITING_PAYMENT" ? order : (await startCounterPayment(order.id)).order;
   if (isPaid(opened)) return opened;
 
@@ -21,7 +33,7 @@ async function pay(order: Order, { paymentMethod, paymentDetails, sessionOpenedA
     await confirmCounterPayment(
       opened.id,
       paymentMethod || "COUNTER",
-      paymentDetails,
+      detailsOf(order, entry),
       sessionOpenedAt ? { sessionOpenedAt } : {},
     )
   ).order;

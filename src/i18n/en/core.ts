@@ -149,6 +149,9 @@ export const coreTexts = {
     "The total is now {{p0}} instead of {{p1}}. Nothing was charged: tell the customer, then take the payment.",
   "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client avait payé {{p2}} : {{p3}} sont comptés en remise.":
     "Sale {{p0}} (order #{{p1}}): prices had changed when it reached the server. The customer had paid {{p2}}: {{p3}} are counted as a discount.",
+  "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client avait payé {{p2}} : {{p3}} y sont comptés en plus.":
+    "Sale {{p0}} (order #{{p1}}): prices had changed when it reached the server. The customer had paid {{p2}}: {{p3}} are counted on top.",
+  "Prix payé à la vente": "Price paid at the sale",
   "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client a payé {{p2}}, elle y coûte {{p3}} : la caisse aura cet écart à la clôture.":
     "Sale {{p0}} (order #{{p1}}): prices had changed when it reached the server. The customer paid {{p2}}, it costs {{p3}} there: the drawer will differ by that at the closing.",
   "Vente {{p0}} : le client a déjà payé {{p1}}": "Sale {{p0}}: the customer has already paid {{p1}}",

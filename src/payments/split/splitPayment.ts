@@ -95,26 +95,6 @@ export function personSubtotal({
   return shareOf({ lines, deals, savingsAlone, paid, left: remaining, ratio: total / worth }, selection);
 }
 
-/** What is given back first where guests have paid more than the bill costs by now. A card is only charged at the end. */
-const GIVEN_BACK: readonly PaymentLine["method"][] = ["CARD", "CASH", "COUNTER", "MEAL_VOUCHER"];
-
-/** A dish was taken off, or a discount given, after guests had paid: what of their payments the bill still costs. */
-export function withoutSurplus(payments: readonly PaymentLine[], total: number): PaymentLine[] {
-  let surplus = round2(sumOf(payments) - total);
-  const kept = payments.map(({ method, amount }) => ({ method, amount }));
-
-  for (const method of GIVEN_BACK) {
-    for (const payment of kept) {
-      if (payment.method !== method || surplus <= 0) continue;
-      const back = Math.min(surplus, payment.amount);
-      payment.amount = round2(payment.amount - back);
-      surplus = round2(surplus - back);
-    }
-  }
-
-  return kept.filter(({ amount }) => amount > 0);
-}
-
 /** One of several equal parts. Rounded down: the last person pays the cents that are over. */
 export const equalPart = (remaining: number, people: number): number =>
   Math.floor(Math.round(remaining * 100) / people) / 100;

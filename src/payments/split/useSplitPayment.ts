@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { round2 } from "@/core/lib/money";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
+import { withoutSurplus } from "@/core/payments/withoutSurplus";
 import { tr, formatMoney } from "@/i18n";
 import type { SavingsAlone, SharedDeal } from "@/pricing/billParts";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
@@ -20,7 +21,6 @@ import {
   type SplitSelection,
   type SplitNotes,
   sumOf,
-  withoutSurplus,
   withoutUnit,
 } from "./splitPayment";
 

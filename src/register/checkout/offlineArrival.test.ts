@@ -21,6 +21,8 @@ import { catalogStore } from "../catalog/catalogStore";
 import { processOrder } from "./processOrder";
 
 let backEnd: BackEnd;
+let refusesEdits = false;
+let refusesPayments = false;
 const records = () => kinds(backEnd.context.store);
 const accounts = () => backEnd.context.sessions.accounts;
 const as = (index: number) => signIn(COMPTOIR.members[index]?.email, demoPassword());
@@ -55,7 +57,14 @@ const journal = async () =>
   );
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("preHandler", async ({ url }, reply) => {
+        if ((refusesEdits && url.endsWith("/full-edit")) || (refusesPayments && url.endsWith("/counter/confirm")))
+          return reply.status(400).send({ message: "Non" });
+      });
+    },
+  });
   await as(CLAIRE);
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
 });
@@ -210,19 +219,46 @@ describe("a sale that a plain server counts at other prices, since a deal has en
     expect([order?.total, methodsOf(order?.id)]).toEqual([1.1, ["CASH 1.1"]]);
   });
 
-  it("says what the drawer has too much when it became cheaper", async () => {
-    await sellBefore(2, "CASH", { cashAmount: 5 });
-    await arrived();
-    expect(toasts()).toEqual([expect.stringMatching(/a payé 2,20.€, elle y coûte 2,00.€ : la caisse aura cet écart/)]);
-  });
+  it.each<[string, CheckoutMethod, PaymentDetails, number, string[], RegExp]>([
+    [
+      "in cash",
+      "CASH",
+      { cashAmount: 5 },
+      2.2,
+      ["CASH 2.2"],
+      /Le client avait payé 2,20.€ : 0,20.€ y sont comptés en plus/,
+    ],
+    ["in two ways", "MIXED", voucher, 2.2, ["CASH 1", "MEAL_VOUCHER 1.2"], /0,20.€ y sont comptés en plus/],
+    [
+      "kept to by the server",
+      "MIXED",
+      voucher,
+      2,
+      ["CASH 0.8", "MEAL_VOUCHER 1.2"],
+      /a payé 2,20.€, elle y coûte 2,00.€/,
+    ],
+  ])(
+    "is booked as what its customer has paid when it became cheaper: %s",
+    async (_how, method, details, total, legs, told) => {
+      refusesEdits = total === 2;
+      await sellBefore(2, method, details);
+      await arrived();
+      refusesEdits = false;
+      const [order] = records().orders.list(COMPTOIR.id);
+      expect([order?.total, methodsOf(order?.id)]).toEqual([total, legs]);
+      expect(toasts()).toEqual([expect.stringMatching(told)]);
+    },
+  );
 
   it("is known to the kitchen when its payment is refused, and says who collects it that it was paid", async () => {
-    await sellBefore(2, "MIXED", voucher);
+    refusesPayments = true;
+    await sellBefore(2.2, "MIXED", voucher);
     ConnectionStore.getState().markServerReachable();
     await vi.waitFor(() => expect(ConnectionStore.getState().rejectedOfflineOrders).toHaveLength(1));
     const order = await fetchOrder(records().orders.list(COMPTOIR.id)[0]?.id ?? "");
     expect(order.deferReason).toMatch(/^Vente OFF-\w+ : le client a déjà payé 2,20/);
     expect(isCookedAnyway(order)).toBe(true);
+    refusesPayments = false;
     // Somebody has collected it: sent again, it has arrived.
     await startCounterPayment(order.id);
     await confirmCounterPayment(order.id, "CASH");
