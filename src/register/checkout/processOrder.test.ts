@@ -9,6 +9,7 @@ import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
+import { formatMoney } from "@/i18n";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -18,6 +19,7 @@ import { SIMULATOR_SETTING, type SimulatorSetting } from "../../../server/tpe/si
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
 import { setAsideUnknownCharge, unknownChargeStore } from "@/payments/collect/card/chargeCard";
+import { allMoneyInHand } from "@/payments/collect/inHand/moneyInHand";
 import { openCharges } from "@/payments/collect/openCollections";
 import { checkoutStore } from "./checkoutStore";
 import { confirmCash, handlePaymentChoice } from "./handlePaymentChoice";
@@ -28,6 +30,8 @@ import { resumeSales } from "./earlier/resumeSales";
 import { saveEditWithoutPayment } from "./edits/saveEdit";
 
 let backEnd: BackEnd;
+/** Before it reads such a call, a colleague cancels the order that it is about. */
+let cancelsAt: RegExp | undefined;
 const records = () => kinds(backEnd.context.store);
 const allOrders = () => records().orders.list(COMPTOIR.id);
 const legsOf = (order: OrderRecord) =>
@@ -72,7 +76,14 @@ const arrived = async () => {
 };
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("preHandler", async (request) => {
+        const { orderId = "" } = (request.body ?? {}) as { orderId?: string };
+        if (cancelsAt?.test(request.url)) records().orders.patch(COMPTOIR.id, orderId, { status: "CANCELLED" });
+      });
+    },
+  });
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
@@ -322,6 +333,27 @@ describe("before anything is charged", () => {
     await processOrder(...pay(Math.round((price - 1) * 100) / 100));
     expect(toasts()[0]).toMatch(/conservee en attente paiement\. 1,00.€ déjà reçus pour cette commande/);
   });
+});
+
+it.each([
+  ["opened", /payments\/counter$/],
+  ["booked", /counter\/confirm$/],
+])("an order that a colleague cancels while its cash is %s says what to give back", async (_step, url) => {
+  ring();
+  const price = ring("creme") + 2.2;
+  cancelsAt = url;
+  await processOrder("CASH", { cashAmount: 10 });
+  cancelsAt = undefined;
+  expect([allOrders()[0]?.status, CartStore.getState().items]).toEqual(["CANCELLED", []]);
+  expect(toasts()).toEqual([
+    expect.stringMatching(
+      `^Commande #\\S+ annulée\\. ${formatMoney(price)} reçus ici ne sont pas comptés : rendez-les`,
+    ),
+  ]);
+  const [told] = notifStore.getState().notifs;
+  expect(allMoneyInHand()).toHaveLength(1);
+  notifStore.getState().removeNotif(told?.id ?? "");
+  expect(allMoneyInHand()).toEqual([]);
 });
 
 it("what is tapped while a sale is sent belongs to the next one", async () => {

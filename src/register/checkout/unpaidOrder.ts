@@ -8,11 +8,14 @@ import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import type { Order } from "@/core/orders/order";
+import { stageOf } from "@/core/orders/orderActs";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { isMeansRefused } from "@/core/payments/paymentRules";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { formatMoney, tr } from "@/i18n";
 import { besideCard, receivedText } from "@/payments/collect/inHand/besideCard";
+import { giveBackReceived } from "@/payments/collect/inHand/endMoneyInHand";
 import { keepReceived, moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
 import { paymentLinesFor } from "@/payments/collect/paymentDetails";
 import { sumOf } from "@/payments/split/splitPayment";
@@ -89,6 +92,13 @@ export async function afterUnbookedPayment(sale: SentSale, order: Order, error: 
   if (change > 0) toast(tr("{{p0}} à rendre en espèces", { p0: formatMoney(change) }), "warning");
   if (!offlineBlocker(sale) && ((await isServerGone(error)) || isDoneLater(error))) return recordOfflineSale(sale);
   const given = paymentLinesFor(method, details, amounts.restToPay).filter(({ amount }) => amount > 0);
+  const now = isSilent ? order : await fetchOrder(order.id).catch(() => order);
+
+  if (stageOf(now) === "cancelled") {
+    giveBackReceived(now, besideCard(given));
+    return clearSoldCart(sale);
+  }
+
   if (isSilent && besideCard(given).length > 0) leaveGiven(sale, order, given);
   else leaveUnpaid(sale, order, whyUnpaid(order, error));
 }

@@ -140,6 +140,14 @@ export function giveBackParts(order: Order, parts: PaymentLine[], more: readonly
   tellToGiveBack(money, order, { cards: cardsText(money, order), parts: partsText(parts, false) }, more);
 }
 
+/** A colleague has cancelled the order while its money was being taken here. */
+export function giveBackReceived(order: Order, parts: PaymentLine[]): void {
+  if (parts.length === 0) return tellCountedInVain(order);
+  const money = { ...moneyInHandOf(order.id), parts };
+  const received = tr("{{p0}} reçus ici ne sont pas comptés : rendez-les au client", { p0: formatMoney(sumOf(parts)) });
+  tellToGiveBack(money, order, { cards: cardsText(money, order), parts: received });
+}
+
 /**
  * The order is paid or cancelled: what its payment does not contain goes back to the customers. `own`: how this till
  * has just booked it.
