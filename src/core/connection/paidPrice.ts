@@ -43,8 +43,8 @@ async function withPaidLine(order: Order, by: number, { payload }: OfflineSaleEn
 
 /**
  * The customer has paid what the sale cost then. A plain server counts it at its prices of now: what it costs more
- * becomes a discount, and what it costs less a line of its own. Otherwise the drawer would not agree with the books, and
- * a payment of several parts be refused. Whoever is at the till is told.
+ * becomes a discount, and what it costs less a line of its own. Otherwise drawer and books would differ, and a payment
+ * of several parts be refused. Whoever is at the till is told.
  */
 export async function atPaidPrice(order: Order, entry: OfflineSaleEntry): Promise<Order> {
   if (isPaidPrice(order, entry)) return order;

@@ -1,7 +1,7 @@
 import { round2 } from "../lib/money";
 import type { PaymentLine } from "./paymentDetails";
 
-/** What is given back first where guests have paid more than the bill costs by now. A card is only charged at the end. */
+/** What goes back first where guests have paid more than the bill costs by now. A card is only charged at the end. */
 const GIVEN_BACK: readonly PaymentLine["method"][] = ["CARD", "CASH", "COUNTER", "MEAL_VOUCHER"];
 
 /** A dish was taken off, or a discount given, after guests had paid: what of their payments the bill still costs. */

@@ -31,7 +31,7 @@ export function sharedBill(
   };
 }
 
-/** An order that exists keeps what its guests have given, wherever it is paid in the end. In training nobody gives any. */
+/** An order that exists keeps what its guests have given, wherever it is paid. In training nobody gives any. */
 const keepingOrderId = (): string | undefined =>
   trainingModeStore.getState().isTraining ? undefined : editingOrderStore.getState().editingOrder?.id;
 

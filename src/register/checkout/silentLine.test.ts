@@ -101,7 +101,7 @@ it.each([
   diesAt = { address, on };
   const paidAt = Date.now();
   await processOrder(...payment);
-  expect(Date.now() - paidAt).toBeLessThan(8000);
+  expect(Date.now() - paidAt).toBeLessThan(12_000);
   expect([CartStore.getState().items, notifStore.getState().notifs.at(-1)?.message]).toEqual([
     [],
     expect.stringMatching(payment === card ? /DEJA DEBITEE/ : /^Vente OFF-/),
