@@ -96,6 +96,14 @@ async function tableWith(...sends: Array<Array<ReturnType<typeof dish>>>) {
     reconnect: goOnWithAll,
     orderIds,
     first: orderIds[0] ?? "",
+    /** The server announces a change of this order. */
+    hearOf: async (orderId: string) => {
+      const { fetchOrder } = await import("@/core/orders/service/orderService");
+      const order = await fetchOrder(orderId);
+      const { ordersStore } = await import("@/orders/ordersStore");
+      ordersStore.getState().onOrderUpdated(order);
+      await (await import("@/tables/sync/followOrders")).onTableOrderChanged(order);
+    },
     /** What is said until somebody has read it. */
     told: () => notifStore.getState().notifs.flatMap(({ about, message }) => (about ? [message] : [])),
   };
@@ -481,4 +489,30 @@ it("says what the last guest gets back when the counter has taken the same order
   await page.left();
   expect(await page.payAmount(17.8, "COUNTER")).toBe("closed");
   expect(page.told()).toEqual([expect.stringMatching(/Rends 17,80\s€ aux clients\.$/)]);
+});
+
+it.each([
+  { act: "taken off its order", method: "CASH" },
+  { act: "cancelled with its order", method: "COUNTER" },
+])("says what goes back of a dish that was paid at the table, and $act at the counter", async ({ act, method }) => {
+  const [salmon, burger] = [dish("saumon", "Saumon", 21.9), dish("burger-comptoir", "Burger", 16.5)];
+  const isWhole = act.startsWith("cancelled");
+  const page = await tableWith(...(isWhole ? [[salmon], [burger]] : [[salmon, burger]]));
+  expect(await page.pay(["Saumon"], method as "CASH", 21.9)).toBe("part");
+  if (!isWhole) await vi.waitFor(async () => expect(await askedAtCounter(page.first)).toBe(16.5));
+  const call = demoClient(backEnd);
+  const [line] = data().orders.get(COMPTOIR.id, page.first).items;
+  const { status, body } = isWhole
+    ? await call("POST", "/api/payments/counter/reject", { orderId: page.first })
+    : await call("PATCH", `/api/orders/${page.first}/items`, { remove: [line?.id], add: [] });
+
+  expect([status, body]).toMatchObject([200, {}]);
+  await page.hearOf(page.first);
+  const { tableDue } = await import("@/tables/tableDue");
+  // Before anybody has opened the bill, and after.
+  const shown = () => page.session() && tableDue(page.session()!);
+  expect([shown(), await page.left(), shown()]).toEqual([0, -5.4, 0]);
+  expect(page.told()).toEqual([expect.stringMatching(/Rends 5,40\s€ aux clients\.$/)]);
+  expect(await page.payAmount(0, "CASH")).toBe("closed");
+  expect([drawerOf(page.deviceId), taken("COUNTER"), page.told()]).toEqual(isWhole ? [0, 16.5, []] : [16.5, 0, []]);
 });

@@ -98,6 +98,10 @@ export const tablesTexts = {
     "{{p0}}: paid on another till as well. Give the guests {{p1}} back.",
   "{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients si cet argent n’y a pas été compté.":
     "{{p0}}: paid on another till as well. Give the guests {{p1}} back if that money was not counted there.",
+  "{{p0}} : {{p1}} retiré de la table. Rends {{p2}} aux clients.":
+    "{{p0}}: {{p1}} taken off the table. Give the guests {{p2}} back.",
+  "{{p0}} : {{p1}} déjà payé, puis retiré de la table. Le reste à payer a baissé d’autant.":
+    "{{p0}}: {{p1}} paid already, then taken off the table. There is that much less left to pay.",
   "{{p0}} : payée sur une autre caisse avant l’envoi de tes modifications ({{p1}}). La cuisine ne les a pas, et les clients ont payé sans elles.":
     "{{p0}}: paid on another till before your changes were sent ({{p1}}). The kitchen does not have them, and the guests paid without them.",
   "l’autre caisse": "the other till",

@@ -1,7 +1,7 @@
 import { kitchenLineKey, type KitchenLine } from "@/core/kitchen/ticketDiff";
 import type { Order, OrderItem, SelectedOption } from "@/core/orders/order";
 import type { CancelledItem, TableLine, TableSession } from "@/tables/store/tableData";
-import { isExternalLine, isWaiting } from "./lines";
+import { isExternalLine, isWaiting, unpaidQuantity } from "./lines";
 
 /** How a table follows what was changed elsewhere on an order that it has. Pure. */
 
@@ -44,7 +44,7 @@ const isSame = (line: TableLine, item: OrderItem): boolean =>
   isPreparedAlike(line, item) &&
   Boolean(line.isKeptBack) === item.isHeld;
 
-/** Brings these lines of one dish to a new total quantity. Units that are paid already stay. */
+/** Brings these lines of one dish to a new total quantity. Paid units go last: their money is in hand again. */
 function withQuantity(lines: readonly TableLine[], wanted: number): TableLine[] {
   let over = quantityOf(lines) - wanted;
   if (over < 0)
@@ -52,14 +52,18 @@ function withQuantity(lines: readonly TableLine[], wanted: number): TableLine[] 
       index === lines.length - 1 ? { ...line, quantity: line.quantity - over } : line,
     );
 
-  return lines
-    .toReversed()
-    .flatMap((line) => {
-      const off = Math.min(over, line.quantity - line.paidQuantity);
-      over -= off;
-      return line.quantity > off ? [{ ...line, quantity: line.quantity - off }] : [];
-    })
-    .toReversed();
+  const without = (kept: readonly TableLine[], unitsOf: (line: TableLine) => number) =>
+    kept
+      .toReversed()
+      .flatMap((line) => {
+        const off = Math.min(over, unitsOf(line));
+        over -= off;
+        const quantity = line.quantity - off;
+        return quantity > 0 ? [{ ...line, quantity, paidQuantity: Math.min(line.paidQuantity, quantity) }] : [];
+      })
+      .toReversed();
+
+  return without(without(lines, unpaidQuantity), ({ quantity }) => quantity);
 }
 
 export interface FollowedOrder {

@@ -347,10 +347,7 @@ export const withoutEmptied = (session: TableSession, orderId: string | null | u
   orders: session.orders.filter(({ id, paid }) => id !== orderId || paid),
 });
 
-/**
- * One of the table's orders was cancelled: what is paid of it stays, and the rest goes into the list of cancelled
- * dishes.
- */
+/** One of the table's orders was cancelled. What guests had paid for it is in hand again. */
 export function withoutOrder(
   session: TableSession,
   orderId: string,
@@ -358,17 +355,10 @@ export function withoutOrder(
 ): TableSession {
   // An order is also cancelled when its last dish has moved: that one is looked for where it is now.
   const isGone = (line: TableLine) => line.backendOrderId === orderId && !line.openMove;
-  const cancelled = session.items.filter((line) => isGone(line) && line.quantity > line.paidQuantity).map(asCancelled);
 
   return {
     ...withoutEmptied(session, orderId),
-    items: session.items.flatMap((line) => {
-      if (!isGone(line)) return [line];
-
-      return line.paidQuantity > 0
-        ? [{ ...line, quantity: line.paidQuantity, pendingCancel: null, pendingOptions: null }]
-        : [];
-    }),
-    cancelledItems: [...(session.cancelledItems ?? []), ...cancelled],
+    items: session.items.filter((line) => !isGone(line)),
+    cancelledItems: [...(session.cancelledItems ?? []), ...session.items.filter(isGone).map(asCancelled)],
   };
 }

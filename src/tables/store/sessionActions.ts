@@ -6,7 +6,7 @@ import { tr } from "@/i18n";
 import { isOrderOf, isOrderPaid, moneyInHand, unpaidOrderIds } from "@/tables/rules/money";
 import { hasMoneyOfItsOwn, isLeftToGuests } from "@/tables/rules/billMoney";
 import { normalizeSessionCustomer } from "@/tables/rules/customer";
-import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
+import { isExternalLine } from "@/tables/rules/lines";
 import { followedOrder } from "@/tables/rules/orderLines";
 import {
   closedSessionEntry,
@@ -190,7 +190,8 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
     releaseOrder: (orderId) => {
       const data = latest();
       const session = tableOfOrder(data, orderId);
-      if (!session) return null;
+      // What was paid is no longer the table's, whatever becomes of it.
+      if (!session || isOrderPaid(session, orderId)) return null;
       const lines = session.items.filter(({ backendOrderId }) => backendOrderId === orderId);
       // Its last dish goes to another table. The window that moves it writes that down at this very moment: what any
       // other one wrote now would undo it.
@@ -198,14 +199,14 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       const left = withoutOrder(session, orderId, (line) => ({
         id: uuid(),
         name: line.name,
-        quantity: unpaidQuantity(line),
+        quantity: line.quantity,
         price: line.price,
         reason:
           line.pendingCancel?.reason ??
           (isExternalLine(line) && !isCancelledHere(orderId)
             ? tr("Annulé depuis l’app serveurs")
             : tr("Commande annulée")),
-        by: null,
+        by: (line.pendingCancel && currentStaff()?.name) ?? null,
         at: currentTime().toISOString(),
       }));
       // A table whose last dish was cancelled here stays open: its guests are about to order something else.

@@ -143,10 +143,45 @@ export function sayOpenBillPaid(before: TableSession, tableName: string): void {
   });
 }
 
+const paidUnits = ({ items }: TableSession): number => items.reduce((sum, { paidQuantity }) => sum + paidQuantity, 0);
+
+/** Dishes were taken off elsewhere, and guests had paid: somebody has to talk to them about it. */
+function sayPaidDishGone(before: TableSession, { sessions, tables }: TableData): void {
+  const { tableId, cancelledItems: known = [] } = before;
+  const after = sessions[tableId];
+  if (!after || after === before || visitOf(after) !== visitOf(before)) return;
+  // Whoever cancels something at the table is named.
+  const gone = after.cancelledItems?.filter(({ id, by }) => by === null && !known.some((dish) => dish.id === id)) ?? [];
+  if (gone.length === 0 || !hasMoneyOfItsOwn(after)) return;
+  const surplus = -restByMoney(after);
+  const texts = {
+    p0: tableLabel(tables.find(({ id }) => id === tableId)?.name ?? ""),
+    p1: gone.map(({ quantity, name }) => `${quantity} × ${name}`).join(", "),
+  };
+  const about = { about: toReturn(before), link: `/tables/${tableId}` };
+
+  if (surplus > ROUNDING)
+    toast(
+      tr("{{p0}} : {{p1}} retiré de la table. Rends {{p2}} aux clients.", {
+        ...texts,
+        p2: formatMoney(surplus),
+      }),
+      "warning",
+      about,
+    );
+  else if (paidUnits(after) < paidUnits(before))
+    toast(
+      tr("{{p0}} : {{p1}} déjà payé, puis retiré de la table. Le reste à payer a baissé d’autant.", texts),
+      "warning",
+      about,
+    );
+}
+
 export function sayPaidElsewhere(now: TableData, before: TableData): void {
   if (now.sessions === before.sessions) return;
 
   for (const session of Object.values(before.sessions)) {
+    sayPaidDishGone(session, now);
     const paid = paidTable(session, now, before);
     if (!now.sessions[session.tableId]) notifStore.getState().settleNotif(toReturn(session));
     if (!paid) continue;
