@@ -157,18 +157,15 @@ export function discountFromBill(
   return said || isDiscountOfBill(session) ? said : undefined;
 }
 
-const tipOfBills = ({ externalBillTerms = {} }: Pick<TableSession, "externalBillTerms">): number =>
-  round2(Object.values(externalBillTerms).reduce((sum, { tip = 0 }) => sum + tip, 0));
-
-/** Whether the waiters' app has set the table's tip, which is on its orders then. */
-export const isTipOfBills = (session: Pick<TableSession, "tip" | "externalBillTerms">): boolean =>
-  Boolean(session.tip) && session.tip === tipOfBills(session);
-
-/** The table's tip once the waiters' app has spoken, or undefined. A tip given at the till is the till's. */
-function tipFromBill(session: TableSession, bill: Pick<TableBill, "id" | "tip">): number | undefined {
-  if (typeof bill.tip !== "number" || (session.tip && !isTipOfBills(session))) return undefined;
-  const tip = round2(tipOfBills(session) - (session.externalBillTerms?.[bill.id]?.tip ?? 0) + bill.tip);
-  return tip === (session.tip ?? 0) ? undefined : tip;
+/** The table's tip once the waiters' app has said another one, or undefined. A tip given at the till is the till's. */
+function tipFromBill(
+  { tip, tipFromApp, externalBillTerms = {} }: TableSession,
+  bill: Pick<TableBill, "id" | "tip">,
+): number | undefined {
+  const before = externalBillTerms[bill.id]?.tip ?? 0;
+  if (typeof bill.tip !== "number" || bill.tip === before || (tip && !tipFromApp)) return undefined;
+  const ofAll = Object.values(externalBillTerms).reduce((sum, terms) => sum + (terms.tip ?? 0), 0);
+  return round2(ofAll - before + bill.tip);
 }
 
 /**
@@ -233,6 +230,7 @@ export function withAdoptedBill(
         ? {}
         : {
             tip,
+            tipFromApp: true,
             externalBillTerms: {
               ...session.externalBillTerms,
               [bill.id]: { ...session.externalBillTerms?.[bill.id], tip: bill.tip ?? 0 },

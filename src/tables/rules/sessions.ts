@@ -160,6 +160,10 @@ const JOINED: JoinedFields = {
   guestPart: ({ guestPart: first }, { guestPart: second }) =>
     first && second ? joinedPart(first, second) : (first ?? second),
   tip: (target, source) => round2((target.tip ?? 0) + (source.tip ?? 0)),
+  tipFromApp: (...sides) => {
+    const tipped = sides.filter(({ tip }) => tip);
+    return tipped.length > 0 && tipped.every(({ tipFromApp }) => tipFromApp) ? true : undefined;
+  },
   discount: (target, source) => mergeSessionDiscounts(target, source).discount,
   creditNote: (target, source) => mergeSessionDiscounts(target, source).creditNote,
   kitchenNote: (target, source) => joinOrderNotes([target.kitchenNote, source.kitchenNote]),

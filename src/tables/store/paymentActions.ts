@@ -105,7 +105,10 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
       })),
 
     setSessionTip: (tableId, amount) =>
-      changeSession(tableId, (session) => ({ ...session, tip: Math.max(0, round2(amount)) })),
+      changeSession(tableId, ({ tipFromApp: _former, ...session }) => ({
+        ...session,
+        tip: Math.max(0, round2(amount)),
+      })),
     setSessionDiscount: (tableId, discount) => changeSession(tableId, (session) => ({ ...session, discount })),
     setSessionCreditNote: (tableId, creditNote) => changeSession(tableId, (session) => ({ ...session, creditNote })),
 

@@ -256,6 +256,8 @@ export interface TableSession {
   guestPart?: GuestPart;
   /** All that the table gives, also what guests have paid with their parts. */
   tip?: number;
+  /** The waiters' app has it on the orders already, and may change it. */
+  tipFromApp?: true;
   discount?: TableDiscount | null;
   creditNote?: TableCreditNote | null;
   cancelledItems?: CancelledItem[];

@@ -337,6 +337,19 @@ it("keeps the tip and discount that were given at the till", async () => {
   expect(session()).toMatchObject({ tip: 4, discount: { value: 20 } });
 });
 
+it("follows a waiter who takes a tip back after a part of the bill was paid elsewhere", async () => {
+  const billId = await openBill(T1);
+  const [first] = [await takeOrder(billId, frites()), await takeOrder(billId, frites())];
+  await waiter("PATCH", `/api/waiter/bills/${billId}`, { tip: 3 });
+  adoptExternalBill(T1, await billOf(billId));
+  expect(session()).toMatchObject({ tip: 3 });
+  store().markOrderPaid(first.id, 1);
+  expect(session()).toMatchObject({ tip: 2 });
+  await waiter("PATCH", `/api/waiter/bills/${billId}`, { tip: 0 });
+  await reconcileTableBills();
+  expect(session()).toMatchObject({ tip: 0 });
+});
+
 it("tells every till how its tables stand, and no more of those that the waiters tell of", async () => {
   const statuses = () =>
     backEnd.context.store

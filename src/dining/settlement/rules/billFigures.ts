@@ -1,7 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { unpaidQuantity } from "@/tables/rules/lines";
-import { isTipOfBills } from "@/tables/rules/externalLines";
 import { bookedLegs, moneyInHand, sumOfLegs } from "@/tables/rules/money";
 import { openTip } from "@/tables/rules/tips";
 import { restByMoney, type SessionTotals, withRemaining } from "@/tables/rules/totals";
@@ -60,7 +59,7 @@ export function billFigures(
     const gross = round2(orders.reduce((sum, { total }) => sum + total, 0));
     // A tip can only be added to an order that is still to be paid. Without one, the tip is what the orders already
     // have.
-    if (isTipOfBills(session) || orders.length === 0) tip = round2(orders.reduce((sum, order) => sum + order.tip, 0));
+    if (session.tipFromApp || orders.length === 0) tip = round2(orders.reduce((sum, order) => sum + order.tip, 0));
     const spentCredit = sumOfLegs(bookedLegs(session).filter(({ method }) => method === "CREDIT_NOTE"));
     credit = round2(Math.max(0, Math.min((session.creditNote?.available ?? 0) - spentCredit, gross)));
     left = round2(gross + tip - credit - moneyInHand(session));

@@ -10,7 +10,6 @@ import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { flushTableChanges } from "@/kitchen/table/flushTable";
 import { isPassedOn, isStillServedHere, tellTables } from "@/tables/otherTills/tellTables";
-import { isTipOfBills } from "@/tables/rules/externalLines";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { cashIn, depositOn, legsInHand, sumOfLegs, unpaidOrderIds } from "@/tables/rules/money";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
@@ -217,7 +216,7 @@ function takePart(
 
 /** Puts the table's tip on its first order. The waiters' app has put its own where it belongs. */
 async function placeTip(session: TableSession, orders: readonly ChargedOrder[], tip: number): Promise<ChargedOrder[]> {
-  if (isTipOfBills(session)) return [...orders];
+  if (session.tipFromApp) return [...orders];
   const placed = orders.map((order, index) => ({ ...order, tip: index === 0 ? tip : 0 }));
 
   for (const [index, { order, tip: wanted }] of placed.entries()) {
