@@ -516,3 +516,38 @@ it.each([
   expect(await page.payAmount(0, "CASH")).toBe("closed");
   expect([drawerOf(page.deviceId), taken("COUNTER"), page.told()]).toEqual(isWhole ? [0, 16.5, []] : [16.5, 0, []]);
 });
+
+it.each([
+  { act: "cancelled", end: (page: Page) => (page.stageCancel("Soupe", "Erreur"), page.sendModifications()) },
+  {
+    act: "offered",
+    end: async (page: Page) =>
+      (await import("@/tables/server/discountLine")).discountTableLine(TABLE, page.lineOf("Soupe"), {
+        type: "free",
+        value: 0,
+      }),
+  },
+])("frees a table by itself once its last unpaid dish is $act, and nobody has it open", async ({ end }) => {
+  const page = await tableWith([COFFEE], [dish("soupe-oignon", "Soupe", 8.9)]);
+  const { renderHook } = await import("@testing-library/react");
+  const { useTableOpen } = await import("./settlement/service/openTables");
+  const screen = renderHook(() => useTableOpen(TABLE));
+  expect(await page.pay(["Expresso"], "COUNTER", 2.2)).toBe("part");
+  expect(await end(page)).toBeTruthy();
+  await page.reconnect();
+  // The waiter is about to add something.
+  page.store().addLinesToTable(TABLE, [COFFEE]);
+  screen.unmount();
+  await vi.waitFor(async () => expect((await page.reconnect(), page.session()?.items.at(-1)?.sent)).toBe(false));
+  page.store().removeItem(TABLE, page.lineOf("Expresso").id);
+  await vi.waitFor(async () => expect((await page.reconnect(), page.session())).toBeUndefined());
+  expect([taken("CASH"), taken("COUNTER")]).toEqual([0, 2.2]);
+});
+
+it("keeps a table whose guests have only had something on the house", async () => {
+  const page = await tableWith([COFFEE]);
+  const { discountTableLine } = await import("@/tables/server/discountLine");
+  expect(await discountTableLine(TABLE, page.lineOf("Expresso"), { type: "free", value: 0 })).toBe(true);
+  await page.reconnect();
+  expect(page.session()?.items).toHaveLength(1);
+});

@@ -28,6 +28,7 @@ import { useIsShown } from "@/ui/page/useIsShown";
 import { untilHandRests } from "@/ui/keyboard/untilHandRests";
 import { finishBooking } from "../settlement/service/bookTable";
 import { oneAtATime } from "../settlement/service/oneAtATime";
+import { useTableOpen } from "../settlement/service/openTables";
 import { figuresOf } from "../settlement/service/payTable";
 import { chargedOrdersOf, tableBillStore } from "../settlement/service/tableBillStore";
 import { totalsWith, useTableFormulas } from "../shared/tableFormulas";
@@ -116,6 +117,7 @@ const SECOND_PRESS_MS = 500;
 
 function OpenTable({ session, tableName }: { session: TableSession; tableName: string }) {
   const { tableId } = session;
+  useTableOpen(tableId);
   const navigate = useNavigate();
   const isShown = useIsShown();
   const { can } = usePermissions();

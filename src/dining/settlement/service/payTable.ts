@@ -5,12 +5,13 @@ import { round2 } from "@/core/lib/money";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import { setOrderTip } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
+import { getPermissions } from "@/core/permissions/usePermissions";
 import { signedInRestaurant } from "@/core/session/authStore";
 import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { flushTableChanges } from "@/kitchen/table/flushTable";
 import { isPassedOn, isStillServedHere, tellTables } from "@/tables/otherTills/tellTables";
-import { unpaidQuantity } from "@/tables/rules/lines";
+import { isWaiting, unpaidQuantity } from "@/tables/rules/lines";
 import { cashIn, depositOn, legsInHand, sumOfLegs, unpaidOrderIds } from "@/tables/rules/money";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
 import { openTip, tipIn, withTip } from "@/tables/rules/tips";
@@ -47,6 +48,7 @@ import "./resumeBookings";
 import { chargedOrdersOf, readTableBill, tableBillStore } from "./tableBillStore";
 import { openDrawerForTableCash, pushPartialCash } from "./tableCash";
 import { inTurn, takeBackDeposits } from "./tableDeposits";
+import { isTableOpen } from "./openTables";
 
 export type TableMethod = "CASH" | "COUNTER";
 
@@ -494,32 +496,35 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
 }
 
 /**
- * The last of the guests have paid at the counter, and what the others gave here covers their orders: a plain server
- * asks for their last cent, and nobody comes back to this bill.
+ * Nothing is left to pay, though nobody has paid the last of it here: that was paid at the counter, where a plain
+ * server asks for less by a cent, or it was offered or cancelled. Nobody comes back to this bill.
  */
-const isPaidWithCounter = (session: TableSession): boolean =>
+const isPaidUp = (session: TableSession): boolean =>
   !session.booking &&
   !session.guestPart &&
-  session.orders.some(({ paid }) => paid !== undefined && paid !== "here") &&
-  session.items.every((line) => unpaidQuantity(line) === 0) &&
+  (session.payments.length > 0 || session.orders.some(({ paid }) => paid)) &&
+  // What the kitchen is still to hear of keeps the table, even if it costs nothing.
+  session.items.every((line) => line.sent && !line.isKeptBack && !isWaiting(line)) &&
   isSame(figuresOf(session).left, 0);
 
 /** As they stood when the server refused that. */
 const refused = new WeakSet<TableSession>();
-const coveredTables = () =>
+/** Whoever has a table open may be ordering more for its guests. */
+const paidUpTables = () =>
   Object.values(tableStore.getState().sessions).filter(
-    (session) => isPaidWithCounter(session) && !refused.has(session),
+    (session) => isPaidUp(session) && !refused.has(session) && !isTableOpen(session.tableId),
   );
 
 whileOpen(
-  () => !trainingModeStore.getState().isTraining && coveredTables().length > 0,
+  () =>
+    !trainingModeStore.getState().isTraining && getPermissions().can("process_payment") && paidUpTables().length > 0,
   async () => {
-    for (const { tableId } of coveredTables()) {
+    for (const { tableId } of paidUpTables()) {
       const orders = await readTableBill(tableId);
       const session = sessionOf(tableId);
-      if (!orders || !session || !isPaidWithCounter(session)) continue;
+      if (!orders || !session || !isPaidUp(session) || isTableOpen(tableId)) continue;
       const table = { tableId, kitchenNote: "", vatRateOf: () => undefined };
-      const outcome = await payTableSelection(table, { selection: [], method: "CASH", shown: 0 });
+      const outcome = await payTableSelection(table, { selection: wholeRest(session), method: "CASH", shown: 0 });
       const left = sessionOf(tableId);
       if (left) refused.add(left);
       else if (outcome === "closed")
