@@ -551,3 +551,17 @@ it("keeps a table whose guests have only had something on the house", async () =
   await page.reconnect();
   expect(page.session()?.items).toHaveLength(1);
 });
+
+it("gives money back once, though the server refuses what is left", async () => {
+  const page = await tableWith([COFFEE], [dish("soupe-oignon", "Soupe", 8.9)]);
+  expect(await page.payAmount(5, "COUNTER")).toBe("part");
+  page.stageCancel("Soupe", "Erreur");
+  expect(await page.sendModifications()).toBeTruthy();
+  expect(await page.left()).toBe(-2.8);
+  refusalOf = (call) => (call.endsWith("/counter/confirm") ? 400 : undefined);
+  expect(await page.payAmount(0, "CASH")).not.toBe("closed");
+  refusalOf = () => undefined;
+  expect(await page.left()).toBe(0);
+  expect(await page.payAmount(0, "CASH")).toBe("closed");
+  expect([taken("CASH"), taken("COUNTER")]).toEqual([0, 2.2]);
+});

@@ -2,8 +2,8 @@ import { round2 } from "@/core/lib/money";
 import type { PaymentLeg, TableOrder, TableSession } from "@/tables/store/tableData";
 
 /**
- * What guests give at a table comes in by its `payments`, and goes out by its `orders`: the rest is in hand. Whatever
- * else is known of a table's money is worked out from these two lists. Pure.
+ * What guests give at a table comes in by its `payments`, and goes out by its `orders`: the rest is in hand. What they
+ * get back is a payment below zero. Whatever else is known of a table's money is worked out from these two lists. Pure.
  */
 
 type Money = Pick<TableSession, "orders" | "payments">;
@@ -28,7 +28,30 @@ export function withoutLegs(legs: readonly PaymentLeg[], spent: readonly Payment
   });
 }
 
-export const givenLegs = ({ payments }: Pick<Money, "payments">): PaymentLeg[] => payments.flatMap(({ legs }) => legs);
+/** Money with what of it went back to the guests: legs below zero. */
+export function withoutReturned(legs: readonly PaymentLeg[]): PaymentLeg[] {
+  const returned = legs.flatMap(({ method, amount }) => (amount < 0 ? [{ method, amount: -amount }] : []));
+  if (returned.length === 0) return [...legs];
+
+  return withoutLegs(
+    legs.filter(({ amount }) => amount > 0),
+    returned,
+  );
+}
+
+/** So much of this money goes back: cash as long as there is some, and none of a credit note. */
+export function returnedLegs(legs: readonly PaymentLeg[], amount: number): PaymentLeg[] {
+  let left = cents(amount);
+
+  return (["CASH", "COUNTER"] as const).flatMap((method) => {
+    const part = Math.min(left, cents(sumOfLegs(legs.filter((leg) => leg.method === method))));
+    left -= part;
+    return part > 0 ? [{ method, amount: -part / 100 }] : [];
+  });
+}
+
+export const givenLegs = ({ payments }: Pick<Money, "payments">): PaymentLeg[] =>
+  withoutReturned(payments.flatMap(({ legs }) => legs));
 
 /** What is in the books, with the orders that were paid: `isWanted` of them. */
 export const bookedLegs = ({ orders }: Pick<Money, "orders">, isWanted = (_order: TableOrder) => true): PaymentLeg[] =>

@@ -11,9 +11,9 @@ import { CashCalculatorModal } from "@/payments/cash/CashCalculatorModal";
 import { SplitItemsSection } from "@/payments/split/SplitItemsSection";
 import { cycleUnit, type SplitItem, withoutUnit } from "@/payments/split/splitPayment";
 import { unpaidQuantity } from "@/tables/rules/lines";
-import { givenLegs, sumOfLegs } from "@/tables/rules/money";
+import { givenLegs, legsInHand, returnedLegs, sumOfLegs } from "@/tables/rules/money";
 import { givenTip, openTip } from "@/tables/rules/tips";
-import type { TableLine, TableSession } from "@/tables/store/tableData";
+import type { PaymentLeg, TableLine, TableSession } from "@/tables/store/tableData";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { payingTables } from "../service/oneAtATime";
@@ -205,7 +205,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
           )}
           {isNothingDue ? (
             <NothingDue
-              tooMuch={Math.max(0, -figures.left)}
+              toReturn={figures.left < -0.005 ? returnedLegs(legsInHand(session), -figures.left) : []}
               isOnItsWay={session.booking !== undefined}
               disabled={!isReady || kept.length > 0}
               onSettle={() =>
@@ -277,22 +277,34 @@ const UnreadBill = ({ problem, onRetry }: { problem: string | undefined; onRetry
 );
 
 function NothingDue({
-  tooMuch,
+  toReturn,
   isOnItsWay,
   disabled,
   onSettle,
 }: {
-  tooMuch: number;
+  /** What was taken and is too much. */
+  toReturn: readonly PaymentLeg[];
   isOnItsWay: boolean;
   disabled: boolean;
   onSettle: () => void;
 }) {
   return (
     <div className="flex flex-col gap-3">
-      {tooMuch > 0.005 && (
-        <p role="alert" className="rounded-md bg-error/10 px-4 py-3 font-semibold text-error">
-          {tr("{{p0}} de trop ont été reçus : rends-les avant de solder la table.", { p0: formatMoney(tooMuch) })}
-        </p>
+      {toReturn.length > 0 && (
+        <div role="alert" className="rounded-md bg-error/10 px-4 py-3 text-error">
+          <p className="font-semibold">
+            {tr("{{p0}} de trop ont été reçus : rends-les avant de solder la table.", {
+              p0: formatMoney(-sumOfLegs(toReturn)),
+            })}
+          </p>
+          {toReturn.map(({ method, amount }) => (
+            <p key={method}>
+              {method === "CASH"
+                ? tr("{{p0}} à rendre en espèces", { p0: formatMoney(-amount) })
+                : tr("{{p0}} à rendre depuis le TPE externe", { p0: formatMoney(-amount) })}
+            </p>
+          ))}
+        </div>
       )}
       {isOnItsWay && (
         <p className="rounded-md bg-warning-solid/15 px-4 py-3 text-warning">

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
-import { withoutLegs } from "@/tables/rules/money";
+import { returnedLegs, withoutLegs, withoutReturned } from "@/tables/rules/money";
 import type { PaymentLeg } from "@/tables/store/tableData";
-import { allocateLegsToOrders, fitLegsToAmount, withoutRefund } from "./legs";
+import { allocateLegsToOrders, fitLegsToAmount } from "./legs";
 
 const cash = (amount: number): PaymentLeg => ({ method: "CASH", amount });
 const card = (amount: number): PaymentLeg => ({ method: "COUNTER", amount });
@@ -50,6 +50,8 @@ it("has the last leg of a mixed payment take the rest", () => {
 });
 
 it("hands money back from the drawer first", () => {
-  expect(withoutRefund([cash(10), card(20), cash(5)], 7)).toEqual([cash(8), card(20)]);
-  expect(withoutRefund([cash(10), card(20)], 12)).toEqual([card(18)]);
+  const taken = [cash(10), card(20), cash(5)];
+  expect(returnedLegs(taken, 7)).toEqual([cash(-7)]);
+  expect(returnedLegs(taken, 17)).toEqual([cash(-15), card(-2)]);
+  expect(withoutReturned([...taken, ...returnedLegs(taken, 17)])).toEqual([card(18)]);
 });

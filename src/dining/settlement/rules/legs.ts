@@ -78,19 +78,3 @@ export function fitLegsToAmount(legs: readonly PaymentLeg[], total: number): Pay
     ? null
     : [...others, { method: last.method, amount: rest }];
 }
-
-/** The money taken less what is handed back, which is cash as long as there is some. */
-export function withoutRefund(legs: readonly PaymentLeg[], refund: number): PaymentLeg[] {
-  let left = cents(refund);
-  const reduce = (kept: readonly PaymentLeg[], isConcerned: (leg: PaymentLeg) => boolean) =>
-    kept.reduceRight<PaymentLeg[]>((result, leg) => {
-      const off = isConcerned(leg) ? Math.min(cents(leg.amount), left) : 0;
-      left -= off;
-      return [{ ...leg, amount: amountOf(cents(leg.amount) - off) }, ...result];
-    }, []);
-
-  return reduce(
-    reduce(legs, ({ method }) => method === "CASH"),
-    ({ method }) => method !== "CREDIT_NOTE",
-  ).filter(isTaken);
-}

@@ -12,7 +12,15 @@ import { formatMoney, tr } from "@/i18n";
 import { flushTableChanges } from "@/kitchen/table/flushTable";
 import { isPassedOn, isStillServedHere, tellTables } from "@/tables/otherTills/tellTables";
 import { isWaiting, unpaidQuantity } from "@/tables/rules/lines";
-import { cashIn, depositOn, legsInHand, sumOfLegs, unpaidOrderIds } from "@/tables/rules/money";
+import {
+  cashIn,
+  depositOn,
+  legsInHand,
+  returnedLegs,
+  sumOfLegs,
+  unpaidOrderIds,
+  withoutReturned,
+} from "@/tables/rules/money";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
 import { openTip, tipIn, withTip } from "@/tables/rules/tips";
 import { amountForPoints, amountForSelection } from "@/tables/rules/totals";
@@ -39,7 +47,7 @@ import {
 import type { VatRateOf } from "../receipts/tableReceipts";
 import { type BillFigures, billFigures, type ChargedOrder } from "../rules/billFigures";
 import { allocateBesideDeposits } from "../rules/deposits";
-import { fitLegsToAmount, withoutRefund } from "../rules/legs";
+import { fitLegsToAmount } from "../rules/legs";
 import { finishBooking } from "./bookTable";
 import { oneAtATime } from "./oneAtATime";
 import { PATIENTLY } from "./readEach";
@@ -162,7 +170,7 @@ const summaryLeg = (legs: readonly PaymentLeg[], method: TableMethod): PaymentLe
 
 const openDrawerFor = (legs: readonly PaymentLeg[], tableId: string) => {
   const cash = cashIn(legs);
-  if (cash > 0) openDrawerForTableCash("CASH", nameOf(tableId), cash);
+  if (cash !== 0) openDrawerForTableCash("CASH", nameOf(tableId), cash);
 };
 
 /** `firstOrderId`: of the orders that the table had before its own kitchen send. */
@@ -236,8 +244,6 @@ async function settle(
   const { tableId, vatRateOf } = table;
   const { selection, method } = payment;
   const { addPayment, startBooking, payItems } = tableStore.getState();
-  // What was taken for dishes that were cancelled since goes back to the guests.
-  if (figures.left < -0.005) openDrawerForTableCash("CASH", nameOf(tableId), figures.left);
 
   if (orders.length === 0) {
     openDrawerFor(legs, tableId);
@@ -261,7 +267,7 @@ async function settle(
 
   const before = legsInHand(session);
   const credit: PaymentLeg[] = figures.credit > 0 ? [{ method: "CREDIT_NOTE", amount: figures.credit }] : [];
-  const collected = withoutRefund([...credit, ...before, ...legs], Math.max(0, -figures.left));
+  const collected = withoutReturned([...credit, ...before, ...legs]);
   const dues = placed.map(({ order, total, tip }) => ({ id: order.id, due: round2(total + tip), tip }));
   const deposits = Object.fromEntries(placed.map(({ order, deposit }) => [order.id, deposit ?? 0]));
   const { allocation, dues: asked, returned } = allocateBesideDeposits(dues, collected, deposits, figures.left < 0);
@@ -293,7 +299,7 @@ async function settle(
     }),
     ...(session.creditNote && credit.length > 0 ? { creditNoteCode: session.creditNote.code } : {}),
   };
-  const taken = legs.filter(({ amount }) => amount > 0);
+  const taken = legs.filter(({ amount }) => amount !== 0);
   const record = buildTablePaymentRecord({
     legs: taken,
     items: session.items.map(recordedLine),
@@ -318,7 +324,8 @@ async function settle(
   const isClosed = await finishBooking(
     tableId,
     placed.map(({ order }) => order),
-    lastGuest,
+    // Whoever gets money back has paid for something else before.
+    figures.left < 0 ? undefined : lastGuest,
     before.length > 0,
   );
 
@@ -391,7 +398,10 @@ async function takeRest(
 
   const figures = figuresOf(session, orders);
   if (!isSame(figures.left, payment.shown)) return refuseChanged(figures.left, payment.shown);
-  const legs = legsFor(session, Math.max(0, figures.left), payment);
+  // What was taken for dishes that were cancelled since goes back to the guests.
+  const legs =
+    figures.left < 0 ? returnedLegs(legsInHand(session), -figures.left) : legsFor(session, figures.left, payment);
+
   return legs ? settle({ table, payment, session, figures, legs, loyalty }, orders) : "refused";
 }
 
