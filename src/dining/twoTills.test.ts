@@ -496,9 +496,7 @@ it("takes no more than is left when the former till's money turns up at that mom
     tables: [],
     closed: [],
     known: [],
-    givenUp: [
-      { id: "rest", sessionId: terrace.session()?.visitId, tableName: "5", rest: { items: [], paid: [], session } },
-    ],
+    givenUp: [{ id: "rest", sessionId: terrace.session()?.visitId, tableName: "5", rest: { items: [], session } }],
     received: [],
     revision: 0,
   });

@@ -50,27 +50,20 @@ export function tableLineFromBackend(
 const changes = (line: TableLine, fields: Partial<TableLine>): boolean =>
   Object.entries(fields).some(([key, value]) => !isSameJson(line[key as keyof TableLine], value));
 
-const externalLine = (
-  order: Pick<TableBillOrder, "id" | "orderedAt">,
-  item: TableBillItem,
-  id: string,
-  isPaid = false,
-): TableLine => ({
+const externalLine = (order: Pick<TableBillOrder, "id" | "orderedAt">, item: TableBillItem, id: string): TableLine => ({
   id,
   menuItemId: EXTERNAL_ITEM_PREFIX + order.id,
   backendOrderId: order.id,
   quantity: item.quantity,
-  paidQuantity: isPaid ? item.quantity : 0,
+  paidQuantity: 0,
   sent: true,
   ...(order.orderedAt ? { orderedAt: order.orderedAt } : {}),
   ...tableLineFromBackend(item),
 });
 
-const isPaid = ({ paymentStatus }: TableBillOrder): boolean => paymentStatus === "SUCCEEDED";
-
 /** What was ordered on a bill, as a table's lines. */
 export const externalLines = (orders: readonly TableBillOrder[], newId: () => string): TableLine[] =>
-  orders.flatMap((order) => (order.items ?? []).map((item) => externalLine(order, item, newId(), isPaid(order))));
+  orders.flatMap((order) => (order.items ?? []).map((item) => externalLine(order, item, newId())));
 
 export interface ReconciledLines {
   items: TableLine[];
@@ -222,7 +215,10 @@ export function withAdoptedBill(
       items: [...items, ...externalLines(orders, newId)],
       orders: [
         ...session.orders,
-        ...orders.map((order): TableOrder => ({ id: order.id, ...(isPaid(order) ? { paid: "elsewhere" } : {}) })),
+        ...orders.map((order): TableOrder => ({
+          id: order.id,
+          ...(order.paymentStatus === "SUCCEEDED" ? { paid: "elsewhere" } : {}),
+        })),
       ],
       handoffs,
       externalBillIds: isNewBill ? [...(session.externalBillIds ?? []), bill.id] : (session.externalBillIds ?? []),

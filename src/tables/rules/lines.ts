@@ -1,6 +1,6 @@
 import { applyDiscount } from "@/core/orders/discount";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
-import type { PaymentSelectionEntry, TableLine } from "@/tables/store/tableData";
+import type { TableLine } from "@/tables/store/tableData";
 
 /** A line as the register hands it to a table. `price` is the unit price before the line discount. */
 export interface NewTableLine {
@@ -200,17 +200,6 @@ export function withoutUnits(lines: readonly TableLine[], lineId: string, quanti
           : {}),
       },
     ];
-  });
-}
-
-/** Raises what is paid of the lines; the first entry of a line counts. */
-export function withPaid(lines: readonly TableLine[], paid: readonly PaymentSelectionEntry[]): TableLine[] {
-  return lines.map((line) => {
-    const entry = paid.find(({ itemId }) => itemId === line.id);
-
-    return entry
-      ? { ...line, paidQuantity: Math.min(line.quantity, Math.max(0, line.paidQuantity + entry.quantity)) }
-      : line;
   });
 }
 

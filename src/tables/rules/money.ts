@@ -69,6 +69,23 @@ export const isOrderOf = ({ orders }: Pick<Money, "orders">, orderId: string): b
 export const isOrderPaid = ({ orders }: Pick<Money, "orders">, orderId: string | undefined): boolean =>
   orders.some(({ id, paid }) => id === orderId && paid !== undefined);
 
+/** What of each line is paid: with its order, or by a guest. Nothing else says so. */
+export function withPaidUnits(session: TableSession): TableSession {
+  const paid = new Map<string, number>();
+  for (const { itemId, quantity } of session.payments.flatMap(({ selection = [] }) => selection))
+    paid.set(itemId, (paid.get(itemId) ?? 0) + quantity);
+
+  const items = session.items.map((line) => {
+    const { quantity } = line;
+    const paidQuantity = isOrderPaid(session, line.backendOrderId)
+      ? quantity
+      : Math.min(quantity, paid.get(line.id) ?? 0);
+    return paidQuantity === line.paidQuantity ? line : { ...line, paidQuantity };
+  });
+
+  return items.every((line, index) => line === session.items[index]) ? session : { ...session, items };
+}
+
 /** The cash that stands on an unpaid order. */
 export const depositOn = ({ orders }: Pick<Money, "orders">, orderId: string): number =>
   sumOfLegs(orders.find(({ id, paid }) => id === orderId && !paid)?.legs);

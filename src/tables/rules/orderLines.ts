@@ -59,7 +59,7 @@ function withQuantity(lines: readonly TableLine[], wanted: number): TableLine[] 
         const off = Math.min(over, unitsOf(line));
         over -= off;
         const quantity = line.quantity - off;
-        return quantity > 0 ? [{ ...line, quantity, paidQuantity: Math.min(line.paidQuantity, quantity) }] : [];
+        return quantity > 0 ? [{ ...line, quantity }] : [];
       })
       .toReversed();
 

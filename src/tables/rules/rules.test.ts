@@ -4,7 +4,8 @@ import { spreadAmountDiscount } from "@/pricing/spreadDiscount";
 import type { PaymentSelectionEntry, TableEvent, TableLine, TableSession } from "@/tables/store/tableData";
 import { normalizeSessionCustomer } from "./customer";
 import { currentHolderName, describeTableEvent, mergeHandoffs } from "./events";
-import { findReusableLineDiscount, mergeLineLists, withLineDiscount, withOneMore, withPaid } from "./lines";
+import { findReusableLineDiscount, mergeLineLists, withLineDiscount, withOneMore } from "./lines";
+import { withPaidUnits } from "./money";
 import { buildTablePaymentRecord, recordedLine, recordPaidValue, recordShowsItemPrices } from "./paymentRecords";
 import { splitSentLines } from "./sentLines";
 import { mergedSession, movedLine } from "./sessions";
@@ -194,7 +195,7 @@ it("keeps the percentage of guests whose table comes from another till, whole or
   const table = session({ items: [line()], discount: percent(10) });
   const coffee = { items: [line({ menuItemId: "cafe", price: 2 })] };
   expect(withTakenTable(session(coffee), table).discount).toEqual(percent(10));
-  expect(withRest(table, "rest", { ...coffee, paid: [], session: {} }, newId).discount).toEqual(percent(10));
+  expect(withRest(table, "rest", { ...coffee, session: {} }, newId).discount).toEqual(percent(10));
 });
 
 const paidAhead = (value: number) => buildTablePaymentRecord({ legs: [{ method: "CASH", amount: value }] });
@@ -254,7 +255,10 @@ it("has each guest pay the price of their formula, whoever paid before", () => {
   const table = session({ items: [menu, juice, steak] });
   const asked = (now: TableSession, selection: PaymentSelectionEntry[]) =>
     amountForSelection(now, computeSessionTotals(now, 2.1, deals), selection).amount;
-  const after = (selection: PaymentSelectionEntry[]) => ({ ...table, items: withPaid(table.items, selection) });
+  const after = (selection: PaymentSelectionEntry[]) => ({
+    ...table,
+    items: withPaidUnits({ ...table, payments: [buildTablePaymentRecord({ legs: [], selection })] }).items,
+  });
 
   expect([asked(table, child), asked(table, parent)]).toEqual([10.9, 30.5]);
   expect([asked(after(parent), child), asked(after(child), parent)]).toEqual([10.9, 30.5]);
@@ -270,7 +274,7 @@ it("owes the deals of all dishes less what guests have paid for theirs, with or 
   ];
   const selection = [risotto, fondant].map(({ id }) => ({ itemId: id, quantity: 1 }));
   const paid = buildTablePaymentRecord({ legs: [{ method: "CASH", amount: 22 }], selection });
-  const table = session({ items: withPaid([risotto, fondant, salmon], selection), payments: [paid] });
+  const table = withPaidUnits(session({ items: [risotto, fondant, salmon], payments: [paid] }));
   // The formula takes the dearest main, so that the salmon has a part of it.
   const deal = {
     isRound: false,

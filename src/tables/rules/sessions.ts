@@ -338,9 +338,7 @@ export const withPaidOrder = (
     return { ...order, paid, ...(money.length > 0 ? { legs: money } : {}) };
   }),
   items: session.items.map((line) =>
-    line.backendOrderId === orderId
-      ? { ...line, paidQuantity: line.quantity, pendingCancel: null, pendingOptions: null }
-      : line,
+    line.backendOrderId === orderId ? { ...line, pendingCancel: null, pendingOptions: null } : line,
   ),
   ...(session.tip && tip > 0 ? { tip: Math.max(0, round2(session.tip - tip)) } : {}),
 });

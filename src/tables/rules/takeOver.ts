@@ -1,7 +1,7 @@
 import { isSameJson } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
-import type { PaymentLeg, PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
-import { unpaidQuantity, withPaid } from "./lines";
+import type { PaymentLeg, TableLine, TableSession } from "@/tables/store/tableData";
+import { unpaidQuantity } from "./lines";
 import { cashIn, givenLegs, isOrderOf, moneyInHand, unpaidOrderIds } from "./money";
 import { buildTablePaymentRecord } from "./paymentRecords";
 import { mergedSession, openedSession, visitOf } from "./sessions";
@@ -12,8 +12,6 @@ import { mergedSession, openedSession, visitOf } from "./sessions";
 export interface TableRest {
   /** Dishes that the other till has not seen. */
   items: TableLine[];
-  /** Units of dishes that both have, paid here. */
-  paid: PaymentSelectionEntry[];
   session: Partial<TableSession>;
   /** Cash of a guest's part that lies in this till's drawer, and that the cash book does not have; below zero what it
    * has twice. */
@@ -72,19 +70,13 @@ export const uncountedCash = (before: TableSession, after: TableSession): number
 /** What of a table only this till knows, when another one went on from how it stood `before`. Null: nothing. */
 export function restOf(before: TableSession, after: TableSession): TableRest | null {
   const items = newDishes(before, after);
-  const paid = after.items.flatMap(({ id, paidQuantity }) => {
-    const known = before.items.find((line) => line.id === id);
-    const quantity = known ? paidQuantity - known.paidQuantity : 0;
-    return quantity > 0 && !items.some((line) => line.id === id) ? [{ itemId: id, quantity }] : [];
-  });
   const given = added(before.guestPart?.legs, after.guestPart?.legs);
   const news = since(before, after);
-  if (items.length + paid.length + given.length + news.payments.length + news.orders.length === 0) return null;
+  if (items.length + given.length + news.payments.length + news.orders.length === 0) return null;
   const [first, ...others] = news.payments;
 
   return {
     items,
-    paid,
     session: {
       ...news,
       ...(after.guestPart && given.length > 0 ? { guestPart: { ...after.guestPart, legs: given } } : {}),
@@ -104,7 +96,7 @@ const asDeposit = ({ guestPart, payments = [], ...more }: Partial<TableSession>)
 export function withRest(
   session: TableSession,
   restId: string,
-  { items, paid, session: told }: TableRest,
+  { items, session: told }: TableRest,
   newId: () => string,
 ): TableSession {
   // A dish that was still to be sent here has gone to the kitchen from there.
@@ -118,7 +110,7 @@ export function withRest(
   // The guest whose part was begun here has paid it there: what they gave here belongs to that payment.
   const theirs = payments.find(({ selection = [] }) => selection.some(({ itemId }) => guestPart?.units[itemId]));
   const { joinedVisits: _joined, ...merged } = mergedSession(
-    { ...(theirs ? others : session), items: withPaid(kept, paid) },
+    { ...(theirs ? others : session), items: kept },
     {
       ...openedSession(session.tableId, 0, session.openedAt, null),
       ...more,

@@ -11,15 +11,13 @@ import {
   withOneMore,
   withOptions,
   withoutUnits,
-  withPaid,
 } from "@/tables/rules/lines";
 import { type SentQuantity, splitSentLines } from "@/tables/rules/sentLines";
 import { isOrderOf } from "@/tables/rules/money";
 import { movedLine, openedSession, type SentLineMove, withoutEmptied } from "@/tables/rules/sessions";
-import { closed } from "./sessionActions";
 import { currentStaff, stampCurrentUser } from "./staff";
 import type { StateAccess } from "./stateAccess";
-import type { CancelledItem, PaymentSelectionEntry, TableLine, TableSession } from "./tableData";
+import type { CancelledItem, TableLine, TableSession } from "./tableData";
 
 /** What a table ordered. Without a session every action changes nothing. */
 export interface LineActions {
@@ -69,8 +67,6 @@ export interface LineActions {
   ) => void;
   /** Moves units to another table, which is opened when it is free. A sent line says where the server has put them. */
   moveItemToTable: (fromId: string, lineId: string, quantity: number, toId: string, move?: SentLineMove) => void;
-  /** Raises what is paid of the lines. True when that closed the table. */
-  payItems: (tableId: string, paid: readonly PaymentSelectionEntry[]) => boolean;
 }
 
 /**
@@ -216,16 +212,6 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
       const target = sessions[toId] ?? openedSession(toId, 1, now(), currentStaff());
       const [left, joined] = movedLine(source, target, line, quantity, uuid(), move);
       change({ sessions: { ...sessions, [fromId]: stampCurrentUser(left), [toId]: stampCurrentUser(joined) } });
-    },
-
-    payItems: (tableId, paid) => {
-      const data = latest();
-      const session = data.sessions[tableId];
-      if (!session) return false;
-      const updated = { ...session, items: withPaid(session.items, paid) };
-      const isAllPaid = updated.items.every((line) => line.paidQuantity >= line.quantity);
-      change(isAllPaid ? closed(data, updated, "paid") : { sessions: { ...data.sessions, [tableId]: updated } });
-      return isAllPaid;
     },
   };
 }

@@ -1,6 +1,5 @@
 import { isSameJson } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
-import { withPaid } from "@/tables/rules/lines";
 import { isOrderOf } from "@/tables/rules/money";
 import { withDeposit, withPaidOrder } from "@/tables/rules/sessions";
 import type { StateAccess } from "./stateAccess";
@@ -61,7 +60,6 @@ function withPayment(
   return {
     ...session,
     ...(legs.length > 0 ? { guestPart: { ...part, legs } } : {}),
-    items: withPaid(session.items, payment.selection ?? []),
     payments: [...session.payments, payment],
   };
 }

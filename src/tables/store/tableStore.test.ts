@@ -160,7 +160,8 @@ it("closes a table into the history, and moves tables only where they can go", (
     transferSession,
     mergeSessions,
     setSessionCreditNote,
-    payItems,
+    addPayment,
+    closePaidSession,
     moveItemToTable,
     addLinesToTable,
   } = store();
@@ -188,7 +189,9 @@ it("closes a table into the history, and moves tables only where they can go", (
   const [burgers] = addLinesToTable("default-t2", [line]);
   if (!burgers) throw new Error("The table took no lines");
   moveItemToTable("default-t2", burgers.id, 1, "default-t4");
-  expect(payItems("default-t2", [{ itemId: burgers.id, quantity: 9 }])).toBe(true);
+  addPayment("default-t2", buildTablePaymentRecord({ legs: [], selection: [{ itemId: burgers.id, quantity: 9 }] }));
+  expect(store().sessions["default-t2"]?.items).toMatchObject([{ quantity: 1, paidQuantity: 1 }]);
+  closePaidSession("default-t2", []);
   closeSession("default-t4");
   closeSession("default-t4");
   expect(store().history).toMatchObject([

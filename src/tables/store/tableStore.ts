@@ -2,7 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { onRestaurantReload } from "@/core/session/restaurantSession";
 import { type FloorActions, floorActions, loadOverview, type OverviewState } from "@/tables/floor/floorActions";
 import { withoutLeftTables, withServedTables } from "@/tables/floor/itemIds";
-import { isOrderOf } from "@/tables/rules/money";
+import { isOrderOf, withPaidUnits } from "@/tables/rules/money";
 import { visitOf } from "@/tables/rules/sessions";
 import { type ExternalActions, externalActions } from "./externalActions";
 import type { FloorTable } from "./floorData";
@@ -31,6 +31,9 @@ export interface TableStoreState
  */
 const leftPlan = new Map<string, FloorTable>();
 
+const withPaidUnitsOf = (sessions: TableData["sessions"]): TableData["sessions"] =>
+  Object.fromEntries(Object.entries(sessions).map(([tableId, session]) => [tableId, withPaidUnits(session)]));
+
 /** The floor of the restaurant and the tables open on this till: one state, shared by its windows. */
 export const tableStore = createStore<TableStoreState>()((set, get) => {
   /** Each window looks at a room of its own. */
@@ -46,7 +49,9 @@ export const tableStore = createStore<TableStoreState>()((set, get) => {
     else if (key === PHOTOS_KEY) reload();
   });
 
-  const change: StateAccess["change"] = (changes) => {
+  const change: StateAccess["change"] = (wanted) => {
+    const { sessions } = wanted;
+    const changes = sessions ? { ...wanted, sessions: withPaidUnitsOf(sessions) } : wanted;
     const data = { ...latest(), ...changes };
     const next = withoutLeftTables({ ...data, ...withServedTables({ ...data, tables: [...leftPlan.values()] }, data) });
     persistTableData(next);

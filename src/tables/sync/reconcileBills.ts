@@ -166,7 +166,11 @@ function freeSettledTables(tables: readonly FloorTable[]): void {
     if (!session || !isSettledWaiterSession(session)) continue;
 
     // What is left was paid elsewhere.
-    if (session.items.length > 0) store().payItems(id, []);
+    if (session.items.length > 0)
+      store().closePaidSession(
+        id,
+        session.orders.map((order) => order.id),
+      );
     else {
       store().closeSession(id);
       toast(tr("{{p0}} : tout a été annulé, table libérée", { p0: tableLabel(name) }), "info");

@@ -111,7 +111,8 @@ it("takes over a waiter's table, follows what changes on it, and frees it when n
     });
   // Half of the chips are paid: what is paid stays, whatever the waiter takes off.
   const [first] = session()?.items ?? [];
-  store().payItems(T1, [{ itemId: first?.id ?? "", quantity: 1 }]);
+  const selection = [{ itemId: first?.id ?? "", quantity: 1 }];
+  store().addPayment(T1, buildTablePaymentRecord({ legs: [], selection }));
   await cancel(order.items[1], 1);
   await takeOrder(billId, frites());
   await reconcileTableBills();

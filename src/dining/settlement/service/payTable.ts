@@ -243,12 +243,15 @@ async function settle(
 ): Promise<PaymentOutcome> {
   const { tableId, vatRateOf } = table;
   const { selection, method } = payment;
-  const { addPayment, startBooking, payItems } = tableStore.getState();
+  const { addPayment, startBooking, closePaidSession } = tableStore.getState();
 
   if (orders.length === 0) {
     openDrawerFor(legs, tableId);
     await releaseShares(tableId);
-    payItems(tableId, wholeRest(session));
+    closePaidSession(
+      tableId,
+      session.orders.map(({ id }) => id),
+    );
     return "closed";
   }
 
