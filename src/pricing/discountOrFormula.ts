@@ -1,3 +1,5 @@
+import type { Formula } from "./formulaEngine";
+
 /** What the customer pays for a bill, and what formulas take off it. */
 export interface Charge {
   due: number;
@@ -7,8 +9,36 @@ export interface Charge {
 const isLess = (one: Charge, other: Charge): boolean => one.due < other.due - 0.005;
 
 /** Whether a discount takes nothing off: a formula that it keeps away would save the customer as much. */
-export const isIdle = (charge: Charge, withoutDiscount: Charge): boolean =>
+const isIdle = (charge: Charge, withoutDiscount: Charge): boolean =>
   !isLess(charge, withoutDiscount) && withoutDiscount.formulas > charge.formulas + 0.005;
+
+export interface BetterBill<Bill> {
+  bill: Bill;
+  /** The discount is not given. */
+  isFormulaBetter: boolean;
+  /** It is given, and takes nothing off. */
+  isFormulaEqual: boolean;
+}
+
+/**
+ * A discount never makes a bill dearer: the better of it and the formulas that it keeps away holds. `priced`: the bill
+ * with its discount or without.
+ */
+export function betterBill<Bill>(
+  priced: (hasDiscount: boolean) => Bill,
+  formulas: ReadonlyArray<Pick<Formula, "stackable">>,
+  chargeOf: (bill: Bill) => Charge,
+): BetterBill<Bill> {
+  const given = priced(true);
+  if (formulas.every(({ stackable }) => stackable))
+    return { bill: given, isFormulaBetter: false, isFormulaEqual: false };
+  const withFormulas = priced(false);
+  const [charge, other] = [chargeOf(given), chargeOf(withFormulas)];
+
+  return isLess(other, charge)
+    ? { bill: withFormulas, isFormulaBetter: true, isFormulaEqual: false }
+    : { bill: given, isFormulaBetter: false, isFormulaEqual: isIdle(charge, other) };
+}
 
 export interface HeldDiscounts {
   /** The dishes that give their discount up. */

@@ -3,7 +3,7 @@ import { applyDiscount } from "@/core/orders/discount";
 import type { OrderDiscount } from "@/core/orders/order";
 import { type SavingsAlone, sharedDeals } from "./billParts";
 import { cartLineTotal } from "./cartLine";
-import { type Charge, heldDiscounts, isIdle } from "./discountOrFormula";
+import { betterBill, type Charge, heldDiscounts } from "./discountOrFormula";
 import {
   type CategoryIndex,
   computeCartFormulas,
@@ -145,18 +145,24 @@ function withBestLines<Line extends OrderTotalsLine>(
   return { ...totalsWithout(givenUp), isFormulaBetter: givenUp.size > 0, isFormulaEqual: hasIdle };
 }
 
-/** What a whole order costs. A discount never makes it dearer: the better of it and the formulas holds. */
+/** What a whole order costs: with its discount, or with the formulas where those are better. */
 export function computeOrderTotals<Line extends OrderTotalsLine>(
   order: OrderTotalsInput<Line>,
   context: PricingContext,
 ): OrderTotals<Line> {
-  const totals = withBestLines(order, context);
   const isGiven = order.customerGroup ? !order.keepsGroup : Boolean(order.discount);
-  if (!isGiven || context.formulas.every(({ stackable }) => stackable)) return totals;
-  const withFormulas = withBestLines({ ...order, discount: null, customerGroup: null }, context);
-  if (withFormulas.loyaltyBaseAmount < totals.loyaltyBaseAmount - 0.005)
-    return { ...withFormulas, isFormulaBetter: true };
-  return isIdle(chargeOf(totals), chargeOf(withFormulas)) ? { ...totals, isFormulaEqual: true } : totals;
+  if (!isGiven) return withBestLines(order, context);
+  const { bill, isFormulaBetter, isFormulaEqual } = betterBill(
+    (hasDiscount) => withBestLines(hasDiscount ? order : { ...order, discount: null, customerGroup: null }, context),
+    context.formulas,
+    chargeOf,
+  );
+
+  return {
+    ...bill,
+    isFormulaBetter: isFormulaBetter || bill.isFormulaBetter,
+    isFormulaEqual: isFormulaEqual || bill.isFormulaEqual,
+  };
 }
 
 /**

@@ -3,7 +3,7 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { currentTime } from "@/core/time/clock";
 import { type SavingsAlone, sharedDeals } from "@/pricing/billParts";
-import { isIdle } from "@/pricing/discountOrFormula";
+import { betterBill } from "@/pricing/discountOrFormula";
 import { computeOrderFormulas, type CategoryIndex } from "@/pricing/formulas";
 import { EMPTY_FORMULA_RESULT, type Formula, type FormulaResult } from "@/pricing/formulaEngine";
 import { formulasStore } from "@/pricing/formulasStore";
@@ -28,7 +28,6 @@ export interface TableDeals extends FormulaResult {
   savingsAlone: SavingsAlone;
 }
 
-/** A discount never makes the bill dearer: the better of it and the formulas that it switches off holds. */
 function dealsOn({ items, discount = null }: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): TableDeals {
   if (items.length === 0) return { ...EMPTY_FORMULA_RESULT, discount, isFormulaEqual: false, savingsAlone: () => [] };
   const full = items.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
@@ -42,21 +41,18 @@ function dealsOn({ items, discount = null }: FormulaSession, { formulas, timeZon
       return sharedDeals(on(some).applications, formulas);
     };
 
-    const result = on(items);
-    const rest = full - result.total;
 
-    return {
-      deals: { ...result, discount: held, isFormulaEqual: false, savingsAlone },
-      due: rest - tableDiscountAmount(rest, held),
-      formulas: result.total,
-    };
+    return { ...on(items), discount: held, isFormulaEqual: false, savingsAlone };
   };
 
-  const given = dealsWith(discount);
-  if (!discount || formulas.every(({ stackable }) => stackable)) return given.deals;
-  const withFormulas = dealsWith(null);
-  if (withFormulas.due < given.due - 0.005) return withFormulas.deals;
-  return { ...given.deals, isFormulaEqual: isIdle(given, withFormulas) };
+  if (!discount) return dealsWith(null);
+  const { bill, isFormulaEqual } = betterBill(
+    (hasDiscount) => dealsWith(hasDiscount ? discount : null),
+    formulas,
+    ({ total, discount: held }) => ({ due: full - total - tableDiscountAmount(full - total, held), formulas: total }),
+  );
+
+  return { ...bill, isFormulaEqual };
 }
 
 /** The deals that the table's lines make. */
