@@ -63,7 +63,7 @@ const replaceAt = <T>(items: readonly T[], index: number, ...replacement: T[]): 
   ...items.slice(index + 1),
 ];
 
-/** The lines of two tables together, each with its payments. */
+/** The lines of two tables together. */
 export function mergeLineLists(first: readonly TableLine[], second: readonly TableLine[]): TableLine[] {
   return second.reduce<TableLine[]>(
     (lines, line) => {
@@ -76,7 +76,6 @@ export function mergeLineLists(first: readonly TableLine[], second: readonly Tab
         ...known,
         ...(orderNote ? { orderNote } : {}),
         quantity: known.quantity + line.quantity,
-        paidQuantity: known.paidQuantity + line.paidQuantity,
       });
     },
     [...first],

@@ -80,6 +80,7 @@ export function withPaidUnits(session: TableSession): TableSession {
     const paidQuantity = isOrderPaid(session, line.backendOrderId)
       ? quantity
       : Math.min(quantity, paid.get(line.id) ?? 0);
+
     return paidQuantity === line.paidQuantity ? line : { ...line, paidQuantity };
   });
 

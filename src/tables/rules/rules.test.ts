@@ -84,17 +84,15 @@ it("adds a unit only to a line that says the same to the kitchen and to the gues
 });
 
 it("keeps what is paid when a line is split or joined", () => {
-  const five = line({ quantity: 5, paidQuantity: 4 });
+  const five = line({ quantity: 5 });
   expect(splitSentLines([five], [{ id: five.id, quantity: 3 }], { newId, orderId: "order" })).toMatchObject([
-    { id: five.id, quantity: 3, paidQuantity: 3, sent: true, backendOrderId: "order" },
-    { quantity: 2, paidQuantity: 1, sent: false },
+    { id: five.id, quantity: 3, sent: true, backendOrderId: "order" },
+    { quantity: 2, sent: false },
   ]);
-  expect(
-    mergeLineLists(
-      [line({ quantity: 2, paidQuantity: 1 })],
-      [line({ quantity: 3, paidQuantity: 2 }), line({ isHeld: true })],
-    ),
-  ).toMatchObject([{ quantity: 5, paidQuantity: 3 }, { quantity: 1 }]);
+  expect(mergeLineLists([line({ quantity: 2 })], [line({ quantity: 3 }), line({ isHeld: true })])).toMatchObject([
+    { quantity: 5 },
+    { quantity: 1 },
+  ]);
   const one = line({ quantity: 5, paidQuantity: 1 });
   expect(
     withLineDiscount([one], one.id, percent(10), { quantity: 2, newId: "part", backendLineId: "server" }),

@@ -79,7 +79,6 @@ export function splitSentLines(
   ): TableLine => ({
     ...line,
     quantity,
-    paidQuantity: Math.min(line.paidQuantity, quantity),
     sent: true,
     isHeld: false,
     ...(orderedAt ? { orderedAt } : {}),
@@ -97,17 +96,14 @@ export function splitSentLines(
     // Another window took the same answer.
     if (ordered && line.sent) return [line];
     if (ordered && (!isSameDish(line, ordered) || isHeldSince(line, ordered)))
-      return [sentLine({ ...ordered, paidQuantity: 0 }, entry, quantity), { ...line, id: newId() }];
+      return [sentLine(ordered, entry, quantity), { ...line, id: newId() }];
     if (line.quantity <= quantity)
       return [
         sentLine(line, ordered ? entry : { ...entry, quantity: line.quantity }, ordered ? quantity - line.quantity : 0),
       ];
     const part = sentLine(line, entry);
 
-    return [
-      part,
-      { ...line, id: newId(), quantity: line.quantity - quantity, paidQuantity: line.paidQuantity - part.paidQuantity },
-    ];
+    return [part, { ...line, id: newId(), quantity: line.quantity - quantity, paidQuantity: 0 }];
   });
   const known = new Set(lines.map(({ id }) => id));
   const removed = sent.flatMap((entry) =>

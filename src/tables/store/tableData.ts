@@ -23,6 +23,7 @@ export interface TableLine {
   originalPrice?: number;
   lineDiscount?: LineDiscount | null;
   quantity: number;
+  /** Worked out from the payments and the paid orders whenever the table changes. */
   paidQuantity: number;
   /** The line is in a server order. */
   sent: boolean;
