@@ -1,4 +1,5 @@
 import { round2 } from "@/core/lib/money";
+import { betterBill } from "@/pricing/discountOrFormula";
 import { spreadAmountDiscount } from "@/pricing/spreadDiscount";
 import type { OrderRecord } from "../../model";
 import type { Desk } from "../rights/desk";
@@ -39,8 +40,6 @@ function pricedTogether(
   return orders.map((order, index) => withTableDiscount(desk, order, shares[index]?.discount ?? null));
 }
 
-const totalOf = (orders: readonly OrderRecord[]): number => orders.reduce((sum, { total }) => sum + total, 0);
-
 /**
  * What a bill's unpaid orders come to once a till collects them together: with the better of the discount and the deals
  * that it switches off, as the till has it. Writes nothing.
@@ -51,9 +50,12 @@ export function chargedTogether(
   paid: readonly OrderRecord[],
   discount: RequestedOrderDiscount | null,
 ): OrderRecord[] {
-  const given = pricedTogether(desk, unpaid, paid, discount);
-  if (!discount || formulasAt(desk).every(({ stackable }) => stackable)) return given;
-  const undiscounted = unpaid.map((order) => withTableDiscount(desk, order, null));
-  const withDeals = pricedTogether(desk, undiscounted, paid, null);
-  return totalOf(withDeals) < totalOf(given) - 0.005 ? withDeals : given;
+  if (!discount) return pricedTogether(desk, unpaid, paid, null);
+  const undiscounted = () => unpaid.map((order) => withTableDiscount(desk, order, null));
+
+  return betterBill(
+    (hasDiscount) => pricedTogether(desk, hasDiscount ? unpaid : undiscounted(), paid, hasDiscount ? discount : null),
+    formulasAt(desk),
+    (orders) => ({ due: orders.reduce((sum, { total }) => sum + total, 0), formulas: 0 }),
+  ).bill;
 }

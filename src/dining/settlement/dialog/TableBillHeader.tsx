@@ -5,15 +5,16 @@ import { cn, ds } from "@/ui/kit";
 import { PaidProgress } from "./PaidProgress";
 
 export interface TableBillHeaderProps {
-  leftToPay: number;
+  /** Below zero when more was taken than the table costs. */
+  left: number;
   paidSoFar: number;
   paidShares: number;
   onShowPayments: () => void;
 }
 
 /** What is left to pay, and what was paid before. */
-export function TableBillHeader({ leftToPay, paidSoFar, paidShares, onShowPayments }: TableBillHeaderProps) {
-  const total = round2(paidSoFar + leftToPay);
+export function TableBillHeader({ left, paidSoFar, paidShares, onShowPayments }: TableBillHeaderProps) {
+  const total = round2(paidSoFar + left);
   const isPartlyPaid = paidSoFar > 0.005;
   const paid = (
     <>
@@ -28,12 +29,9 @@ export function TableBillHeader({ leftToPay, paidSoFar, paidShares, onShowPaymen
         <div>
           <div className="text-sm text-muted">{tr("Reste à payer")}</div>
           <div
-            className={cn(
-              "font-display text-3xl leading-tight font-bold tabular-nums",
-              leftToPay <= 0 && "text-success",
-            )}
+            className={cn("font-display text-3xl leading-tight font-bold tabular-nums", left <= 0 && "text-success")}
           >
-            {formatMoney(leftToPay)}
+            {formatMoney(Math.max(0, left))}
           </div>
         </div>
         {paidShares > 0 ? (

@@ -184,7 +184,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
 
         <div className="flex flex-col gap-3 border-border p-4 *:shrink-0 max-md:border-t md:min-h-0 md:w-[24rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
           <TableBillHeader
-            leftToPay={leftToPay}
+            left={figures.left}
             paidSoFar={sumOfLegs(givenLegs(session))}
             paidShares={session.payments.length}
             onShowPayments={onShowPayments}
