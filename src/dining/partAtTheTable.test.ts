@@ -512,7 +512,11 @@ it.each([
   // Before anybody has opened the bill, and after.
   const shown = () => page.session() && tableDue(page.session()!);
   expect([shown(), await page.left(), shown()]).toEqual([0, -5.4, 0]);
-  expect(page.told()).toEqual([expect.stringMatching(/Rends 5,40\s€ aux clients\.$/)]);
+  const toReturn = [expect.stringMatching(/Rends 5,40\s€ aux clients\.$/)];
+  expect(page.told()).toEqual(toReturn);
+  // It is still to be given to guests who change tables.
+  expect(page.store().transferSession(TABLE, OTHER) && page.store().transferSession(OTHER, TABLE)).toBe(true);
+  expect(page.told()).toEqual(toReturn);
   expect(await page.payAmount(0, "CASH")).toBe("closed");
   expect([drawerOf(page.deviceId), taken("COUNTER"), page.told()]).toEqual(isWhole ? [0, 16.5, []] : [16.5, 0, []]);
 });

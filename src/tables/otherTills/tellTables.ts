@@ -22,7 +22,7 @@ import { onRestaurantReload } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { sumOfLegs } from "@/tables/rules/money";
-import { visitOf } from "@/tables/rules/sessions";
+import { visitOf, visitsOf } from "@/tables/rules/sessions";
 import { isRestToSettle, restOf, type TableRest, tableSummary, together, uncountedCash } from "@/tables/rules/takeOver";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -238,7 +238,7 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
   // Nothing is told during training: the other tills would take the practice tables for real ones.
   if (!restaurantId || trainingModeStore.getState().isTraining || !(await askAdditions())) return false;
   const changed = changedTables();
-  const known = openSessions().flatMap((session) => [visitOf(session), ...(session.joinedVisits ?? [])]);
+  const known = openSessions().flatMap(visitsOf);
   const notes = readNotes();
   const closed = notes.told.filter((visit) => !known.includes(visit));
   const givenUp = tableRests.read().filter(({ isOver }) => !isOver);

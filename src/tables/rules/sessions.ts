@@ -43,6 +43,9 @@ export const visitOf = ({
   openedAt,
 }: Pick<TableSession, "visitId" | "tableId" | "openedAt">): string => visitId ?? `${tableId}@${openedAt}`;
 
+/** The same with those of tables that joined this one. */
+export const visitsOf = (session: TableSession): string[] => [visitOf(session), ...(session.joinedVisits ?? [])];
+
 export function withoutSession(sessions: Sessions, tableId: string): Record<string, TableSession> {
   const { [tableId]: _gone, ...others } = sessions;
   return others;
@@ -172,7 +175,7 @@ const JOINED: JoinedFields = {
   handoffs: (target, source) => mergeHandoffs(target.handoffs ?? [], source.handoffs ?? []),
   externalBillIds: (target, source) => union(target.externalBillIds, source.externalBillIds),
   externalBillTerms: (target, source) => ({ ...source.externalBillTerms, ...target.externalBillTerms }),
-  joinedVisits: (target, source) => union(target.joinedVisits, [visitOf(source), ...(source.joinedVisits ?? [])]),
+  joinedVisits: (target, source) => union(target.joinedVisits, visitsOf(source)),
 };
 
 /** Everything that either table ordered, paid, gave or was promised stays. */

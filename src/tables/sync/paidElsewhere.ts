@@ -4,7 +4,7 @@ import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
 import { hasMoneyOfItsOwn } from "@/tables/rules/billMoney";
 import { cashOnOrders, isOrderPaid, moneyInHand, sumOfLegs } from "@/tables/rules/money";
-import { visitOf } from "@/tables/rules/sessions";
+import { visitOf, visitsOf } from "@/tables/rules/sessions";
 import { restByMoney } from "@/tables/rules/totals";
 import type { TableData, TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -25,7 +25,8 @@ interface PaidTable {
 /** Below this, two ways to add up differ by the rounding of single parts. */
 const ROUNDING = 0.05;
 
-const toReturn = (session: TableSession) => `to-return:${visitOf(session)}`;
+const toReturnTo = (visit: string) => `to-return:${visit}`;
+const toReturn = (session: TableSession) => toReturnTo(visitOf(session));
 
 /** This table, if orders of it were paid at another till just now. This one writes down first what it books itself. */
 function paidTable(before: TableSession, now: TableData, { history: [known], tables }: TableData): PaidTable | null {
@@ -179,11 +180,14 @@ function sayPaidDishGone(before: TableSession, { sessions, tables }: TableData):
 
 export function sayPaidElsewhere(now: TableData, before: TableData): void {
   if (now.sessions === before.sessions) return;
+  // They may have changed tables, or have joined others.
+  const here = Object.values(now.sessions).flatMap(visitsOf);
 
   for (const session of Object.values(before.sessions)) {
     sayPaidDishGone(session, now);
     const paid = paidTable(session, now, before);
-    if (!now.sessions[session.tableId]) notifStore.getState().settleNotif(toReturn(session));
+    for (const visit of visitsOf(session))
+      if (!here.includes(visit)) notifStore.getState().settleNotif(toReturnTo(visit));
     if (!paid) continue;
     sayUnsentChanges(paid);
     sayMoney(paid);
