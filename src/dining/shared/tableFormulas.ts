@@ -41,7 +41,6 @@ function dealsOn({ items, discount = null }: FormulaSession, { formulas, timeZon
       return sharedDeals(on(some).applications, formulas);
     };
 
-
     return { ...on(items), discount: held, isFormulaEqual: false, savingsAlone };
   };
 
