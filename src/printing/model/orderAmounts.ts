@@ -13,6 +13,8 @@ export type ReceiptOrder = Order & {
   loyaltyBalance?: LoyaltyResult;
   /** It is the paper of a table: that has no number of its own, and the one of an order would be looked up. */
   table?: { name: string; orderNumbers: string[] };
+  /** Of several orders on one paper: what each of them says, added up. */
+  vat?: VatTotals;
   /** It was changed after its payment, and costs more. */
   leftToPay?: number;
 };
@@ -46,9 +48,10 @@ export function receiptItem(item: OrderItem): PrintItem {
   const discount = ownDiscount
     ? { label: formatDiscountLabel(ownDiscount, { currency: currencySymbol() }), amount: ownDiscount.amount }
     : byFormula;
-  // The formula follows on a line of its own; a sale without the server has it in its unit price already.
-  const beforeFormula = byFormula && round2((item.totalPrice + byFormula.amount) / item.quantity);
-  const price = ownDiscount?.originalUnitPrice ?? beforeFormula ?? item.unitPrice;
+  // The formula follows on a line of its own, and a customer group under all of them: the server's unit price is the one
+  // before both. A sale without the server has the formula in its unit price already, and no group.
+  const withFormula = byFormula ? round2((item.totalPrice + byFormula.amount) / item.quantity) : 0;
+  const price = ownDiscount?.originalUnitPrice ?? Math.max(item.unitPrice, withFormula);
   const options = printedOptions(item.options);
   const note = item.note?.trim();
 
@@ -93,7 +96,8 @@ export const orderLevelDiscountTotal = (order: OrderDiscounts): number =>
   round2(positive(order.discountAmount) + positive(order.promoDiscountAmount) + positive(order.loyaltyDiscountAmount));
 
 /** The VAT of everything the customer pays, the delivery included. */
-export const orderVat = (order: OrderDiscounts & Pick<Order, "items" | "deliveryFee">): VatTotals =>
+export const orderVat = (order: OrderDiscounts & Pick<ReceiptOrder, "items" | "deliveryFee" | "vat">): VatTotals =>
+  order.vat ??
   vatBreakdownTotals(order.items, orderLevelDiscountTotal(order) - positive(order.deliveryFee));
 
 /** A sale that waits on this device for the server; it has no fiscal number yet. */

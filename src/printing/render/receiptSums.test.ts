@@ -9,42 +9,13 @@ import type { ReceiptOrder } from "../model/orderAmounts";
 import { resolveReceiptTip } from "../model/receiptTip";
 import { buildReceiptPayload } from "../service/receiptPayload";
 import { printedText } from "../testing/printed";
-import { receiptHtmlPage } from "./html/customerReceipt";
+import { expectToAddUp, receiptSums } from "../testing/receiptSums";
 
 let server: TestServer;
 beforeAll(async () => {
   server = await startTestServer();
 });
 afterAll(() => server.dispose());
-
-const AMOUNT = /([+-]?\d+\.\d\d) €(?: x(\d+))?$/;
-const sum = (amounts: readonly number[]) => round2(amounts.reduce((total, amount) => total + amount, 0));
-
-/** What a customer with a pencil gets from the lines of a receipt. */
-const added = (lines: readonly string[]) =>
-  sum(
-    lines.map((line) => {
-      const [, amount = "0", times = "1"] = AMOUNT.exec(line) ?? [];
-      return Number(amount) * Number(times);
-    }),
-  );
-
-function parts(text: string) {
-  const lines = text.split("\n").map((line) => line.trim());
-  const at = (start: string) => lines.findIndex((line) => line.startsWith(start));
-  const amountOf = (start: string) => added([lines[at(start)] ?? ""]);
-  const vat = lines.filter((line) => /^\d+\.\d% /.test(line)).map((line) => line.split(/ +/).slice(1).map(Number));
-
-  return {
-    toPay: added(lines.slice(0, at("VENTILATION TVA"))),
-    total: amountOf("TOTAL TTC:"),
-    withoutVat: amountOf("Sous-total HT:"),
-    vat: amountOf("TVA: "),
-    rates: vat,
-    tip: at("Pourboire:") < 0 ? 0 : amountOf("Pourboire:"),
-    paid: at("Paiements:") < 0 ? undefined : added(lines.slice(at("Paiements:"))),
-  };
-}
 
 const burger = (quantity: number) => ({
   productId: "burger-comptoir",
@@ -94,6 +65,25 @@ it.each<[string, object]>([
     },
   ],
   [
+    "a customer group beside a combo",
+    {
+      customerGroupId: "voisins",
+      items: [
+        pint,
+        {
+          productId: "formule-dejeuner",
+          comboMenuId: "formule-dejeuner",
+          quantity: 2,
+          comboSelections: [
+            { stepId: "dej-plat", productId: "bavette" },
+            { stepId: "dej-dessert", productId: "cafe-gourmand" },
+            { stepId: "dej-cafe", productId: "the" },
+          ],
+        },
+      ],
+    },
+  ],
+  [
     "a delivery",
     {
       serviceMode: "DELIVERY",
@@ -118,30 +108,8 @@ it.each<[string, object]>([
       { method: "CARD", amount: legs[1] },
     ],
   };
-  const receiptCustomization = { ...RECEIPT_LAYOUT_DEFAULTS, showItemUnitHT: false };
 
-  const receipt = parts(await printedText(buildReceiptPayload(order, { receiptCustomization, tip })));
-  expect(receipt.total).toBe(sold.totalAmount);
-  expect(receipt.toPay).toBe(receipt.total);
-  expect(round2(receipt.withoutVat + receipt.vat)).toBe(receipt.total);
-  for (const [ht = 0, tva = 0, ttc = 0] of receipt.rates) expect(round2(ht + tva)).toBe(ttc);
-  expect(sum(receipt.rates.map(([, , ttc = 0]) => ttc))).toBe(receipt.total);
-  if (receipt.paid !== undefined) expect(receipt.paid).toBe(round2(receipt.total + receipt.tip));
-
-  const page = new DOMParser().parseFromString(receiptHtmlPage(order, null, receiptCustomization), "text/html");
-  const amounts = (selector: string) =>
-    Array.from(page.querySelectorAll(selector), (cell) =>
-      Number((cell.textContent ?? "").replace(",", ".").replace(/[^\d.-]/g, "")),
-    );
-  const rows = Array.from(page.querySelectorAll("table:first-of-type tr"), (row) => row.textContent ?? "");
-  const adjustments = rows
-    .slice(
-      0,
-      rows.findIndex((row) => row.startsWith("Sous-total")),
-    )
-    .map((row) => Number(/(-?\d+\.\d\d)€$/.exec(row)?.[1]));
-
-  expect(sum([...amounts(".item .amount"), ...adjustments])).toBe(sold.totalAmount);
+  await expectToAddUp(order);
 });
 
 it("shows the tip of an offline sale apart, whose total holds it", async () => {
@@ -168,7 +136,7 @@ it("shows the tip of an offline sale apart, whose total holds it", async () => {
     items: [line],
   };
   const tip = resolveReceiptTip(offline, false);
-  const receipt = parts(
+  const receipt = receiptSums(
     await printedText(buildReceiptPayload(offline, { receiptCustomization: RECEIPT_LAYOUT_DEFAULTS, tip })),
   );
 

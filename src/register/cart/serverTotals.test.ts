@@ -1,13 +1,14 @@
 import fc from "fast-check";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import type { Product } from "@/core/menu/menu";
-import type { SelectedOption } from "@/core/orders/order";
+import type { Order, SelectedOption } from "@/core/orders/order";
 import { createOrder, fullEditOrder } from "@/core/orders/service/orderService";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
 import { round2 } from "@/core/lib/money";
 import type { CustomerGroup } from "@/customers/records";
+import { expectToAddUp } from "@/printing/testing/receiptSums";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { kinds, LOYALTY_DEFAULTS, LOYALTY_SETTING, type ProductRecord } from "../../../server/model";
@@ -248,10 +249,7 @@ function currentRequest() {
   });
 }
 
-async function orderedTotal(): Promise<number> {
-  const { order } = await createOrder(currentRequest());
-  return round2(order.totalAmount + cart().tip);
-}
+const totalOf = ({ totalAmount }: Order): number => round2(totalAmount + cart().tip);
 
 /** Chooses options as the picker does; `picks` decides each question in turn. */
 function compose(product: Product, picks: Iterator<number>): { options: SelectedOption[]; surcharge: number } {
@@ -349,7 +347,7 @@ function ringUp(
   cart().setTip(1.5);
 }
 
-it("asks the customer for exactly what the back end charges, whatever was tapped", async () => {
+it("asks for exactly what the back end charges, and gives a receipt that adds up, whatever was tapped", async () => {
   await fc.assert(
     fc.asyncProperty(
       fc.array(step, { minLength: 1, maxLength: 12 }),
@@ -360,7 +358,9 @@ it("asks the customer for exactly what the back end charges, whatever was tapped
         ringUp(steps, discount, hasGroup);
         if (cart().items.length === 0) return;
         cart().setLoyalty(loyaltyUse(wish));
-        expect(await orderedTotal()).toBe(cartTotals().total);
+        const { order } = await createOrder(currentRequest());
+        expect(totalOf(order)).toBe(cartTotals().total);
+        await expectToAddUp(order);
       },
     ),
     { numRuns: 150 },
@@ -432,7 +432,7 @@ it("offers a reward at the price of the service mode", async () => {
   cart().addItem({ menuItemId: "frites", name: "frites", price: 3.95 });
   offerReward(cola, (context) => buildRewardRedemption({ ...who, reward: cola }, context));
   expect([cart().items[1]?.price, cartTotals().total]).toEqual([3, 3.95]);
-  expect(await orderedTotal()).toBe(3.95);
+  expect(totalOf((await createOrder(currentRequest())).order)).toBe(3.95);
 
   // Sold out, it would be refused once the money is there.
   cart().clear();
