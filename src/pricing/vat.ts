@@ -79,10 +79,7 @@ export interface VatTotals {
   tax: number;
 }
 
-/** The same for lines from which something is taken off; a negative discount adds, as a delivery fee does. */
-export function vatBreakdownTotals(lines: readonly TaxedLine[], discount?: number | null): VatTotals {
-  const due = round2(Math.max(0, lines.reduce((sum, { totalPrice }) => sum + totalPrice, 0) - (discount ?? 0)));
-  const tvaBreakdown = vatOf(lines, due);
+const totalsOf = (tvaBreakdown: VatBreakdown): VatTotals => {
   const entries = Object.values(tvaBreakdown);
 
   return {
@@ -90,4 +87,24 @@ export function vatBreakdownTotals(lines: readonly TaxedLine[], discount?: numbe
     subtotal: round2(entries.reduce((sum, { ht }) => sum + ht, 0)),
     tax: round2(entries.reduce((sum, { tva }) => sum + tva, 0)),
   };
+};
+
+/** Of several orders together: each was rounded for itself, and so the books have it. */
+export function addVat(orders: readonly VatTotals[]): VatTotals {
+  const all: VatBreakdown = {};
+
+  for (const { tvaBreakdown } of orders) {
+    for (const [rate, { ht, tva, ttc }] of Object.entries(tvaBreakdown)) {
+      const sum = all[rate] ?? { ht: 0, tva: 0, ttc: 0 };
+      all[rate] = { ht: round2(sum.ht + ht), tva: round2(sum.tva + tva), ttc: round2(sum.ttc + ttc) };
+    }
+  }
+
+  return totalsOf(all);
+}
+
+/** The VAT of lines from which something is taken off; a negative discount adds, as a delivery fee does. */
+export function vatBreakdownTotals(lines: readonly TaxedLine[], discount?: number | null): VatTotals {
+  const due = round2(Math.max(0, lines.reduce((sum, { totalPrice }) => sum + totalPrice, 0) - (discount ?? 0)));
+  return totalsOf(vatOf(lines, due));
 }

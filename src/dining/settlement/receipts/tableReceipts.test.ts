@@ -1,13 +1,19 @@
-import { expect, it } from "vitest";
+import fc from "fast-check";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import type { Order } from "@/core/orders/order";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { receiptHtmlBody, summaryReceiptHtml } from "@/printing/render/html/customerReceipt";
 import { buildReceiptPayload } from "@/printing/service/receiptPayload";
 import { printedText } from "@/printing/testing/printed";
+import { expectToAddUp } from "@/printing/testing/receiptSums";
 import { paidSale } from "@/printing/testing/sale";
 import { COUNTER, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { RECEIPT_LAYOUT_DEFAULTS } from "@/settings/receipts/layouts";
 import type { TableLine } from "@/tables/store/tableData";
+import { COMPTOIR } from "../../../../server/demo/signIn";
+import { demoClient } from "../../../../server/testing/demoClient";
+import { startTestServer, type TestServer } from "../../../../server/testing/testServer";
 import { printTableReceipt } from "./printTableReceipt";
 import { buildPaidItemsReceipt, mergeTableOrders } from "./tableReceipts";
 
@@ -108,4 +114,60 @@ it("hands both receipts of a table over at once: the page may be gone before the
   void printTableReceipt([paidSale], "T4");
   expect(handedOver).toEqual([false, true]);
   close();
+});
+
+describe.each([
+  ["our back end", false],
+  ["a plain server", true],
+])("the receipt of a table that ordered several times, at %s,", (_name, plain) => {
+  let server: TestServer;
+  beforeAll(async () => {
+    server = await startTestServer({ plain });
+  });
+  afterAll(() => server.dispose());
+
+  const DISHES = ["frites", "cola", "mojito", "the", "expresso", "blonde", "nicoise"];
+  const paid = fc.array(fc.array(fc.constantFrom(...DISHES), { minLength: 1, maxLength: 4 }), {
+    minLength: 2,
+    maxLength: 3,
+  });
+
+  it("adds up, and has the VAT that the books have at each rate", async () => {
+    let tills = 0;
+    await fc.assert(
+      fc.asyncProperty(paid, fc.constantFrom(0, 7, 12.5), async (sends, percent) => {
+        const deviceId = `till-${tills++}`;
+        const till = demoClient(server, "claire", deviceId);
+        const { openedAt } = (await till("POST", "/api/admin/cash/open", { openingFloat: 0, deviceId })).body;
+        const orders: Order[] = [];
+
+        for (const [index, dishes] of sends.entries()) {
+          const { order } = (
+            await till("POST", "/api/orders", {
+              restaurantId: COMPTOIR.id,
+              items: dishes.map((productId) => ({ productId, quantity: 1 })),
+              // Only its last order may have one.
+              ...(percent && index > 0 ? { customerGroupId: "voisins", discount: { type: "percent", value: percent } } : {}),
+            })
+          ).body;
+          await till("POST", "/api/payments/counter", { orderId: order.id });
+          await till("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH", deviceId });
+          orders.push(normalizeOrder((await till("GET", `/api/admin/orders/${order.id}`)).body.order));
+        }
+
+        const receipt = mergeTableOrders(orders, "T4") ?? expect.fail();
+        await expectToAddUp(receipt);
+        const { vat, totalTVA } = (
+          await till("GET", `/api/admin/cash/x-report?openedAt=${openedAt}&deviceId=${deviceId}`)
+        ).body.xReport.sales;
+        const { tvaBreakdown, tax } = buildReceiptPayload(receipt, { receiptCustomization: RECEIPT_LAYOUT_DEFAULTS });
+        const books = vat.map(({ rate, ht, tva }: Record<string, unknown>) => [Number(rate), Number(ht), Number(tva)]);
+        expect(Object.entries(tvaBreakdown ?? {}).map(([rate, { ht, tva }]) => [Number(rate), ht, tva])).toEqual(
+          books.toSorted(([a]: number[], [b]: number[]) => (a ?? 0) - (b ?? 0)),
+        );
+        expect(tax).toBe(Number(totalTVA));
+      }),
+      { numRuns: 40 },
+    );
+  }, 60_000);
 });

@@ -3,7 +3,8 @@ import { round2 } from "@/core/lib/money";
 import type { Order, OrderItem } from "@/core/orders/order";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { currentTime } from "@/core/time/clock";
-import type { ReceiptOrder } from "@/printing/model/orderAmounts";
+import { addVat } from "@/pricing/vat";
+import { orderVat, type ReceiptOrder } from "@/printing/model/orderAmounts";
 import type { PaymentLeg, PaymentSelectionEntry, TableLine, TablePaymentRecord } from "@/tables/store/tableData";
 import { bareTableName } from "@/tables/tableName";
 
@@ -113,6 +114,18 @@ const SUMMED = [
   "groupDiscountAmount",
 ] as const;
 
+/** Who the customer group's discount is for, and percentages as far as they hold for all that stands on the receipt. */
+function discountWords(orders: readonly Order[]): Partial<Order> {
+  const ofAll = <K extends keyof Order>(field: K) =>
+    orders.every((order) => order[field] === orders[0]?.[field]) ? orders[0]?.[field] : null;
+
+  return {
+    customerGroupName: [...new Set(orders.flatMap(({ customerGroupName }) => customerGroupName || []))].join(", ") || null,
+    groupDiscountPercent: ofAll("groupDiscountPercent"),
+    discountValue: ofAll("discountValue"),
+  };
+}
+
 /** All orders of a table as one receipt. It keeps the id of the first, which the print is noted on. */
 export function mergeTableOrders(
   orders: readonly Order[],
@@ -131,9 +144,11 @@ export function mergeTableOrders(
   return {
     ...first,
     ...sums,
+    ...discountWords(orders),
     displayOrderNumber: tableName,
     table: { name: bareTableName(tableName), orderNumbers: [...new Set(orders.map(getDisplayOrderNumber))] },
     items: orders.flatMap(({ items }) => items),
+    vat: addVat(orders.map(orderVat)),
     paymentMethod:
       (paymentLines.length === 1 ? paymentLines[0]?.method : undefined) ??
       (methods.size === 1 ? (onlyMethod ?? null) : null),
