@@ -48,8 +48,8 @@ export function receiptItem(item: OrderItem): PrintItem {
   const discount = ownDiscount
     ? { label: formatDiscountLabel(ownDiscount, { currency: currencySymbol() }), amount: ownDiscount.amount }
     : byFormula;
-  // The formula follows on a line of its own, and a customer group under all of them: the server's unit price is the one
-  // before both. A sale without the server has the formula in its unit price already, and no group.
+  // The formula follows on a line of its own, and the customer group under all of them: the server's unit price is what
+  // it was before both. A sale without the server has the formula in its unit price already, and no group.
   const withFormula = byFormula ? round2((item.totalPrice + byFormula.amount) / item.quantity) : 0;
   const price = ownDiscount?.originalUnitPrice ?? Math.max(item.unitPrice, withFormula);
   const options = printedOptions(item.options);
@@ -97,8 +97,7 @@ export const orderLevelDiscountTotal = (order: OrderDiscounts): number =>
 
 /** The VAT of everything the customer pays, the delivery included. */
 export const orderVat = (order: OrderDiscounts & Pick<ReceiptOrder, "items" | "deliveryFee" | "vat">): VatTotals =>
-  order.vat ??
-  vatBreakdownTotals(order.items, orderLevelDiscountTotal(order) - positive(order.deliveryFee));
+  order.vat ?? vatBreakdownTotals(order.items, orderLevelDiscountTotal(order) - positive(order.deliveryFee));
 
 /** A sale that waits on this device for the server; it has no fiscal number yet. */
 export const isOfflineSale = ({ paymentStatus }: Pick<Order, "paymentStatus">): boolean =>

@@ -147,9 +147,12 @@ describe.each([
               restaurantId: COMPTOIR.id,
               items: dishes.map((productId) => ({ productId, quantity: 1 })),
               // Only its last order may have one.
-              ...(percent && index > 0 ? { customerGroupId: "voisins", discount: { type: "percent", value: percent } } : {}),
+              ...(percent && index > 0
+                ? { customerGroupId: "voisins", discount: { type: "percent", value: percent } }
+                : {}),
             })
           ).body;
+
           await till("POST", "/api/payments/counter", { orderId: order.id });
           await till("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH", deviceId });
           orders.push(normalizeOrder((await till("GET", `/api/admin/orders/${order.id}`)).body.order));

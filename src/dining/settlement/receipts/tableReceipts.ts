@@ -120,7 +120,8 @@ function discountWords(orders: readonly Order[]): Partial<Order> {
     orders.every((order) => order[field] === orders[0]?.[field]) ? orders[0]?.[field] : null;
 
   return {
-    customerGroupName: [...new Set(orders.flatMap(({ customerGroupName }) => customerGroupName || []))].join(", ") || null,
+    customerGroupName:
+      [...new Set(orders.flatMap(({ customerGroupName }) => customerGroupName || []))].join(", ") || null,
     groupDiscountPercent: ofAll("groupDiscountPercent"),
     discountValue: ofAll("discountValue"),
   };
