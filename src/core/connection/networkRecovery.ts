@@ -18,9 +18,7 @@ export async function goOnWithAll(): Promise<void> {
 /** Looks for open work for as long as a session lasts. Gives back how to stop. */
 export function watchOpenWork(): () => void {
   setWatched(true);
-  const timer = setInterval(() => {
-    if (ConnectionStore.getState().isServerReachable) lookForOpenWork();
-  }, LOOK_MS);
+  const timer = setInterval(() => lookForOpenWork(ConnectionStore.getState().isServerReachable), LOOK_MS);
 
   return () => {
     setWatched(false);

@@ -10,6 +10,8 @@ interface Work {
   goOn: () => unknown;
   /** Absent where only a new connection can bring anything. */
   isOpen?: () => boolean;
+  /** Its time comes while the server is away, too. */
+  worksAlone?: boolean;
   running?: Promise<void> | undefined;
 }
 
@@ -48,7 +50,11 @@ export const onConnection = (work: () => unknown): void => add({ goOn: work });
  * Work that the device has written down, and that a lost answer or a closed page may leave open. It is gone on with at
  * every connection, and every ten seconds: an answer can be lost without the connection ever closing.
  */
-export const whileOpen = (isOpen: () => boolean, goOn: () => unknown): void => add({ isOpen, goOn });
+export const whileOpen = (
+  isOpen: () => boolean,
+  goOn: () => unknown,
+  { worksAlone = false }: Pick<Work, "worksAlone"> = {},
+): void => add({ isOpen, goOn, worksAlone });
 
 /** The till has found its server. */
 export const goOnWithWorks = (): Promise<unknown> => Promise.allSettled(works.map(goOnIfOpen));
@@ -58,6 +64,6 @@ export const setWatched = (isNow: boolean): void => {
   isWatched = isNow;
 };
 
-export function lookForOpenWork(): void {
-  for (const work of works) if (work.isOpen) void goOnIfOpen(work);
+export function lookForOpenWork(hasServer = true): void {
+  for (const work of works) if (work.isOpen && (hasServer || work.worksAlone)) void goOnIfOpen(work);
 }

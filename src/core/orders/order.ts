@@ -91,8 +91,9 @@ export interface OrderItem {
   rewardAmount?: number;
   options?: OrderItemOption[];
   isHeld: boolean;
-  /** When the kitchen is to prepare a dish that waits, as its ticket says it. */
+  /** When the kitchen is to prepare a dish that waits, as its ticket says it; and in how many minutes that is. */
   wanted?: string;
+  wantedIn?: number;
   /**
    * On tickets of changes, which name only what is new: the products of all its choices, null for one without. They say
    * which cooks have the dish.

@@ -11,7 +11,7 @@ export interface ChangedDish {
 }
 
 /** A dish that waits, and when it is wanted now, as its ticket says it. */
-export type ChangedWait = Pick<ChangedDish, "productId" | "name"> & { wanted: string };
+export type ChangedWait = Pick<ChangedDish, "productId" | "name"> & { wanted: string; wantedIn?: number };
 
 /** What only the person who changes an order knows of it. */
 export interface ChangeSaid {

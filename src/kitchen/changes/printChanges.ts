@@ -14,7 +14,13 @@ import { tr } from "@/i18n";
 import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
 import { autoPrintKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
-import { firstTicketNumber, keepTakenBack, papersOf, withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
+import {
+  firstTicketNumber,
+  keepTakenBack,
+  noteTimes,
+  papersOf,
+  withoutTakenBack,
+} from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
 import { lastSeenBill } from "@/tables/sync/tableBills";
@@ -29,7 +35,9 @@ export function withWaits(order: Order, waits: readonly ChangedWait[] = []): Ord
   const items = order.items.map((item) => {
     const index = untold.findIndex(({ productId, name }) => productId === item.menuItemId || name === item.name);
     const [wait] = item.isHeld && index >= 0 ? untold.splice(index, 1) : [];
-    return wait ? { ...item, wanted: wait.wanted } : item;
+    if (!wait) return item;
+    const { productId: _productId, name: _name, ...when } = wait;
+    return { ...item, ...when };
   });
 
   return { ...order, items };
@@ -89,6 +97,7 @@ const isToMake = ({ name, options }: PaperLine) =>
  * there is told.
  */
 export async function printKitchenModification(made: readonly MadeChange[]): Promise<void> {
+  for (const { after } of made) noteTimes(after, after.updatedAt);
   const changes = made.map((change) => ({ ...change, lines: paperOf(change) })).filter(({ lines }) => lines.length > 0);
   const lines = changes.flatMap((change) => {
     const orderId = change.after.id;

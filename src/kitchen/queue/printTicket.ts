@@ -4,6 +4,7 @@
  */
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { tr } from "@/i18n";
+import { noteTimes } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getKitchenPrinter } from "./kitchenPrinter";
 import { printKeptTicket } from "./kitchenRetries";
@@ -23,6 +24,7 @@ export function printOwnTicket(
   tries?: FirstTries,
 ): Promise<void> {
   keepTicket(newTicket(order, label));
+  noteTimes(order, order.createdAt);
 
   // From here on: a page that is closed while it still loads what prints would keep the ticket for a minute.
   return whilePrinting(order.id, async () => {

@@ -4,6 +4,7 @@ import { onSaleSent } from "@/core/connection/sentSales";
 import { isRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
+import { timeLeft } from "@/core/lib/wait";
 import { onDishesMoved } from "@/core/orders/movedDishes";
 import { offlineOrderNumber } from "@/core/orders/offlineOrder";
 import type { DishPapers, Order, PaperPlace } from "@/core/orders/order";
@@ -18,6 +19,17 @@ export interface KitchenPaper {
   place: PaperPlace | null;
 }
 
+/** A dish that the cooks are to begin later: a paper of this till says in how many minutes. */
+export interface TimedDish {
+  lineId: string;
+  productId: string;
+  minutes: number;
+  /** By this device's clock. */
+  toldAt: number;
+  /** From when the server counts them, by its own. */
+  since: string;
+}
+
 /** What the cooks have of an order, as far as this till knows. Everything else that follows an order asks here. */
 interface CooksOfOrder {
   orderId: string;
@@ -29,10 +41,13 @@ interface CooksOfOrder {
   movedTo: readonly string[];
   /** The lines that were given back here: a plain server does not say which. */
   takenBack: readonly string[];
+  /** They wait for a paper that calls for them. */
+  timed?: readonly TimedDish[];
 }
 
 const isCooksOfOrder = (value: unknown): value is CooksOfOrder =>
   isRecord(value) && typeof value.orderId === "string" && isRecord(value.papers) && Array.isArray(value.takenBack);
+const MINUTE_MS = 60_000;
 const KEY = keptKey("caisse_cooks_of_orders");
 const orders = storedRecords(KEY, isCooksOfOrder, ({ orderId }) => orderId, { most: 300 });
 
@@ -124,6 +139,41 @@ orders.watch(() => takenBackStore.setState(countTakenBack(), true));
 
 export const keepTakenBack = ({ id }: Order, lineIds: readonly string[]): void =>
   note(id, { takenBack: [...cooksOf(id).takenBack, ...lineIds] });
+
+/**
+ * A paper of this order comes out here: it tells the cooks from when on they are to make its dishes. A dish that has
+ * left the order may be at another table.
+ */
+export function noteTimes({ id, items }: Pick<Order, "id" | "items">, since: string): void {
+  const { timed: known = [] } = cooksOf(id);
+  let timed = known;
+
+  for (const { id: lineId, menuItemId: productId, isHeld, wanted, wantedIn: minutes } of items) {
+    const former = timed.find((dish) => dish.lineId === lineId);
+    const isAsBefore = (isHeld && !wanted) || (former?.since === since && former.minutes === minutes);
+    if (isAsBefore) continue;
+    if (former) timed = timed.filter((dish) => dish !== former);
+    if (minutes) timed = [...timed, { lineId, productId, minutes, toldAt: Date.now(), since }];
+  }
+
+  if (timed !== known) note(id, { timed });
+}
+
+/** The dishes whose time has come, by the order of their ticket. */
+export const timesUp = (): Array<{ orderId: string; dishes: TimedDish[] }> =>
+  knownOrders().flatMap(({ orderId, timed = [] }) => {
+    const dishes = timed.filter(
+      ({ toldAt, minutes }) => timeLeft(toldAt + minutes * MINUTE_MS, minutes * MINUTE_MS) === 0,
+    );
+
+    return dishes.length > 0 ? [{ orderId, dishes }] : [];
+  });
+
+/** They were called for, or nobody wants them any more. */
+export function endTimes(orderId: string, dishes: readonly TimedDish[]): void {
+  const { timed = [] } = cooksOf(orderId);
+  note(orderId, { timed: timed.filter(({ lineId }) => !dishes.some((dish) => dish.lineId === lineId)) });
+}
 
 /** The order with the dishes that somebody still has to make: whoever reads another on a ticket cooks it. */
 export function withoutTakenBack(order: Order): Order {

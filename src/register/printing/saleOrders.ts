@@ -26,7 +26,7 @@ export function buildKitchenOrder<T extends Pick<Order, "id" | "items" | "kitche
       const line = lines[index];
       const typed = line?.note?.trim() || known?.trim();
       const noted = typed ? { ...item, note: typed } : item;
-      return line?.isHeld ? { ...noted, isHeld: false, wanted: holdOnTicket(line.holdDelayMinutes) } : noted;
+      return line?.isHeld ? { ...noted, isHeld: false, ...holdOnTicket(line.holdDelayMinutes) } : noted;
     }),
   };
 }

@@ -18,9 +18,9 @@ export function holdLabel(isHeld: boolean | undefined, delayMinutes: number | nu
 }
 
 /** The same on the kitchen's ticket, whatever language the cashier reads: the printer translates the whole ticket. */
-export function holdOnTicket(delayMinutes: number | null | undefined): string {
+export function holdOnTicket(delayMinutes: number | null | undefined): { wanted: string; wantedIn?: number } {
   const delay = HOLD_DELAYS.find(({ minutes }) => minutes === delayMinutes);
-  return delay ? `Dans ${delay.label}` : "Plus tard";
+  return delay ? { wanted: `Dans ${delay.label}`, wantedIn: delay.minutes } : { wanted: "Plus tard" };
 }
 
 const EDGE = 8;

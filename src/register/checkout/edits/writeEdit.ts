@@ -98,7 +98,7 @@ const waitsForCall = ({ cartId, isHeld, holdDelayMinutes }: CartLine, taken: Ord
 const waitsOf = (lines: readonly CartLine[], taken: Order): ChangedWait[] =>
   lines.flatMap((line) => {
     const { menuItemId: productId, name, isHeld, holdDelayMinutes } = line;
-    if (isHeld && holdDelayMinutes) return { productId, name, wanted: holdOnTicket(holdDelayMinutes) };
+    if (isHeld && holdDelayMinutes) return { productId, name, ...holdOnTicket(holdDelayMinutes) };
     return waitsForCall(line, taken) ? { productId, name, wanted: WHEN_CALLED } : [];
   });
 
