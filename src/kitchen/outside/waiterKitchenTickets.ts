@@ -22,7 +22,7 @@ import {
 } from "@/kitchen/queue/kitchenPrintClaims";
 import { ticketTablesAt } from "./outsideOrders";
 import { printKeptTicket, printWaitingTicket } from "@/kitchen/queue/kitchenRetries";
-import { keepTicket, lateTicketsOf, newTicket } from "@/kitchen/queue/kitchenRetryQueue";
+import { keepTicket, lateTicketsOf, newTicket, notePrinting } from "@/kitchen/queue/kitchenRetryQueue";
 import {
   hasForgottenClaims,
   releaseForgottenClaims,
@@ -100,9 +100,10 @@ function withFirstNumber(ticket: WaiterKitchenTicket): WaiterKitchenTicket {
 }
 
 /** A plain server names only the table where the guests sit by now. */
-async function withTicketTable(ticket: WaiterKitchenTicket): Promise<WaiterKitchenTicket> {
-  const table = knowsAdditions() || ticket.kind !== "ANNULATION" ? undefined : await ticketTablesAt(ticket.label);
-  return { ...ticket, lines: onTicketOf(table, ticket.lines) };
+async function withTicketTable(order: KitchenOrder): Promise<KitchenOrder> {
+  const { kitchenTableName, kitchenCancellation, items } = order;
+  if (knowsAdditions() || !kitchenCancellation || !kitchenTableName) return order;
+  return { ...order, items: onTicketOf(await ticketTablesAt(kitchenTableName), items) };
 }
 
 export const buildWaiterKitchenOrder = (eventId: string, at: string, ticket: WaiterKitchenTicket): KitchenOrder => ({
@@ -133,6 +134,7 @@ async function printClaimed(eventId: string, order: KitchenOrder, printer: Kitch
   const { kitchenTableName, displayOrderNumber } = order;
   const label = kitchenTableName ? tableLabel(kitchenTableName) : `#${displayOrderNumber}`;
   keepTicket(newTicket(order, kitchenTableName ? tableLabel(kitchenTableName) : (displayOrderNumber ?? ""), eventId));
+  notePrinting(order.id, {}, { order: await withTicketTable(order) });
 
   try {
     await printKeptTicket(order.id, printer);
@@ -168,7 +170,7 @@ async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Ta
 
   try {
     if (!claim.ticket) throw new Error("The claim was granted without a ticket");
-    const ticket = await withTicketTable(withFirstNumber(claim.ticket as WaiterKitchenTicket));
+    const ticket = withFirstNumber(claim.ticket as WaiterKitchenTicket);
     // The time of a held dish came at the server, while this till could not reach it and called for the dish itself.
     const lines = ticket.lines.filter(({ calls }) => !calls || !calledHere.has(calls));
     if (lines.length === 0) return { printed: markKitchenPrintDone(ticketId) };

@@ -2,7 +2,8 @@ import { knowsAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
 import { doOnce } from "@/core/http/doOnce";
 import { uuid } from "@/core/lib/ids";
-import { asRecord, asText } from "@/core/lib/json";
+import { asRecord, asText, isRecord } from "@/core/lib/json";
+import { storedRecords } from "@/core/lib/storedRecords";
 import { mayBeGranted, type TicketClaims } from "./waiterTicketClaims";
 
 const path = (orderId: string, action: "claim" | "done") =>
@@ -30,31 +31,43 @@ const ASK_AGAIN_MS = 2000;
 /** By then another till that has the ticket has printed it, or given it back. */
 const OTHERS_MS = 15_000;
 
+interface UnheardClaim {
+  orderId: string;
+  /** How often it was refused since. */
+  refused: number;
+}
+
+const isUnheardClaim = (value: unknown): value is UnheardClaim =>
+  isRecord(value) && typeof value.orderId === "string" && typeof value.refused === "number";
+
 /**
- * The claims whose answer this till has lost, each with how often it was refused since. A plain server may have granted
- * them: then it never tells their token again, and keeps them for ever.
+ * The claims that a page asks for, or whose answer was lost, be it with the page. A plain server may have granted them:
+ * then it never tells their token again, and keeps them for ever.
  */
-const refusals = new Map<string, number>();
+const unheard = storedRecords("caisse_kitchen_unheard_claims", isUnheardClaim, ({ orderId }) => orderId, { most: 200 });
 
 /** This till's, without a token where that was lost; printed elsewhere; or worth asking for again after a while. */
 type OrderClaim = { token?: string | undefined } | "printed" | { againMs: number; error?: unknown };
 
 export async function claimOrderTicket(orderId: string): Promise<OrderClaim> {
+  const refused = unheard.read().find((claim) => claim.orderId === orderId)?.refused;
+  if (refused === undefined && !knowsAdditions()) unheard.put({ orderId, refused: 0 });
+
   try {
     const { token, isPrinted } = await orderTickets.ask(orderId);
-    const refused = refusals.get(orderId);
 
     // Refused twice, and printed by nobody: it is the one whose answer was lost.
     if (!token && !isPrinted && !refused) {
-      if (refused === 0) refusals.set(orderId, 1);
+      if (refused === 0) unheard.put({ orderId, refused: 1 });
+      else unheard.drop(orderId);
       return { againMs: refused === 0 ? OTHERS_MS : CLAIM_LIFE_MS };
     }
 
-    refusals.delete(orderId);
+    unheard.drop(orderId);
     return isPrinted ? "printed" : { token };
   } catch (error) {
-    const isNew = !knowsAdditions() && mayBeGranted(error) && !refusals.has(orderId);
-    if (isNew) refusals.set(orderId, 0);
+    const isNew = !knowsAdditions() && mayBeGranted(error) && refused === undefined;
+    if (!isNew && refused === undefined) unheard.drop(orderId);
     return { againMs: isNew ? ASK_AGAIN_MS : CLAIM_LIFE_MS, error };
   }
 }

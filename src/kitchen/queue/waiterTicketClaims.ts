@@ -30,25 +30,27 @@ export const mayBeGranted = (error: unknown): boolean => ["unanswered", "broken"
 interface Unreleased {
   eventId: string;
   since: number;
+  /** A page is asking for it, or was closed before it had the answer. */
+  isAsked?: boolean;
 }
 
 const isUnreleased = (value: unknown): value is Unreleased =>
   isRecord(value) && typeof value.eventId === "string" && typeof value.since === "number";
 
 /**
- * Tickets that this till may have claimed and could not return: a plain server counts them as printed until they are
- * returned.
+ * Tickets that this till may have claimed without hearing of it, or could not return: a plain server counts them as
+ * printed until they are returned.
  */
 const unreleased = storedRecords("caisse_kitchen_unreleased_claims", isUnreleased, ({ eventId }) => eventId);
 const RETURNABLE_MS = 2 * 3_600_000;
-const unreleasedIds = (): string[] => unreleased.read().map(({ eventId }) => eventId);
 
-/** The tickets that were granted to this page and that it has not given back. */
+/** The tickets that this page is asking for, or was granted and has not given back. */
 const claimed = new Set<string>();
 
 async function giveBack(eventId: string): Promise<void> {
   claimed.delete(eventId);
-  if (!unreleasedIds().includes(eventId)) unreleased.put({ eventId, since: Date.now() });
+  const known = unreleased.read().find((entry) => entry.eventId === eventId);
+  unreleased.put({ eventId, since: known?.since ?? Date.now() });
 
   try {
     await getClient().delete(claimPath(eventId));
@@ -63,37 +65,60 @@ async function giveBack(eventId: string): Promise<void> {
 export const releaseKitchenClaim = (eventId: string): Promise<void> =>
   giveBack(eventId).catch((error: unknown) => reportError("waiterKitchenTickets:release", error));
 
-export const hasForgottenClaims = (): boolean => unreleased.read().length > 0;
+/** Another window may still be asking for a younger one. */
+const LEFT_MS = 10_000;
+
+// The next page returns what this one may be granted, before it asks for the same.
+globalThis.addEventListener?.("pagehide", () => {
+  for (const { eventId, since } of unreleased.read()) if (claimed.has(eventId)) unreleased.put({ eventId, since });
+});
+
+const isForgotten = ({ eventId, since, isAsked }: Unreleased): boolean =>
+  !claimed.has(eventId) && (!isAsked || Math.abs(Date.now() - since) > LEFT_MS);
+
+export const hasForgottenClaims = (): boolean => unreleased.read().some(isForgotten);
+
+const isStillForgotten = (eventId: string): boolean =>
+  unreleased.read().some((entry) => entry.eventId === eventId && isForgotten(entry));
 
 export async function releaseForgottenClaims(): Promise<void> {
-  for (const { eventId, since } of unreleased.read()) {
+  for (const { eventId, since } of unreleased.read().filter(isForgotten)) {
     if (Date.now() - since > RETURNABLE_MS) unreleased.drop(eventId);
-    else if (unreleasedIds().includes(eventId)) await releaseKitchenClaim(eventId);
+    else if (isStillForgotten(eventId)) await releaseKitchenClaim(eventId);
   }
 }
 
-/** A lost answer costs a moment, not the ticket. */
+/** A lost answer costs a moment, not the ticket; nor does a page that is closed before it hears one. */
 const ask: TicketClaims["ask"] = async (eventId) => {
   const config = { headers: { "idempotency-key": uuid() } };
   let isAsked = false;
 
   const post = async () => {
     // Our back end gives the same answer again. A plain server would refuse the ticket to the very till that has it.
-    if (isAsked ? !knowsAdditions() : unreleasedIds().includes(eventId)) await giveBack(eventId);
+    if (isAsked ? !knowsAdditions() : isStillForgotten(eventId)) await giveBack(eventId);
     isAsked = true;
+    claimed.add(eventId);
+    unreleased.put({ eventId, since: Date.now(), isAsked: true });
     return getClient().post<unknown>(claimPath(eventId), undefined, config);
   };
 
   try {
     const { data } = await retry(post, { attempts: 3, delayMs: () => 300, isWorthIt: mayBeGranted });
     const { granted, ticket, at, alreadyPrinted } = asRecord(asRecord(data).data);
+    // Whoever asked writes the ticket down at once.
+    unreleased.drop(eventId);
+    if (granted !== true) claimed.delete(eventId);
     // To a plain server a ticket that some till has taken is printed.
     if (granted !== true) return { isPrinted: alreadyPrinted === true || !knowsAdditions() };
-    claimed.add(eventId);
     return { token: eventId, isPrinted: false, ticket, at };
   } catch (error) {
     // The server may have given the ticket to this till. Without returning it, nobody would print it.
     if (mayBeGranted(error)) await releaseKitchenClaim(eventId);
+    else {
+      unreleased.drop(eventId);
+      claimed.delete(eventId);
+    }
+
     throw error;
   }
 };

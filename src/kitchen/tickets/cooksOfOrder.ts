@@ -150,8 +150,8 @@ export function noteTimes({ id, items }: Pick<Order, "id" | "items">, since: str
 
   for (const { id: lineId, menuItemId: productId, isHeld, wanted, wantedIn: minutes } of items) {
     const former = timed.find((dish) => dish.lineId === lineId);
-    const isAsBefore = (isHeld && !wanted) || (former?.since === since && former.minutes === minutes);
-    if (isAsBefore) continue;
+    const isKnown = former !== undefined && former.since === since && former.minutes === minutes;
+    if (isKnown || (isHeld && !wanted)) continue;
     if (former) timed = timed.filter((dish) => dish !== former);
     if (minutes) timed = [...timed, { lineId, productId, minutes, toldAt: Date.now(), since }];
   }
