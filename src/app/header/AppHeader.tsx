@@ -76,7 +76,7 @@ export function AppHeader() {
     <>
       <header
         ref={header}
-        className="group/header flex h-[calc(4rem+env(safe-area-inset-top,0px))] shrink-0 items-center gap-1.5 border-b border-border bg-surface px-2 pt-[env(safe-area-inset-top,0px)] sm:gap-2 md:px-3 lg:gap-3 data-[tight~=notes]:lg:gap-1.5 lg:px-4 sideways:h-13"
+        className="group/header relative flex h-[calc(4rem+env(safe-area-inset-top,0px))] shrink-0 items-center gap-1.5 border-b border-border bg-surface px-2 pt-[env(safe-area-inset-top,0px)] sm:gap-2 md:px-3 lg:gap-3 lg:px-4 sideways:h-13"
       >
         <Identity />
         <Clock />
@@ -94,7 +94,7 @@ export function AppHeader() {
             it gives way and scrolls. On an upright tablet only the icons fit then: that of "Sur place" stands where its
             word was, and not the next one. */}
         <div className="flex min-w-min flex-1">
-          <div className="min-w-[calc(50vw-29rem)] basis-[calc(50vw-29rem)] group-data-[tight~=notes]/header:min-w-0 md:max-lg:group-data-[tight~=modes]/header:basis-8 xl:min-w-[calc(50vw-38.5rem)] xl:basis-[calc(50vw-38.5rem)]" />
+          <div className="shrink-0 basis-[calc(50vw-29rem)] group-data-[tight~=notes]/header:shrink md:max-lg:group-data-[tight~=modes]/header:basis-8 xl:basis-[calc(50vw-38.5rem)]" />
           <ServiceModeSwitch
             hasDelivery={delivery}
             serviceTypes={serviceTypes}
@@ -103,7 +103,7 @@ export function AppHeader() {
             }}
           />
         </div>
-        {/* It must always be seen too, and moves no button when it comes. */}
+        {/* Beside what scrolls: it must always be seen. */}
         <LazyPart component={FRAME_PARTS.toSeeTo} />
         {/* Written against the reading direction, it starts scrolled to its end: there are the cash buttons. */}
         <div

@@ -1,4 +1,3 @@
-import { TriangleAlert } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { keptMutationsStore } from "@/core/adminQueue/keptMutations";
@@ -9,7 +8,6 @@ import { cn } from "@/ui/kit";
 import { Message } from "@/ui/toasts";
 import { useOfferedFeatures } from "../../layout/offeredFeatures";
 import { canOpen } from "../../layout/pages";
-import { headerButton, noNotes } from "../headerStyles";
 import { KitchenTickets, useKitchenTickets } from "./KitchenTickets";
 import { RefusedEdits } from "./RefusedEdits";
 
@@ -38,14 +36,17 @@ export function ToSeeTo() {
       <button
         type="button"
         title={text}
+        aria-label={text}
         onClick={() => setOpen(true)}
-        className={cn(headerButton, isUrgent ? "bg-error-solid text-white" : "bg-warning-solid text-varno-green-900")}
+        className={cn(
+          "focus-halo h-11 w-11 shrink-0 rounded-md text-center text-xs leading-4 font-bold transition-colors active:brightness-95",
+          // Nothing moves when it comes: it stands where the app's icon is. A phone has none, and room in the strip.
+          "sm:absolute sm:start-1.25 md:start-2.25 lg:start-3.25",
+          isUrgent ? "bg-error-solid text-white" : "bg-warning-solid text-varno-green-900",
+        )}
       >
-        <TriangleAlert aria-hidden size={18} />
-        <span aria-hidden className="hidden tabular-nums group-data-[tight~=notes]/header:inline">
-          {count}
-        </span>
-        <span className={noNotes}>{text}</span>
+        <span className="block text-base leading-4.5 tabular-nums">{count}</span>
+        {tr("à voir")}
       </button>
       {isOpen && (
         <ModalShell title={tr("À voir")} onClose={close}>
