@@ -1,6 +1,6 @@
 import { getClient } from "@/core/http/client";
 import { asList, asRecord, toNumber } from "@/core/lib/json";
-import type { NotifKind } from "@/core/notify/notifStore";
+import type { NotifKind } from "@/core/notify/notif";
 import { tr } from "@/i18n";
 
 const MAX_REMINDERS = 50;

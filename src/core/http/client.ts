@@ -1,7 +1,8 @@
 import { asList, asRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import { wait } from "@/core/lib/wait";
-import { type NotifKind, notifStore } from "@/core/notify/notifStore";
+import type { NotifKind } from "@/core/notify/notif";
+import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { followRenewal, joinOtherWindow } from "@/core/session/otherWindow";
 import { compareClocks } from "@/core/time/clock";

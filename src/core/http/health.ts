@@ -25,7 +25,8 @@ function tellDamage({ checks }: HealthStatus): void {
       "error",
       { about: "data-file" },
     );
-  if (!isDamaged && isDamageTold) notifStore.getState().settleNotif("data-file");
+  // A page of before may have told it.
+  if (!isDamaged) notifStore.getState().settleNotif("data-file");
   isDamageTold = isDamaged;
 }
 

@@ -1,44 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { uuid } from "@/core/lib/ids";
-
-export type NotifKind = "info" | "success" | "warning" | "error";
-
-export interface Notif {
-  id: string;
-  message: string;
-  type: NotifKind;
-  /** A path of the application that the toast opens when pressed. */
-  link?: string;
-  /**
-   * What must not be forgotten, such as the order whose money is in doubt: once it has been shown, it waits in the
-   * page's header until somebody notes it there, or it is settled.
-   */
-  about?: string;
-  /** It has been shown: the header counts it. */
-  isWaiting?: boolean;
-  /** When it was said: it may wait for hours. */
-  at: number;
-  /** What it says is overtaken by the next word on this, and gone when that is settled. It leaves by itself too. */
-  topic?: string;
-  /** What a person can do about it at once. */
-  action?: { label: string; run: () => void };
-  /** A person has noted it, or pressed its action. */
-  onClosed?: () => void;
-}
-
-interface NotifState {
-  notifs: Notif[];
-  addNotif: (
-    message: string,
-    type?: NotifKind,
-    options?: Pick<Notif, "link" | "about" | "topic" | "action" | "onClosed">,
-  ) => void;
-  /** Its time is over, or somebody has closed it: what must not be forgotten waits from now on. */
-  leaveNotif: (id: string) => void;
-  removeNotif: (id: string) => void;
-  /** Closes what was said about something that is settled now. */
-  settleNotif: (subject: string) => void;
-}
+import { keepNotifs } from "./keptNotifs";
+import type { Notif, NotifKind, NotifOptions, NotifState } from "./notif";
 
 const TOAST_MS = 3500;
 const LINKED_TOAST_MS = 7000;
@@ -52,9 +15,9 @@ const asWaiting = (notif: Notif): Notif => (notif.about ? { ...notif, isWaiting:
 /** The short messages that any code may post; the frame of the application shows them. */
 export const notifStore = createStore<NotifState>()((set, get) => ({
   notifs: [],
-  addNotif: (message, type = "info", options) => {
+  addNotif: (message, type = "info", options = {}) => {
     const id = uuid();
-    const { link, about, topic, action, onClosed } = options ?? {};
+    const { link, about, topic, action } = options;
     const subject = about ?? topic;
     if (subject) get().settleNotif(subject);
     set((state) => ({
@@ -63,17 +26,7 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
         ...state.notifs
           .filter((notif) => notif.id !== readConfirmation)
           .map((notif) => (about ? asWaiting(notif) : notif)),
-        {
-          id,
-          message,
-          type,
-          at: Date.now(),
-          ...(link ? { link } : {}),
-          ...(about ? { about } : {}),
-          ...(topic ? { topic } : {}),
-          ...(action ? { action } : {}),
-          ...(onClosed ? { onClosed } : {}),
-        },
+        { id, message, type, at: Date.now(), ...options },
       ],
     }));
     const shownMs = Math.max(
@@ -100,9 +53,29 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
       ?.onClosed?.();
     set((state) => ({ notifs: state.notifs.filter((notif) => notif.id !== id) }));
   },
-  settleNotif: (subject) =>
-    set((state) => ({ notifs: state.notifs.filter(({ about, topic }) => about !== subject && topic !== subject) })),
+  settleNotif: (subject) => {
+    const left = get().notifs.filter(({ about, topic }) => about !== subject && topic !== subject);
+    if (left.length < get().notifs.length) set({ notifs: left });
+  },
 }));
+
+keepNotifs(notifStore);
 
 export const toast: NotifState["addNotif"] = (message, type, options) =>
   notifStore.getState().addNotif(message, type, options);
+
+/**
+ * Says in one message what happens many times in a row, as after an outage: with what it lists already, as long as it
+ * has not been noted.
+ */
+export function toastAll(
+  items: readonly string[],
+  say: (items: string[]) => string,
+  type: NotifKind,
+  options: NotifOptions,
+): void {
+  const subject = options.about ?? options.topic;
+  const known = notifStore.getState().notifs.find(({ about, topic }) => (about ?? topic) === subject);
+  const all = [...new Set([...(known?.items ?? []), ...items])];
+  toast(say(all), type, { ...options, items: all });
+}

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useMemo } from "react";
 import type { MoneyEntry, WritePlan } from "@/core/http/writeOnce";
-import type { NotifKind } from "@/core/notify/notifStore";
+import type { NotifKind } from "@/core/notify/notif";
 
 export interface CustomerRequestOptions {
   /** Query fields; one without a value is not sent. */

@@ -1,4 +1,4 @@
-import { notifStore, toast } from "@/core/notify/notifStore";
+import { toast } from "@/core/notify/notifStore";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
@@ -16,23 +16,22 @@ const print = ({ kind, args }: OpenPaper): Promise<void> =>
   retryPrint(() => (PRINTS[kind] as (...args: readonly unknown[]) => Promise<void>)(...args));
 
 /**
- * Leaves it to the person at the till, who sees the printer. The paper is kept until they have pressed or closed the
+ * Leaves it to the person at the till, who sees the printer. The paper is kept until they have pressed or noted the
  * message.
  */
 function tell(paper: OpenPaper, message: string): void {
   const { id } = paper;
   askForPaper(paper);
-  const stop = notifStore.subscribe(({ notifs }) => {
-    if (notifs.some(({ about }) => about === id)) return;
-    stop();
-    endQuestion(id);
-  });
   const printAnew = () =>
     void print(paper).catch((error: unknown) =>
       tell(paper, tr("Ticket {{p0}} non imprimé : {{p1}}", { p0: paper.label, p1: printerErrorMessage(error) })),
     );
 
-  toast(message, "warning", { about: id, action: { label: tr("Imprimer"), run: printAnew } });
+  toast(message, "warning", {
+    about: id,
+    action: { label: tr("Imprimer"), run: printAnew },
+    onClosed: () => endQuestion(id),
+  });
 }
 
 async function resume(paper: OpenPaper): Promise<void> {

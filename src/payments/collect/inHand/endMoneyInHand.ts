@@ -43,7 +43,7 @@ export function tellCountedInVain(order: Order): void {
 
 const subjectOf = (orderId: string): string => `in hand:${orderId}`;
 
-/** Until somebody has closed it, after a reload too: nothing else recalls that money. */
+/** Until somebody has noted it, after a reload too: nothing else recalls that money. */
 const tell = (orderId: string, message: string): void =>
   toast(message, "error", { about: subjectOf(orderId), onClosed: () => forgetMoneyInHand(orderId) });
 
