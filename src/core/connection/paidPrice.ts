@@ -1,7 +1,7 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { round2 } from "@/core/lib/money";
-import { toast } from "@/core/notify/notifStore";
+import { toastAll } from "@/core/notify/notifStore";
 import { offlineOrderNumber } from "@/core/orders/offlineOrder";
 import { CUSTOM_ITEM_PREFIX, type Order } from "@/core/orders/order";
 import { fetchOrder, fullEditOrder, setOrderDiscount } from "@/core/orders/service/orderService";
@@ -57,28 +57,34 @@ export async function atPaidPrice(order: Order, entry: OfflineSaleEntry): Promis
     p2: formatMoney(entry.total),
     p3: formatMoney(isCounted ? Math.abs(by) : costOf(now, entry)),
   };
-  const counted =
-    by > 0
-      ? tr(
-          "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client avait payé {{p2}} : {{p3}} sont comptés en remise.",
-          p,
-        )
-      : tr(
-          "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client avait payé {{p2}} : {{p3}} y sont comptés en plus.",
-          p,
-        );
 
-  toast(
-    isCounted
-      ? counted
-      : tr(
-          "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client a payé {{p2}}, elle y coûte {{p3}} : la caisse aura cet écart à la clôture.",
-          p,
+  if (isCounted)
+    toastAll(
+      [
+        by > 0
+          ? tr("vente {{p0}} (commande #{{p1}}), {{p3}} en remise", p)
+          : tr("vente {{p0}} (commande #{{p1}}), {{p3}} en plus", p),
+      ],
+      (sales) =>
+        tr(
+          "Les prix avaient changé quand des ventes sont arrivées au serveur. Les clients avaient payé les anciens, et la différence y est comptée : {{p0}}.",
+          { p0: sales.join(" ; ") },
         ),
-    "warning",
-    // All is in the books: there is nothing to see to.
-    isCounted ? { topic: "paid price" } : { about: entry.id },
-  );
+      "warning",
+      // All is in the books: there is nothing to see to.
+      { topic: "counted prices" },
+    );
+  else
+    toastAll(
+      [tr("vente {{p0}} (commande #{{p1}}), payée {{p2}} et comptée {{p3}}", p)],
+      (sales) =>
+        tr(
+          "Les prix avaient changé quand des ventes sont arrivées au serveur : la caisse aura cet écart à la clôture. {{p0}}.",
+          { p0: sales.join(" ; ") },
+        ),
+      "warning",
+      { about: "paid prices" },
+    );
 
   return now;
 }

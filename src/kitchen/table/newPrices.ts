@@ -1,7 +1,9 @@
-import { toast } from "@/core/notify/notifStore";
+import { toastAll } from "@/core/notify/notifStore";
 import { formatMoney, tr } from "@/i18n";
 import type { SentQuantity } from "@/tables/rules/sentLines";
-import { tableLabel } from "@/tables/tableName";
+import { visitOf } from "@/tables/rules/sessions";
+import { sessionOf } from "@/tables/store/tableStore";
+import { tableLabel, tableNameOf } from "@/tables/tableName";
 
 interface DishPrice {
   name: string;
@@ -21,21 +23,24 @@ export const pricesOf = (sent: readonly SentQuantity[]): DishPrice[] =>
  * A server sells at its prices of the moment at which it hears of a dish: happy hour may have ended since the guests
  * ordered it. The message waits until somebody has noted it, for they would find out from the bill.
  */
-export function tellNewPrices(tableName: string, sendId: string, dishes: readonly DishPrice[]): void {
+export function tellNewPrices(tableId: string, dishes: readonly DishPrice[]): void {
+  const session = sessionOf(tableId);
   const texts = dishes
     .filter(({ told, charged }) => charged > told + 0.005)
     .map(({ name, told, charged }) =>
       tr("{{p0}} {{p1}} au lieu de {{p2}}", { p0: name, p1: formatMoney(charged), p2: formatMoney(told) }),
     );
 
-  if (texts.length === 0) return;
+  if (texts.length === 0 || !session) return;
 
-  toast(
-    tr("{{p0}} : les prix ont changé avant l'envoi. {{p1}}. Préviens les clients.", {
-      p0: tableLabel(tableName),
-      p1: [...new Set(texts)].join(", "),
-    }),
+  toastAll(
+    texts,
+    (all) =>
+      tr("{{p0}} : les prix ont changé avant l'envoi. {{p1}}. Préviens les clients.", {
+        p0: tableLabel(tableNameOf(tableId) ?? ""),
+        p1: all.join(", "),
+      }),
     "warning",
-    { about: `prices-${sendId}` },
+    { about: `prices:${visitOf(session)}`, link: `/tables/${tableId}` },
   );
 }

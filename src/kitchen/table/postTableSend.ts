@@ -129,7 +129,7 @@ export async function postTableSend(asked: OpenSend, isQuiet: boolean): Promise<
   const sent = sentQuantities(pressed, order, send.items);
   const isLess = isOnlyLess(linesOf(tableId), sent);
   tableStore.getState().markSentToKitchen(tableId, order.id, sent);
-  tellNewPrices(nameOf(send) ?? "", order.id, pricesOf(sent));
+  tellNewPrices(tableId, pricesOf(sent));
   const ordered = { ...send, step: "ordered", orderId: order.id } as const;
   tableSends.put(ordered);
   const covers = tableStore.getState().sessions[tableId]?.couverts;

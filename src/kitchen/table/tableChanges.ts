@@ -159,7 +159,7 @@ async function sendOptionChanges(sending: Sending): Promise<number> {
       };
 
       const { price = basePrice } = at;
-      tellNewPrices(tableNameOf(tableId) ?? "", line.id, [{ name: line.name, told: basePrice, charged: price }]);
+      tellNewPrices(tableId, [{ name: line.name, told: basePrice, charged: price }]);
       setItemOptions(tableId, line.id, selectedOptions, price, at.orderId, at.lineId);
       // Some servers take every dish that is added for one to be made now.
       if (at.lineId && !at.isHeld) endKeptBack(at.lineId);
