@@ -16,6 +16,7 @@ import { tellCountedInVain } from "@/payments/collect/inHand/endMoneyInHand";
 import { moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
+import { MessagesAbout } from "@/ui/toasts";
 import { CancelOrder } from "./CancelOrder";
 import { CashChangeKeypad } from "./CashChangeKeypad";
 import { DeliveryAddress } from "./customer/DeliveryAddress";
@@ -239,6 +240,7 @@ function Panel({
   return (
     <PanelFrame variant={variant} onClose={onClose}>
       <OrderHeader order={order} isCompact={isInline} onClose={onClose} />
+      <MessagesAbout ids={[order.id]} />
       {/* The keypad starts at its top, however far the order was scrolled. */}
       <div
         key={String(payment.isCashOpen)}

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from "react";
 import { useStore } from "zustand";
-import { type Notif, notifStore } from "@/core/notify/notifStore";
+import type { Notif } from "@/core/notify/notif";
+import { notifStore } from "@/core/notify/notifStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { keepAim } from "../keyboard";
 import { ToastItem } from "./ToastItem";

@@ -1,7 +1,8 @@
 import { ArrowRight, Check, CircleAlert, CircleCheck, Info, type LucideIcon, TriangleAlert, X } from "lucide-react";
 import { type MouseEvent, useEffect, useState } from "react";
-import { type Notif, type NotifKind, notifStore } from "@/core/notify/notifStore";
-import { formatTime, tr } from "@/i18n";
+import type { Notif, NotifKind } from "@/core/notify/notif";
+import { notifStore } from "@/core/notify/notifStore";
+import { formatDay, formatDayAndTime, formatTime, tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { ds } from "../kit/tokens";
 import { guardedNavigate } from "../unsaved/unsavedChangesStore";
@@ -24,20 +25,33 @@ function isMeantForPlaceBelow({ target, detail, clientX: x, clientY: y }: MouseE
   return Boolean(below?.closest("[data-taps]"));
 }
 
+/** So long a finger may still come down by heart on what the message has just covered. */
+const NEW_MS = 1500;
+
 interface MessageProps {
   notif: Notif;
   isLinked: boolean;
-  /** In the list of those that wait: it ends here, and its link leads out of the list. */
+  /** Its link leads out of where it stands. */
   onOpened?: () => void;
 }
+
+/** It may have waited overnight. */
+const saidAt = ({ at }: Notif): string =>
+  formatDay(at) === formatDay(Date.now()) ? formatTime(at) : formatDayAndTime(at);
 
 /** What is said, and what can be done about it. */
 export function Message({ notif, isLinked, onOpened }: MessageProps) {
   const { icon: Icon, colours } = KINDS[notif.type] ?? KINDS.info;
-  const isListed = onOpened !== undefined;
+  const { id, about, isWaiting = false, action } = notif;
   const { leaveNotif, removeNotif } = notifStore.getState();
-  const leave = () => leaveNotif(notif.id);
-  const end = () => removeNotif(notif.id);
+  const leave = () => leaveNotif(id);
+
+  const end = (run?: () => void) => {
+    // What must not be forgotten is not lost by a touch that meant something else: it waits.
+    if (about && !isWaiting && Date.now() - notif.at < NEW_MS) return leave();
+    run?.();
+    removeNotif(id);
+  };
 
   const open = (event: MouseEvent) => {
     if (isMeantForPlaceBelow(event)) return leave();
@@ -53,11 +67,11 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
       className={cn(
         "flex-1 py-3 text-start text-sm font-medium leading-snug wrap-break-word",
         // Beside a long text, the action goes below it.
-        notif.action ? "min-w-48" : "min-w-0",
-        isListed && "basis-full pb-1",
+        action ? "min-w-48" : "min-w-0",
+        about && "basis-full pb-1",
       )}
     >
-      {isListed && <span className="text-muted tabular-nums">{formatTime(new Date(notif.at).toISOString())} · </span>}
+      {isWaiting && <span className="text-muted tabular-nums">{saidAt(notif)} · </span>}
       {notif.message}
     </span>
   );
@@ -73,7 +87,7 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
             type="button"
             title={tr("Ouvrir")}
             onClick={open}
-            className={cn("flex min-h-11 min-w-0 flex-1 items-stretch rounded-sm", isListed && "basis-full")}
+            className={cn("flex min-h-11 min-w-0 flex-1 items-stretch rounded-sm", about && "basis-full")}
           >
             {text}
             <span data-arrow className="flex w-9 shrink-0 items-center justify-center">
@@ -83,26 +97,19 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
         ) : (
           text
         )}
-        {notif.action && (
-          <button
-            type="button"
-            onClick={() => {
-              notif.action?.run();
-              end();
-            }}
-            className={button}
-          >
-            {notif.action.label}
+        {action && (
+          <button type="button" onClick={() => end(action.run)} className={button}>
+            {action.label}
           </button>
         )}
-        {isListed && (
-          <button type="button" onClick={end} className={button}>
+        {about && (
+          <button type="button" onClick={() => end()} className={button}>
             <Check aria-hidden size={18} />
             {tr("C'est noté")}
           </button>
         )}
       </div>
-      {!isListed && (
+      {!isWaiting && (
         <button
           type="button"
           aria-label={tr("Fermer")}

@@ -1,2 +1,3 @@
+export { MessagesAbout } from "./MessagesAbout";
 export { ToastContainer } from "./ToastContainer";
 export { Message } from "./ToastItem";

@@ -16,6 +16,7 @@ import { givenTip, openTip } from "@/tables/rules/tips";
 import type { PaymentLeg, TableLine, TableSession } from "@/tables/store/tableData";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { MessagesAbout } from "@/ui/toasts";
 import { payingTables } from "../service/oneAtATime";
 import { type CategoryFilter, type CategoryPath, categoryTabCounts, matchesCategoryFilter } from "./categoryTabs";
 import { GuestPays } from "./GuestPays";
@@ -144,6 +145,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
           </p>
         </div>
       </DialogHeader>
+      <MessagesAbout ids={[session.tableId, ...session.orders.map(({ id }) => id)]} />
       <div className="flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain md:flex-row md:overflow-hidden">
         <div className="p-4 md:min-h-0 md:flex-1 md:overflow-y-auto md:overscroll-contain">
           <SplitItemsSection

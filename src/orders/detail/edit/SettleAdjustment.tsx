@@ -14,6 +14,7 @@ import { isIntegratedCardReady, refreshTpeStatus } from "@/payments/terminal/tpe
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { DialogBody, DialogFrame, DialogHeader, useConfirm } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
+import { MessagesAbout } from "@/ui/toasts";
 import { type BalanceMethod, collectBalance } from "../../collectBalance";
 import { cardText, useCardQuestion } from "../useCardQuestion";
 
@@ -149,6 +150,7 @@ export function SettleAdjustment({
   return (
     <DialogFrame label={tr("Regler l'ajustement")} maxWidth="max-w-md">
       <DialogHeader>{tr("Modifier commande #{{p0}}", { p0: getDisplayOrderNumber(order) })}</DialogHeader>
+      <MessagesAbout ids={[order.id]} />
       <DialogBody className="flex flex-col gap-4">{outcome()}</DialogBody>
       {dialog}
       {cardQuestion}

@@ -8,6 +8,7 @@ import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { MessagesAbout } from "@/ui/toasts";
 import { guardedNavigate } from "@/ui/unsaved";
 import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
 import { type CartPanelRequest, cartPanelRequestStore } from "../../cart/cartPanelRequestStore";
@@ -38,8 +39,9 @@ export interface PaymentModalProps {
   onCancel: () => void;
 }
 
+const useEditedId = () => useStore(editingOrderStore, ({ editingOrder }) => editingOrder?.id);
 /** An order under edit keeps its customer and group. */
-const useIsEditing = () => useStore(editingOrderStore, ({ editingOrder }) => editingOrder !== null);
+const useIsEditing = () => useEditedId() !== undefined;
 
 const unitsOf = (lines: readonly CartLine[]) => lines.reduce((sum, { quantity }) => sum + quantity, 0);
 
@@ -123,7 +125,8 @@ export function PaymentModal(props: PaymentModalProps) {
   const { cartItems, cartTotal, toReturn, tip, isProcessing, onTipChange, onSplitFromItem, onCancel } = props;
   const totals = useCartTotals();
   const customer = useStore(CartStore, (state) => state.customer);
-  const isEditing = useIsEditing();
+  const editedId = useEditedId();
+  const isEditing = editedId !== undefined;
   // Only a new order can be left to be paid later; a rewritten one is saved without its payment.
   const onPayLater = isEditing ? undefined : props.onPayLater;
   const toggles = useStore(deviceSettingsStore, (state) => state.paymentMethods);
@@ -150,6 +153,7 @@ export function PaymentModal(props: PaymentModalProps) {
             </div>
           </div>
         </div>
+        {editedId && <MessagesAbout ids={[editedId]} />}
         {/* The foot stays free: "Annuler" works meanwhile. */}
         <div className="relative flex min-h-0 flex-1 flex-col">
           {isProcessing && (
