@@ -326,7 +326,9 @@ it.each([
   await endUnheard?.();
   await screen.findByText("the floor plan");
   const aboutTable = notifStore.getState().notifs.filter(({ message }) => /table/i.test(message));
-  expect(aboutTable.map(({ message, about }) => [message.replace(/\s/g, " "), !!about])).toEqual([[told, true]]);
+  // What asks nobody for anything goes by itself.
+  const isToDo = !told.includes("le reste");
+  expect(aboutTable.map(({ message, about }) => [message.replace(/\s/g, " "), !!about])).toEqual([[told, isToDo]]);
   stopSync();
 });
 

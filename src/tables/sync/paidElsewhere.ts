@@ -79,7 +79,6 @@ const besideDeposits = (session: TableSession): number => round2(moneyInHand(ses
 /** Also where its order was collected since, and has used it up. */
 const hasPaidPart = ({ payments }: TableSession): boolean => payments.some(({ legs }) => legs.length > 0);
 
-const restPaidElsewhere = (name: string) => tr("{{p0}} : le reste a été payé sur une autre caisse.", { p0: name });
 const aboutOpenBill = (tableId: string) => `counted:${tableId}`;
 
 function sayMoney({ name, before, after, isFree }: PaidTable): void {
@@ -121,26 +120,22 @@ function sayMoney({ name, before, after, isFree }: PaidTable): void {
       "info",
       { about: `collected:${tableId}@${openedAt}` },
     );
-  else if (hasPaidPart(before)) toast(restPaidElsewhere(name), "info", { topic: aboutOpenBill(tableId) });
+  else if (hasPaidPart(before))
+    toast(
+      tr("{{p0}} : le reste a été payé sur une autre caisse.", { p0: name }),
+      "info",
+      before.orders[0] && { link: aboutOrder(before.orders[0].id).link },
+    );
 }
 
 /**
- * The same for whoever had the bill of this table open, and may be counting the cash of a guest: it stays until it is
- * read, in place of the short word. What becomes of money that is in doubt is said already.
+ * The same for whoever had the bill of this table open, and may be counting the cash of a guest: it waits until it is
+ * noted. What becomes of money that was taken here is said already.
  */
 export function sayOpenBillPaid(before: TableSession, tableName: string): void {
-  if (halfGiven(before) > 0 || besideDeposits(before) > 0) return;
-  const { tableId } = before;
-  const name = tableLabel(tableName);
-  const about = aboutOpenBill(tableId);
-
-  if (hasPaidPart(before)) toast(restPaidElsewhere(name), "warning", { about });
-  else toast(tr("{{p0}} : déjà encaissée ailleurs, rien n’a été encaissé ici", { p0: name }), "error", { about });
-  // It would be read as said of the next guests.
-  const stop = tableStore.subscribe((now) => {
-    if (!now.sessions[tableId]) return;
-    stop();
-    notifStore.getState().settleNotif(about);
+  if (halfGiven(before) > 0 || besideDeposits(before) > 0 || hasPaidPart(before)) return;
+  toast(tr("{{p0}} : déjà encaissée ailleurs, rien n’a été encaissé ici", { p0: tableLabel(tableName) }), "error", {
+    about: aboutOpenBill(before.tableId),
   });
 }
 
@@ -177,6 +172,12 @@ function sayPaidDishGone(before: TableSession, { sessions, tables }: TableData):
       about,
     );
 }
+
+// It would be read as said of the next guests.
+tableStore.subscribe(({ sessions }, { sessions: before }) => {
+  if (sessions === before) return;
+  for (const id of Object.keys(sessions)) if (!before[id]) notifStore.getState().settleNotif(aboutOpenBill(id));
+});
 
 export function sayPaidElsewhere(now: TableData, before: TableData): void {
   if (now.sessions === before.sessions) return;

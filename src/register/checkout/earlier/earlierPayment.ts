@@ -98,6 +98,7 @@ export async function endEarlierPayment(): Promise<void> {
       { p0 },
     ),
     "warning",
-    { about: order.id },
+    // The till asks before it takes money for this cart once more: nobody has to keep it in mind.
+    { topic: order.id },
   );
 }
