@@ -178,6 +178,7 @@ describe("in a desktop shell", () => {
     const [question] = notices.getState().notifs;
     expect(question?.message).toMatch(/^Le ticket .+ s'imprimait au rechargement de la page/);
     // Until somebody has answered, the page after that asks too.
+    notices.setState({ notifs: [] });
     await resumePapers();
     expect(notices.getState().notifs).toHaveLength(1);
     question?.action?.run();

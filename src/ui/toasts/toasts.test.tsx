@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from "@testing-library/react"
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
-import { ToastContainer } from ".";
+import { MessagesAbout, ToastContainer } from ".";
 import { columnTop } from "./useColumnTop";
 
 beforeEach(() => {
@@ -151,4 +151,46 @@ it.each([
   ["a cross under it, and no room above", 100, { top: 77, left: 390, right: 1264 }, 145],
 ])("leaves a dialog's cross free: %s", (_, height, dialog, top) => {
   expect(columnTop({ left: 924, right: 1264, height }, dialog)).toBe(top);
+});
+
+it("ends a fresh message for whoever has done what it says, and loses it by no touch that meant something else", () => {
+  render(<ToastContainer />);
+  const run = vi.fn();
+  const say = () =>
+    act(() => addNotif("Rends 12 €", "warning", { about: "refund:1", action: { label: "Faire", run } }));
+  const press = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
+
+  for (const name of ["C'est noté", "Faire"]) {
+    say();
+    // A finger was on its way to what the message covers.
+    act(() => void vi.advanceTimersByTime(400));
+    press(name);
+    expect([waiting(), screen.queryByRole("status"), run.mock.calls.length]).toEqual([["Rends 12 €"], null, 0]);
+    say();
+    act(() => void vi.advanceTimersByTime(2000));
+    press(name);
+    expect(shown()).toEqual([]);
+  }
+
+  expect(run).toHaveBeenCalledOnce();
+});
+
+it("shows where an order or table is paid what waits to be seen to of it, and nothing of others", async () => {
+  vi.useRealTimers();
+  render(<MessagesAbout ids={["T1", "order-7"]} />);
+  act(() => {
+    addNotif("Carte débitée", "error", { about: "order-7" });
+    addNotif("Prix changés", "warning", { about: "prices:visit", link: "/tables/T1" });
+    addNotif("Carte débitée ailleurs", "error", { about: "order-77" });
+    addNotif("Une autre table", "warning", { about: "prices:other", link: "/tables/T12" });
+    addNotif("Rends 5 €", "warning", { about: "to-return:order-7" });
+  });
+  const said = () => screen.getAllByRole("button", { name: "C'est noté" }).length;
+  // The latest still lies over the page.
+  expect([said(), screen.queryByText(/ailleurs|autre/)]).toEqual([2, null]);
+  act(() => notifStore.getState().leaveNotif(notifStore.getState().notifs.at(-1)?.id ?? ""));
+  expect(said()).toBe(3);
+  fireEvent.click(screen.getAllByRole("button", { name: "C'est noté" })[0] ?? expect.fail());
+  expect(shown()).not.toContain("Carte débitée");
+  notifStore.setState({ notifs: [] });
 });
