@@ -100,15 +100,34 @@ async function sellToNextCustomer(): Promise<void> {
 it("keeps the cart when a message leaves just before its cross is touched", async () => {
   await page.setViewportSize(TABLET);
   await sellToNextCustomer();
-  const cross = await placeOf(button("Fermer"));
-  await ring("Dame blanche");
-  const left = await page.waitForFunction(
-    () => !document.querySelector("[aria-label=Fermer]") && performance.now(),
-    undefined,
-    { polling: "raf" },
-  );
+  const leaves = async () => {
+    await ring("Dame blanche");
 
-  await tap(page, cross, Number(await left.jsonValue()) + 200);
+    return page.evaluate(() => {
+      const cross = document.querySelector(".toasts [aria-label=Fermer]");
+      if (!cross) return null;
+      const { x, y, width, height } = cross.getBoundingClientRect();
+
+      return new Promise<Place & { at: number }>((resolve) => {
+        const look = () => {
+          if (cross.isConnected) requestAnimationFrame(look);
+          else resolve({ x: x + width / 2, y: y + height / 2, at: performance.now() });
+        };
+
+        look();
+      });
+    });
+  };
+
+  // A busy machine rings a dish up more slowly than the message leaves: then that of the next sale is touched.
+  let cross = await leaves();
+
+  while (!cross) {
+    await sell();
+    cross = await leaves();
+  }
+
+  await tap(page, cross, cross.at + 200);
   await drawn();
   expect(await sell()).toEqual(["1 dame-blanche"]);
 });

@@ -57,31 +57,44 @@ export async function atPaidPrice(order: Order, entry: OfflineSaleEntry): Promis
     p2: formatMoney(entry.total),
     p3: formatMoney(isCounted ? Math.abs(by) : costOf(now, entry)),
   };
+  const item = `${p.p0} (#${p.p1}) ${p.p3}`;
 
   if (isCounted)
     toastAll(
-      [
-        by > 0
-          ? tr("vente {{p0}} (commande #{{p1}}), {{p3}} en remise", p)
-          : tr("vente {{p0}} (commande #{{p1}}), {{p3}} en plus", p),
-      ],
-      (sales) =>
-        tr(
-          "Les prix avaient changé quand des ventes sont arrivées au serveur. Les clients avaient payé les anciens, et la différence y est comptée : {{p0}}.",
-          { p0: sales.join(" ; ") },
-        ),
+      [item],
+      (sales) => {
+        if (sales.length > 1)
+          return tr(
+            "Les prix avaient changé quand ces ventes sont arrivées au serveur. Les clients avaient payé les anciens, et la différence y est comptée : {{p0}}.",
+            { p0: sales.join(", ") },
+          );
+        return by > 0
+          ? tr(
+              "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client avait payé {{p2}} : {{p3}} sont comptés en remise.",
+              p,
+            )
+          : tr(
+              "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client avait payé {{p2}} : {{p3}} y sont comptés en plus.",
+              p,
+            );
+      },
       "warning",
       // All is in the books: there is nothing to see to.
       { topic: "counted prices" },
     );
   else
     toastAll(
-      [tr("vente {{p0}} (commande #{{p1}}), payée {{p2}} et comptée {{p3}}", p)],
+      [tr("{{p0}} au lieu de {{p1}}", { p0: item, p1: p.p2 })],
       (sales) =>
-        tr(
-          "Les prix avaient changé quand des ventes sont arrivées au serveur : la caisse aura cet écart à la clôture. {{p0}}.",
-          { p0: sales.join(" ; ") },
-        ),
+        sales.length === 1
+          ? tr(
+              "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client a payé {{p2}}, elle y coûte {{p3}} : la caisse aura cet écart à la clôture.",
+              p,
+            )
+          : tr(
+              "Les prix avaient changé quand ces ventes sont arrivées au serveur : la caisse aura cet écart à la clôture. {{p0}}.",
+              { p0: sales.join(", ") },
+            ),
       "warning",
       { about: "paid prices" },
     );

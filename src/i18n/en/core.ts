@@ -147,15 +147,18 @@ export const coreTexts = {
     "Total recalculated by the server: {{p0}} {{p1}} instead of the {{p2}} {{p3}} shown. Nothing was charged. Order #{{p4}} is kept awaiting payment: collect it from the order list.",
   "Le total est maintenant de {{p0}} au lieu de {{p1}}. Rien n'a été encaissé : annoncez-le au client, puis encaissez.":
     "The total is now {{p0}} instead of {{p1}}. Nothing was charged: tell the customer, then take the payment.",
-  "Les prix avaient changé quand des ventes sont arrivées au serveur. Les clients avaient payé les anciens, et la différence y est comptée : {{p0}}.":
-    "Prices had changed when some sales reached the server. The customers had paid the former ones, and the difference is counted there: {{p0}}.",
-  "Les prix avaient changé quand des ventes sont arrivées au serveur : la caisse aura cet écart à la clôture. {{p0}}.":
-    "Prices had changed when some sales reached the server: the drawer will differ by that at the closing. {{p0}}.",
-  "vente {{p0}} (commande #{{p1}}), {{p3}} en remise": "sale {{p0}} (order #{{p1}}), {{p3}} as a discount",
-  "vente {{p0}} (commande #{{p1}}), {{p3}} en plus": "sale {{p0}} (order #{{p1}}), {{p3}} on top",
-  "vente {{p0}} (commande #{{p1}}), payée {{p2}} et comptée {{p3}}":
-    "sale {{p0}} (order #{{p1}}), paid {{p2}} and counted {{p3}}",
+  "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client avait payé {{p2}} : {{p3}} sont comptés en remise.":
+    "Sale {{p0}} (order #{{p1}}): prices had changed when it reached the server. The customer had paid {{p2}}: {{p3}} are counted as a discount.",
+  "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client avait payé {{p2}} : {{p3}} y sont comptés en plus.":
+    "Sale {{p0}} (order #{{p1}}): prices had changed when it reached the server. The customer had paid {{p2}}: {{p3}} are counted on top.",
   "Prix payé à la vente": "Price paid at the sale",
+  "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client a payé {{p2}}, elle y coûte {{p3}} : la caisse aura cet écart à la clôture.":
+    "Sale {{p0}} (order #{{p1}}): prices had changed when it reached the server. The customer paid {{p2}}, it costs {{p3}} there: the drawer will differ by that at the closing.",
+  "Les prix avaient changé quand ces ventes sont arrivées au serveur. Les clients avaient payé les anciens, et la différence y est comptée : {{p0}}.":
+    "Prices had changed when these sales reached the server. The customers had paid the former ones, and the difference is counted there: {{p0}}.",
+  "Les prix avaient changé quand ces ventes sont arrivées au serveur : la caisse aura cet écart à la clôture. {{p0}}.":
+    "Prices had changed when these sales reached the server: the drawer will differ by that at the closing. {{p0}}.",
+  "{{p0}} au lieu de {{p1}}": "{{p0}} instead of {{p1}}",
   "Vente {{p0}} : le client a déjà payé {{p1}}": "Sale {{p0}}: the customer has already paid {{p1}}",
   "Erreur lors de la commande, veuillez reessayer": "The order failed, please try again",
   "verifiez l imprimante configuree": "check the configured printer",

@@ -46,12 +46,9 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
   const { leaveNotif, removeNotif } = notifStore.getState();
   const leave = () => leaveNotif(id);
 
-  const end = (run?: () => void) => {
-    // What must not be forgotten is not lost by a touch that meant something else: it waits.
-    if (about && !isWaiting && Date.now() - notif.at < NEW_MS) return leave();
-    run?.();
-    removeNotif(id);
-  };
+  const end = () => removeNotif(id);
+  // What must not be forgotten is not lost by a touch that meant something else.
+  const note = () => (isWaiting || Date.now() - notif.at > NEW_MS ? end() : leave());
 
   const open = (event: MouseEvent) => {
     if (isMeantForPlaceBelow(event)) return leave();
@@ -98,12 +95,19 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
           text
         )}
         {action && (
-          <button type="button" onClick={() => end(action.run)} className={button}>
+          <button
+            type="button"
+            onClick={() => {
+              action.run();
+              end();
+            }}
+            className={button}
+          >
             {action.label}
           </button>
         )}
         {about && (
-          <button type="button" onClick={() => end()} className={button}>
+          <button type="button" onClick={note} className={button}>
             <Check aria-hidden size={18} />
             {tr("C'est noté")}
           </button>

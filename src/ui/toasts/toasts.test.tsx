@@ -155,24 +155,17 @@ it.each([
 
 it("ends a fresh message for whoever has done what it says, and loses it by no touch that meant something else", () => {
   render(<ToastContainer />);
-  const run = vi.fn();
-  const say = () =>
-    act(() => addNotif("Rends 12 €", "warning", { about: "refund:1", action: { label: "Faire", run } }));
-  const press = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
-
-  for (const name of ["C'est noté", "Faire"]) {
-    say();
-    // A finger was on its way to what the message covers.
-    act(() => void vi.advanceTimersByTime(400));
-    press(name);
-    expect([waiting(), screen.queryByRole("status"), run.mock.calls.length]).toEqual([["Rends 12 €"], null, 0]);
-    say();
-    act(() => void vi.advanceTimersByTime(2000));
-    press(name);
-    expect(shown()).toEqual([]);
-  }
-
-  expect(run).toHaveBeenCalledOnce();
+  const say = () => act(() => addNotif("Rends 12 €", "warning", { about: "refund:1" }));
+  const note = () => fireEvent.click(screen.getByRole("button", { name: "C'est noté" }));
+  say();
+  // A finger was on its way to what the message covers.
+  act(() => void vi.advanceTimersByTime(400));
+  note();
+  expect([waiting(), screen.queryByRole("status")]).toEqual([["Rends 12 €"], null]);
+  say();
+  act(() => void vi.advanceTimersByTime(2000));
+  note();
+  expect(shown()).toEqual([]);
 });
 
 it("shows where an order or table is paid what waits to be seen to of it, and nothing of others", async () => {

@@ -1,0 +1,161 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import type { Locator, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { COMPTOIR } from "../server/demo/signIn";
+import { kinds } from "../server/model";
+import { SIMULATOR_SETTING, type SimulatorSetting } from "../server/tpe/simulator";
+import { desktopShell } from "../shell/desktopShell";
+import { openTill, placeOf, startTill, tap, type Till } from "./harness";
+
+const dataDir = mkdtempSync(join(tmpdir(), "varno-to-see-to-"));
+const webDir = fileURLToPath(new URL("../dist", import.meta.url));
+let till: Till;
+let page: Page;
+beforeAll(async () => {
+  till = await startTill({ demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
+});
+afterAll(async () => {
+  await till.close();
+  rmSync(dataDir, { recursive: true, force: true });
+});
+
+const setTerminal = (setting: SimulatorSetting) =>
+  till.server.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, setting);
+const setKitchenPrinter = (state: string) => writeFileSync(join(dataDir, "printers", "cuisine", "state"), state);
+
+function changePrices(by: number): void {
+  const { products } = kinds(till.server.context.store);
+  for (const product of products.list(COMPTOIR.id))
+    products.put(COMPTOIR.id, { ...product, price: product.price + by });
+}
+
+const button = (name: string | RegExp, within: Pick<Locator, "getByRole"> = page) =>
+  within.getByRole("button", { name }).first();
+const dialog = (name: string) => page.getByRole("dialog", { name });
+const tile = (dish: string) => page.locator("main .tile > button:not(.tile-info)").filter({ hasText: dish });
+const go = (address: string) => page.evaluate((hash) => void (location.hash = hash), address);
+const fresh = () => page.locator(".toasts > *");
+const sign = (count: number) => page.getByRole("banner").getByRole("button", { name: `${count} à voir` });
+
+async function sell(dish: string, way: RegExp): Promise<void> {
+  await button(/^Desserts/i).click();
+  await tile(dish).click();
+  await button(/^Encaisser/).click();
+  await button(way, dialog("Encaisser")).click();
+  await page.getByText("Panier vide").waitFor();
+}
+
+/** Somebody has read what lies over the page, and puts it away. */
+async function read(text: RegExp): Promise<void> {
+  const message = fresh().filter({ hasText: text });
+  await button("Fermer", message).click();
+  await message.waitFor({ state: "detached" });
+}
+
+it("leaves a phone's categories to the finger, and says with the bill what its guests must hear", async () => {
+  page = await openTill(till, undefined, { viewport: { width: 390, height: 780 }, hasTouch: true });
+
+  const openTable = async (name: string) => {
+    await go("#/tables");
+    await button(new RegExp(`^${name}\\b`)).click();
+    await button("Ouvrir la table", dialog("Ouverture de table")).click();
+  };
+
+  await openTable("4");
+  const other = page.url();
+  await openTable("5");
+  await button(/^Desserts/i).click();
+  await tile("Crêpes").click();
+  changePrices(1);
+  await button(/^Table 5 ·/).click();
+  await button(/^Envoyer en cuisine/).click();
+  const message = fresh().filter({ hasText: "Préviens les clients" });
+  await message.waitFor();
+
+  // It leads to table 5, and lies over the categories of table 4 while somebody orders there by heart.
+  await page.goto(other);
+  const covered = await page.waitForFunction(() =>
+    [...document.querySelectorAll("main [data-taps] button")]
+      .map((category) => category.getBoundingClientRect())
+      .map(({ x, y, width, height }) => ({ x: x + width / 2, y: y + height / 2 }))
+      .find(({ x, y }) => document.elementFromPoint(x, y)?.closest(".toasts [title=Ouvrir] > :first-child")),
+  );
+
+  await tap(page, (await covered.jsonValue()) ?? expect.fail(), (await page.evaluate(() => performance.now())) + 3000);
+  await message.waitFor({ state: "detached" });
+  expect(page.url()).toBe(other);
+  await sign(1).waitFor();
+
+  await go("#/tables");
+  await button(/^5\b/).click();
+  await button(/^Table 5 ·/).click();
+  await button(/^Appeler l'addition/).click();
+  const bill = dialog("Addition de la table");
+  await button("C'est noté", bill.locator("div").filter({ hasText: "Préviens les clients" })).click();
+  await sign(1).waitFor({ state: "detached" });
+  await button("Tout sélectionner", bill).click();
+  await button(/^TPE externe/, bill).click();
+  await bill.waitFor({ state: "detached" });
+
+  // Whoever has given the money back at once has one touch to do.
+  await go("#/history");
+  await page.locator("main tbody tr").first().click();
+  await button("Rembourser la commande").click();
+  await button("Confirmer", page.getByRole("alertdialog")).click();
+  await fresh().filter({ hasText: "à rendre depuis le TPE externe" }).waitFor();
+  await page.waitForTimeout(2000);
+  await button("C'est noté", fresh()).click();
+  await fresh().first().waitFor({ state: "detached" });
+  expect(await page.getByRole("button", { name: /à voir$/ }).count()).toBe(0);
+  await page.context().close();
+});
+
+it("covers nothing of a tablet's noon, and forgets nothing, through a reload too", async () => {
+  page = await openTill(till, undefined, { viewport: { width: 1024, height: 768 }, hasTouch: true });
+  const places = () =>
+    Promise.all(["Sur place", "A emporter", "Livraison", "Cloture"].map((name) => placeOf(button(name))));
+  const before = await places();
+  setTerminal({ outcome: "refuse", seconds: 0 });
+  await sell("Dame blanche", /^Carte/);
+  await read(/Paiement refusé.*conservee en attente paiement/);
+  await sign(1).waitFor();
+  expect(await places()).toEqual(before);
+
+  await page.setViewportSize({ width: 768, height: 1024 });
+  setKitchenPrinter("off");
+  await sell("Dame blanche", /^TPE externe/);
+  await sign(2).waitFor();
+
+  const away = /\/api\/|\/health/;
+  await page.context().route(away, (route) => route.abort());
+  for (const dish of ["Dame blanche", "Crème", "Tarte", "Crêpes", "Fondant"]) await sell(dish, /^TPE externe/);
+  changePrices(-1);
+  await page.context().unroute(away);
+  const prices = /écart à la clôture(?:.*au lieu de){5}/s;
+  await fresh().filter({ hasText: prices }).waitFor({ timeout: 60_000 });
+  await read(prices);
+  await expect.poll(() => fresh().count(), { timeout: 20_000 }).toBe(0);
+
+  await page.reload();
+  const waiting = page.getByRole("banner").getByRole("button", { name: /à voir$/ });
+  await waiting.click();
+  const list = dialog("À voir");
+  await list.getByText(prices).waitFor();
+  await list.getByText("Bons de cuisine à vérifier").waitFor();
+  setKitchenPrinter("ok");
+  await button("Imprimer maintenant", list).click();
+  await list.getByText("Bons de cuisine à vérifier").waitFor({ state: "detached" });
+  await button("C'est noté", list.locator("li").filter({ hasText: prices })).click();
+
+  // The order whose card was refused is paid: nobody has to note that.
+  setTerminal({});
+  await list.getByTitle("Ouvrir").click();
+  const order = page.getByLabel("Details de la commande");
+  await order.getByText(/Paiement refusé/).waitFor();
+  await button(/^TPE externe/, order).click();
+  await waiting.waitFor({ state: "detached" });
+  await page.context().close();
+});
