@@ -100,6 +100,7 @@ async function sellToNextCustomer(): Promise<void> {
 it("keeps the cart when a message leaves just before its cross is touched", async () => {
   await page.setViewportSize(TABLET);
   await sellToNextCustomer();
+
   const leaves = async () => {
     await ring("Dame blanche");
 

@@ -163,7 +163,7 @@ async function askAgain(order: Order, { itemIds, forget }: UnansweredRefund): Pr
 }
 
 /**
- * A plain server is only read. Its order may not show the refund, so the message stays: whoever missed it would ask
+ * A plain server is only read. Its order may not show the refund, so the message waits: whoever missed it would ask
  * again.
  */
 async function lookUp(order: Order, { before, forget }: UnansweredRefund): Promise<void> {

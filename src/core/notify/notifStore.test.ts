@@ -6,6 +6,7 @@ async function openPage() {
   vi.resetModules();
   const { notifStore, toast, toastAll } = await import("./notifStore");
   const { switchRestaurantSession: signIn } = await import("../session/restaurantSession");
+
   return {
     ...notifStore.getState(),
     toast,
@@ -68,6 +69,7 @@ it("says in one message what happens many times in a row, until that is noted", 
   const { toastAll, note, said } = await openPage();
   const tell = (...sales: string[]) =>
     toastAll(sales, (all) => `Prix changés : ${all.join(", ")}`, "warning", { about: "prices" });
+
   tell("#1");
   tell("#2", "#3");
   tell("#2");

@@ -21,7 +21,6 @@ export function EditBanner({ order, onCancel, onSave }: EditBannerProps) {
 
   return (
     <div
-      data-toasts-at-foot
       role="status"
       className="flex shrink-0 flex-wrap items-center justify-between gap-x-4 gap-y-2 border-b border-warning-solid bg-warning-solid/15 px-4 py-2"
     >
