@@ -62,6 +62,8 @@ it("says it before the guests pay what they had not sent yet", async () => {
   expect(await page.payAmount(14.9, "CASH")).toBe("refused");
   expect(page.toasts()).toContain(NEWS);
   expect(await page.payAmount(16.9, "CASH")).toBe("closed");
+  // They have gone.
+  expect(page.toasts()).not.toContain(NEWS);
 });
 
 it("says nothing where the guests pay what they were told, or less", async () => {

@@ -1,8 +1,9 @@
-import { toastAll } from "@/core/notify/notifStore";
+import { notifStore, toastAll } from "@/core/notify/notifStore";
 import { formatMoney, tr } from "@/i18n";
 import type { SentQuantity } from "@/tables/rules/sentLines";
 import { visitOf } from "@/tables/rules/sessions";
-import { sessionOf } from "@/tables/store/tableStore";
+import type { TableSession } from "@/tables/store/tableData";
+import { sessionOf, sessionOfVisit, tableStore } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 
 interface DishPrice {
@@ -18,6 +19,8 @@ export const pricesOf = (sent: readonly SentQuantity[]): DishPrice[] =>
       ? [{ name: ordered.name, told: ordered.originalPrice ?? ordered.price, charged: charged.originalPrice }]
       : [],
   );
+
+const subjectOf = (guests: TableSession): string => `prices:${visitOf(guests)}`;
 
 /**
  * A server sells at its prices of the moment at which it hears of a dish: happy hour may have ended since the guests
@@ -41,6 +44,14 @@ export function tellNewPrices(tableId: string, dishes: readonly DishPrice[]): vo
         p1: all.join(", "),
       }),
     "warning",
-    { about: `prices:${visitOf(session)}`, link: `/tables/${tableId}` },
+    { about: subjectOf(session), link: `/tables/${tableId}` },
   );
 }
+
+// They have paid and gone: nobody can tell them any more.
+tableStore.subscribe(({ sessions }, { sessions: before }) => {
+  if (sessions === before) return;
+  for (const guests of Object.values(before))
+    if (!sessions[guests.tableId] && !sessionOfVisit(visitOf(guests)))
+      notifStore.getState().settleNotif(subjectOf(guests));
+});
