@@ -48,10 +48,10 @@ async function sell(dish: string, way: RegExp): Promise<void> {
   await page.getByText("Panier vide").waitFor();
 }
 
-/** Somebody has read what lies over the page, and puts it away. */
+/** Somebody reads what lies over the page, until it leaves by itself. */
 async function read(text: RegExp): Promise<void> {
   const message = fresh().filter({ hasText: text });
-  await button("Fermer", message).click();
+  await message.waitFor({ timeout: 60_000 });
   await message.waitFor({ state: "detached" });
 }
 
@@ -71,12 +71,16 @@ it("leaves a phone's categories to the finger, and says with the bill what its g
   await tile("Crêpes").click();
   changePrices(1);
   await button(/^Table 5 ·/).click();
+  let answer = () => {};
+  const isAtNextTable = new Promise<void>((resolve) => (answer = resolve));
+  await page.route("**/api/orders", (route) => isAtNextTable.then(() => route.continue()), { times: 1 });
   await button(/^Envoyer en cuisine/).click();
-  const message = fresh().filter({ hasText: "Préviens les clients" });
-  await message.waitFor();
-
-  // It leads to table 5, and lies over the categories of table 4 while somebody orders there by heart.
   await page.goto(other);
+  await button(/^Desserts/i).waitFor();
+  answer();
+
+  // It leads to table 5, and lies over the categories of table 4, where somebody orders by heart.
+  const message = fresh().filter({ hasText: "Préviens les clients" });
   const covered = await page.waitForFunction(() =>
     [...document.querySelectorAll("main [data-taps] button")]
       .map((category) => category.getBoundingClientRect())
@@ -106,8 +110,9 @@ it("leaves a phone's categories to the finger, and says with the bill what its g
   await button("Rembourser la commande").click();
   await button("Confirmer", page.getByRole("alertdialog")).click();
   await fresh().filter({ hasText: "à rendre depuis le TPE externe" }).waitFor();
-  await page.waitForTimeout(2000);
-  await button("C'est noté", fresh()).click();
+  await button("C'est noté", fresh()).evaluate(
+    (noted: HTMLElement) => new Promise<void>((done) => setTimeout(() => done(noted.click()), 1600)),
+  );
   await fresh().first().waitFor({ state: "detached" });
   expect(await page.getByRole("button", { name: /à voir$/ }).count()).toBe(0);
   await page.context().close();
@@ -135,7 +140,6 @@ it("covers nothing of a tablet's noon, and forgets nothing, through a reload too
   changePrices(-1);
   await page.context().unroute(away);
   const prices = /écart à la clôture(?:.*au lieu de){5}/s;
-  await fresh().filter({ hasText: prices }).waitFor({ timeout: 60_000 });
   await read(prices);
   await expect.poll(() => fresh().count(), { timeout: 20_000 }).toBe(0);
 
