@@ -9,6 +9,7 @@ import { kinds } from "../server/model";
 import { SIMULATOR_SETTING, type SimulatorSetting } from "../server/tpe/simulator";
 import { desktopShell } from "../shell/desktopShell";
 import { openTill, placeOf, startTill, tap, type Till } from "./harness";
+import { findViolations } from "./screens";
 
 const dataDir = mkdtempSync(join(tmpdir(), "varno-to-see-to-"));
 const webDir = fileURLToPath(new URL("../dist", import.meta.url));
@@ -145,10 +146,13 @@ it("covers nothing of a tablet's noon, and forgets nothing, through a reload too
 
   await page.reload();
   const waiting = page.getByRole("banner").getByRole("button", { name: /à voir$/ });
+  await waiting.waitFor();
+  expect(await findViolations(page)).toEqual([]);
   await waiting.click();
   const list = dialog("À voir");
   await list.getByText(prices).waitFor();
   await list.getByText("Bons de cuisine à vérifier").waitFor();
+  expect(await findViolations(page)).toEqual([]);
   setKitchenPrinter("ok");
   await button("Imprimer maintenant", list).click();
   await list.getByText("Bons de cuisine à vérifier").waitFor({ state: "detached" });
