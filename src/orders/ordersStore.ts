@@ -13,7 +13,7 @@ import { OFFLINE_ORDER_PREFIX, type Order, type OrderStatus } from "@/core/order
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { cacheOrder } from "@/core/orders/service/orderCaches";
 import { fetchActiveOrders, fetchOrder, fireOrderItem, unansweredRefunds } from "@/core/orders/service/orderService";
-import { amountToPay, balanceOf } from "@/core/orders/owedFor";
+import { amountToPay, balanceOf, owedFor } from "@/core/orders/owedFor";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { amountChangedText, cardAmountToCharge, isOrderAlreadyConfirmed } from "@/core/payments/paymentRules";
@@ -25,7 +25,9 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { wasPaidBefore } from "@/payments/collect/collection";
 import { followMoneyInHand } from "@/payments/collect/inHand/endMoneyInHand";
+import { besideDeposit } from "@/payments/credits/besideDeposit";
 import { withDueAndPlace } from "@/payments/credits/withDue";
+import { sumOf } from "@/payments/split/splitPayment";
 import { sendHeldDish, withDishSent } from "@/kitchen/changes/heldDishes";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
 import { withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
@@ -403,12 +405,12 @@ export const collectFailureText = (error: unknown): string =>
     : apiErrorMessage(error, tr("Encaissement impossible : réessaie ou vérifie la commande"));
 
 /** Our back end refuses another sum than the one on the screen. A plain server would book it, so the till compares. */
-async function openAsShown(shown: Order): Promise<{ order: Order }> {
+async function openAsShown(shown: Order): Promise<Order> {
   const expected = amountToPay(shown);
   const { order: opened } = await startCounterPayment(shown.id, { expected });
   const order = await withDueAndPlace(opened);
   // Its guests may have paid a part at their table since.
-  if (!order.due?.payAt && Math.abs(amountToPay(order) - expected) < 0.005) return { order };
+  if (!order.due?.payAt && Math.abs(amountToPay(order) - expected) < 0.005) return order;
   ordersStore.getState().onOrderUpdated(opened);
   throw new AmountChanged();
 }
@@ -425,14 +427,19 @@ export async function collectUnpaidOrder(
   if (trainingGuard()) return;
 
   try {
-    const { order } = await openAsShown(shown).catch((error: unknown) => {
+    const opened = await openAsShown(shown).catch((error: unknown) => {
       // Maybe by this till, and only the answer was lost: its booking, made again, says so, and then comes what follows
       // the money.
-      if (isOrderAlreadyConfirmed(error)) return { order: shown };
+      if (isOrderAlreadyConfirmed(error)) return undefined;
       throw error;
     });
-    const printKitchen = (order.status === "PENDING" || order.status === "AWAITING_PAYMENT") && !order.paymentDeferred;
-    await takeMoney(order, method, details, { printKitchen });
+    const { status, paymentDeferred } = opened ?? shown;
+    const printKitchen = (status === "PENDING" || status === "AWAITING_PAYMENT") && !paymentDeferred;
+    // A payment beside a deposit names no sums, which the server could compare.
+    if (opened && details?.payments && owedFor(opened).deposit > 0 && sumOf(details.payments) !== amountToPay(opened))
+      throw new AmountChanged();
+    const payment = await besideDeposit({ order: opened ?? shown, method, details }, !opened);
+    await takeMoney(payment.order, payment.method, payment.details, { printKitchen });
   } catch (error) {
     followRefusal(error);
     throw error;

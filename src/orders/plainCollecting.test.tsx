@@ -975,15 +975,108 @@ describe("an order with a deposit at a plain server", () => {
     await waitFor(() => expect(legsOf(owed, "SALE")).toContain("COUNTER 5"));
   });
 
-  it("is paid by one friend in cash and by the other with a card", async () => {
+  const splitDialog = async () => {
+    await press("Paiement séparé");
+    return within(await screen.findByRole("dialog", { name: "Paiement scindé" }));
+  };
+
+  /** One gives 3.00 in cash, the other pays the rest with a card. */
+  const gather = async () => {
+    const dialog = await splitDialog();
+    expect(dialog.queryByRole("button", { name: /^(Carte|Ticket)/ })).toBeNull();
+    fireEvent.click(dialog.getByText("Par montant"));
+    fireEvent.change(dialog.getByLabelText("Montant pour la prochaine personne"), { target: { value: "3" } });
+    fireEvent.click(dialog.getByText("Espèces"));
+    fireEvent.click(dialog.getByText("Reste"));
+    fireEvent.click(dialog.getByText("TPE externe"));
+    return dialog;
+  };
+
+  const paidApart = (owed: Order) =>
+    waitFor(() => expect(legsOf(owed, "SALE").sort()).toEqual(["CASH 13", "COUNTER 4"]));
+
+  it.each<[string, () => void]>([
+    ["", () => undefined],
+    [", though the answer about the cash is lost", () => loseAnswers("/deposits")],
+    [", though the answer about the rest is lost", () => loseAnswers("/confirm")],
+  ])("is paid apart by friends once all have given their part%s", async (_what, lose) => {
+    withoutPauses();
     const owed = await withDeposit();
     show(owed);
     await shows(7);
-    fireEvent.change(screen.getByLabelText("Montant de l'acompte"), { target: { value: "3" } });
-    await press("Encaisser");
+    const dialog = await gather();
+    // Nothing is half done at the server while they look for their money.
+    expect([legsOf(owed, "DEPOSIT"), legsOf(owed, "SALE")]).toEqual([["CASH 10"], []]);
+    lose();
+    fireEvent.click(dialog.getByText("Valider le paiement"));
+    await paidApart(owed);
+    await waitFor(() => expect(toasts()).toContain("Paiement confirme"));
+    expect([moneyInHandOf(owed.id).parts, toasts().filter((message) => /reçus/.test(message))]).toEqual([[], []]);
+    vi.restoreAllMocks();
+  });
+
+  it("is paid apart though the page is closed between the cash and the rest", async () => {
+    const owed = await withDeposit();
+    show(owed);
+    await shows(7);
+    const dialog = await gather();
+    loseAnswers("/deposits");
+
+    backEnd.faults.dropAnswer = ({ method, url }) => {
+      const isLost = method === "POST" && url.endsWith("/deposits");
+      // Nor can the till look what became of it.
+      if (isLost) unreached = "/cash/deposits";
+      return isLost;
+    };
+
+    fireEvent.click(dialog.getByText("Valider le paiement"));
+    await waitFor(() => expect(unreached).toBeDefined());
+    await waitFor(() => expect(toasts()).not.toEqual([]));
+    cleanup();
+    unreached = undefined;
+    backEnd.faults.dropAnswer = () => false;
+    show(owed);
     await shows(4);
-    await press(/^TPE externe/);
-    await waitFor(() => expect(legsOf(owed, "SALE")).toContain("COUNTER 4"));
+    const again = await splitDialog();
+    again.getByText("Total : 17,00 € · Déjà payé : 17,00 €");
+    fireEvent.click(again.getByText("Valider le paiement"));
+    await paidApart(owed);
+    expect(legsOf(owed, "DEPOSIT")).toEqual(["CASH 10", "CASH 3", "CASH -13"]);
+  });
+
+  it("says what goes back when a friend pays at the table while the others gather the rest", async () => {
+    const owed = await withDeposit();
+    show(owed);
+    await shows(7);
+    const dialog = await gather();
+    await createDeposit(owed.id, 2);
+    fireEvent.click(dialog.getByText("Valider le paiement"));
+    await waitFor(() => expect(toasts()).toEqual([expect.stringMatching(/^Le montant de cette commande a changé/)]));
+    expect(legsOf(owed, "SALE")).toEqual([]);
+    await shows(5);
+    const again = await splitDialog();
+    expect(again.getByText("À rendre").nextSibling?.textContent).toBe(formatMoney(2));
+    expect(again.getByText<HTMLButtonElement>("Valider le paiement").disabled).toBe(true);
+    fireEvent.click(again.getAllByLabelText("Supprimer ce paiement")[0] as HTMLElement);
+    fireEvent.click(again.getByText("Reste"));
+    fireEvent.click(again.getByText("Espèces"));
+    fireEvent.click(again.getByText("Valider le paiement"));
+    await paidApart(owed);
+  });
+
+  it("asks each friend for what they had, and not for a share of what was paid at the table", async () => {
+    const dish = (name: string) => ({ menuItemId: `custom-${name}`, name, price: 16.9, quantity: 1 });
+    const { id } = await order({
+      items: [dish("Linguine"), dish("Lasagne")],
+      paymentDeferred: true,
+      customerName: "Ana",
+    });
+    await createDeposit(id, 16.9);
+    show(await fetchOrder(id));
+    await shows(16.9);
+    const dialog = await splitDialog();
+    fireEvent.click(dialog.getByRole("button", { name: /^Linguine/ }));
+    expect(dialog.getByText("Sous-total sélection").parentElement?.textContent).toContain("16,90");
   });
 
   it("costs less while its cash is being counted, and the till says so", async () => {

@@ -1,7 +1,7 @@
 import { ApiError } from "../../kernel/errors";
 import { sealOrder } from "../../fiscal/journal";
 import { kinds } from "../../model";
-import { isPaid } from "../../orders/money/legs";
+import { depositOf, isPaid, legsOf } from "../../orders/money/legs";
 import type { Differences, PlainCall } from "./difference";
 
 const restaurantOf = ({ request, context }: PlainCall): string =>
@@ -19,7 +19,20 @@ export const PAYMENTS: Differences = [
         throw new ApiError(400, "ORDER_ALREADY_CONFIRMED", "Cette commande est déjà encaissée.");
     },
   },
-  { at: "POST /api/payments/counter/confirm", ignores: [...TERMS, "sessionOpenedAt"] },
+  {
+    at: "POST /api/payments/counter/confirm",
+    ignores: [...TERMS, "sessionOpenedAt"],
+    // It takes a deposit off what is paid in cash or at the counter alone.
+    before: ({ orderId, paymentMethod }, call) => {
+      const desk = { kinds: kinds(call.context.store), restaurantId: restaurantOf(call) };
+      if (
+        paymentMethod !== "CASH" &&
+        paymentMethod !== "COUNTER" &&
+        depositOf(legsOf(desk, { id: String(orderId) })) > 0
+      )
+        throw new ApiError(400, "VALIDATION_ERROR", "Un acompte a été versé sur cette commande.");
+    },
+  },
   {
     at: "POST /api/orders/:id/adjust/collect",
     ignores: ["deviceId"],

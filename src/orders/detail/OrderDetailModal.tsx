@@ -36,7 +36,6 @@ import { Reprints } from "./Reprints";
 import { AmountChanged } from "../ordersStore";
 import { OrderTracePanel } from "../trace/OrderTracePanel";
 import { mayHavePaidApart, tableOfOrder } from "@/tables/tableOfOrder";
-import { DepositBox } from "../unpaid/DepositBox";
 import { TableOrders } from "./TableOrders";
 import { UnknownDeposit } from "./UnknownDeposit";
 import { useCardQuestion } from "./useCardQuestion";
@@ -158,7 +157,14 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
     isShared: money.parts.length > 0 || (money.cards.length > 0 && known?.isEnough === false),
     openSplit: () => setSplitOpen(true),
     splitDialog: isSplitOpen && (
-      <SplitRest {...card} order={order} due={due} onConfirm={payRest} onClose={() => setSplitOpen(false)} />
+      <SplitRest
+        {...card}
+        order={order}
+        due={due}
+        deposit={owedFor(order).deposit}
+        onConfirm={payRest}
+        onClose={() => setSplitOpen(false)}
+      />
     ),
     // With nothing left to hand over there is nothing to count.
     openCash: () => void takeOtherwise(() => (due > 0 ? setCashOpen(true) : void pay("CASH"))),
@@ -281,11 +287,8 @@ function Panel({
                 mayHavePaidApart={mayHavePaidApart(order)}
                 onCash={() => openDrawerFirst(payment.openCash)}
                 onConfirm={(method) => openDrawerFirst(() => payment.choose(method))}
+                onSplit={due > 0 ? () => openDrawerFirst(payment.openSplit) : undefined}
               />
-            )}
-            {/* Friends who pay the rest apart: what one gives in cash goes on it, and the other pays by card. */}
-            {canPay && !paymentExtra && deposit > 0 && due > 0 && (
-              <DepositBox orderId={order.id} deposit={deposit} due={due} onChange={asked.reload} onlyTakes />
             )}
             <CancelOrder
               onReject={mayEnd ? onReject : undefined}

@@ -1,10 +1,11 @@
-import { Banknote, CreditCard, Loader2, type LucideIcon, Store, TicketCheck } from "lucide-react";
+import { Banknote, CreditCard, Loader2, type LucideIcon, Split, Store, TicketCheck } from "lucide-react";
 import { useStore } from "zustand";
+import { businessStore } from "@/core/business/businessStore";
 import type { PaymentMethod } from "@/core/business/paymentMethods";
 import { tr } from "@/i18n";
 import type { CardInNoBook } from "@/payments/collect/inHand/besideCard";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { offeredMethods } from "@/settings/device/tillPreferences";
+import { isPaymentOffered, offeredMethods } from "@/settings/device/tillPreferences";
 import { cn, ds } from "@/ui/kit";
 import { cardText } from "./useCardQuestion";
 
@@ -39,7 +40,7 @@ const Choice = ({ icon, label, detail, title, isBusy, isDisabled, onClick }: Cho
         ds.button.base,
         ds.button.secondary,
         ds.focusRing,
-        "min-h-14 min-w-0 flex-col gap-0.5 px-2 py-2 text-sm",
+        "min-h-14 min-w-0 flex-col gap-0.5 px-2 py-2 text-sm last:odd:col-span-2",
       )}
     >
       <span className="flex items-center gap-2">
@@ -63,6 +64,8 @@ interface PaymentChoicesProps extends CardRetry {
   isPaying: boolean;
   onCash: () => void;
   onConfirm: (method: PaymentMethod) => void;
+  /** Friends pay one after the other. */
+  onSplit?: (() => void) | undefined;
 }
 
 /** How an order that waits for its money can be paid. After a deposit only what the till books by itself is left. */
@@ -73,12 +76,14 @@ export function PaymentChoices({
   isPaying,
   onCash,
   onConfirm,
+  onSplit,
   onRetryCard,
   isRetryingCard = false,
   integratedCardReady = false,
   integratedCardLabel = tr("TPE indisponible"),
 }: PaymentChoicesProps) {
   const toggles = useStore(deviceSettingsStore, (state) => state.paymentMethods);
+  const features = useStore(businessStore, (state) => state.features);
   const offered = offeredMethods(hasDeposit ? AFTER_DEPOSIT : METHODS, toggles);
   const afterDeposit = hasDeposit ? tr("Après un acompte, règle le reste en espèces ou au TPE externe") : undefined;
   const isBusy = isPaying || isRetryingCard;
@@ -126,6 +131,9 @@ export function PaymentChoices({
             isDisabled={isBusy}
             onClick={() => onConfirm("COUNTER")}
           />
+        )}
+        {onSplit && isPaymentOffered("MIXED", toggles, features) && (
+          <Choice icon={Split} label={tr("Paiement séparé")} isDisabled={isBusy} onClick={onSplit} />
         )}
       </div>
     </section>

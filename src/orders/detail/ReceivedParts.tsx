@@ -1,9 +1,12 @@
+import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
 import { type CardInNoBook, receivedText } from "@/payments/collect/inHand/besideCard";
 import type { MoneyInHand } from "@/payments/collect/inHand/moneyInHand";
 import { useSplitInHand } from "@/payments/collect/inHand/useSplitInHand";
+import { paysRestOfDeposit } from "@/payments/credits/besideDeposit";
+import { SPLIT_METHODS } from "@/payments/split/splitMethods";
 import { sumOf } from "@/payments/split/splitPayment";
 import { worthOf } from "@/pricing/vat";
 import { splitPaymentDialog } from "@/register/lazyParts";
@@ -45,14 +48,17 @@ export const ReceivedParts = ({ money, card, isPaying, onOpen, onCounter }: Rece
 interface SplitRestProps extends Pick<CardRetry, "onRetryCard" | "integratedCardReady" | "integratedCardLabel"> {
   order: Order;
   due: number;
+  /** Taken in advance, or at its table. */
+  deposit: number;
   onConfirm: (payments: PaymentLine[]) => void;
   onClose: () => void;
 }
 
-/** Goes on with the shared bill, from what was received. */
+/** Friends pay one after the other, and the server hears of it when all of them have: until then this till keeps it. */
 export const SplitRest = ({
   order,
   due,
+  deposit,
   onConfirm,
   onClose,
   onRetryCard,
@@ -71,9 +77,14 @@ export const SplitRest = ({
         price: worthOf(line) / line.quantity,
         ...(line.options ? { selectedOptions: line.options } : {}),
       })),
-      cartTotal: due,
+      cartTotal: round2(due + deposit),
+      paidBefore: deposit,
       tip: order.tip ?? 0,
-      integratedCardReady: onRetryCard !== undefined && integratedCardReady,
+      // Where no card can be charged, nothing is said of the terminal.
+      methods: SPLIT_METHODS.filter(
+        (method) => (method !== "CARD" || onRetryCard) && (deposit === 0 || paysRestOfDeposit(method)),
+      ),
+      integratedCardReady,
       integratedCardLabel,
       ...useSplitInHand(order.id),
       onConfirm,

@@ -3,9 +3,8 @@ import type { ReactElement } from "react";
 import { afterEach, expect, it } from "vitest";
 import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
 import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
-import { isPaymentOffered } from "@/register/checkout/handlePaymentChoice";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import type { PaymentMethodToggles } from "@/settings/device/tillPreferences";
+import { isPaymentOffered, type PaymentMethodToggles } from "@/settings/device/tillPreferences";
 import { DepositBox } from "../unpaid/DepositBox";
 import { PaymentChoices } from "./PaymentChoices";
 

@@ -20,17 +20,15 @@ interface DepositBoxProps {
   /** What is left to pay. */
   due: number;
   onChange: () => void;
-  /** The deposit may be a table's, whose till keeps account of it. */
-  onlyTakes?: boolean;
 }
 
 /** Takes cash in advance on an order, or gives it back. */
-export function DepositBox({ orderId, deposit, due, onChange, onlyTakes = false }: DepositBoxProps) {
+export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps) {
   const id = useId();
   const [text, setText] = useState("");
   const [isBusy, setBusy] = useState(false);
   const takesCash = useStore(deviceSettingsStore, (state) => state.paymentMethods.cash);
-  const mayReturn = usePermissions().can("refund") && deposit > 0 && !onlyTakes;
+  const mayReturn = usePermissions().can("refund") && deposit > 0;
   const most = maxDepositFor(due);
   const amount = parseDepositAmount(text);
   const isInvalid = text.trim() !== "" && (amount === undefined || amount > most);

@@ -7,6 +7,7 @@ import { bookOnce, endEntry, unansweredPosts, type WritePlan } from "@/core/http
 import { asRecord, toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { getDeviceId } from "@/core/session/device";
+import { takeCash } from "../collect/inHand/moneyInHand";
 
 const DEPOSITS = "/api/admin/cash/deposits";
 const TABLE_PARTIALS = "/api/admin/cash/table-partials";
@@ -39,10 +40,23 @@ function foundBy(orderId: string, leaves: (before: number) => number): WritePlan
   return { before: balanceNow, read };
 }
 
+const unansweredDeposits = (orderIds: readonly string[]) =>
+  unansweredPosts(/\/cash\/(deposits)$/).flatMap(({ body, before }) => {
+    const { orderId, amount } = asRecord(body);
+
+    return typeof orderId === "string" && orderIds.includes(orderId)
+      ? [{ orderId, amount: toNumber(amount), before }]
+      : [];
+  });
+
 export async function getDeposits(orderIds: readonly string[]): Promise<Deposits> {
   if (orderIds.length === 0) return {};
   const asked = orderIds.slice(0, MAX_ORDERS);
   const balances = await readDeposits(asked);
+
+  // Cash that friends gave apart is in hand until it stands on their order: the next of them is asked for the rest.
+  for (const { orderId, amount, before } of unansweredDeposits(asked))
+    if (typeof before === "number" && (balances[orderId] ?? 0) >= round2(before + amount)) takeCash(orderId, amount);
   for (const id of asked) endEntry(aboutDeposit(id), balances[id] ?? 0);
   return balances;
 }
@@ -84,10 +98,7 @@ export const keepTableCash = (orderId: string, amount: number): Promise<number> 
 
 /** What `keepTableCash` has got no answer for. */
 export const unansweredTableCash = (orderIds: readonly string[]): Array<{ orderId: string; amount: number }> =>
-  unansweredPosts(/\/cash\/(deposits)$/).flatMap(({ body }) => {
-    const { orderId, amount } = asRecord(body);
-    return typeof orderId === "string" && orderIds.includes(orderId) ? [{ orderId, amount: toNumber(amount) }] : [];
-  });
+  unansweredDeposits(orderIds).map(({ orderId, amount }) => ({ orderId, amount }));
 
 /** Gives the whole deposit back, and says how much that was. */
 export const refundDeposit = async (orderId: string, shown = 0): Promise<number> =>

@@ -1,8 +1,6 @@
-import { knowsAdditions } from "@/core/http/additions";
 import { readFailure } from "@/core/http/failures";
 import type { Order } from "@/core/orders/order";
 import { lacksDue, withDeposit, withPayPlace } from "@/core/orders/owedFor";
-import type { CheckoutMethod } from "@/core/payments/paymentDetails";
 import { partlyPaidTableOf } from "@/tables/sync/partlyPaidTable";
 import { type Deposits, getDeposits } from "./deposits";
 
@@ -31,7 +29,3 @@ export async function withDueAndPlace(order: Order, deposit?: number): Promise<O
   const [due, place] = await Promise.all([owed, partlyPaidTableOf(order.id)]);
   return withPayPlace(due, place);
 }
-
-/** Only our back end takes a deposit off a payment that names its sums. */
-export const paysRestOfDeposit = (method: CheckoutMethod): boolean =>
-  method === "CASH" || method === "COUNTER" || knowsAdditions();

@@ -33,6 +33,8 @@ export interface SplitPaymentInput {
   cartTotal: number;
   /** The part of the total that is a tip. Whoever pays first gives it. */
   tip?: number;
+  /** What of the total was paid before, nobody knows for which of the items. */
+  paidBefore?: number;
   integratedCardReady?: boolean;
   integratedCardLabel?: string;
   mealVoucherReady?: boolean;
@@ -65,6 +67,7 @@ export function useSplitPayment(input: SplitPaymentInput) {
     savingsAlone,
     cartTotal,
     tip = 0,
+    paidBefore = 0,
     onPayNow,
     onNote,
     onAsked,
@@ -104,11 +107,11 @@ export function useSplitPayment(input: SplitPaymentInput) {
     if (isPayNow) setSelection({});
   }
 
-  const paid = sumOf(payments);
+  const paid = round2(sumOf(payments) + paidBefore);
   const remaining = round2(isPayNow ? (amountRemaining ?? rawSumOf(cartItems)) : Math.max(0, cartTotal - paid));
   // No card is charged before the end.
   const takenOf = (some: readonly PaymentLine[]) => sumOf(some.filter(({ method }) => method !== "CARD"));
-  const booked = isPayNow ? payments : withoutSurplus(payments, cartTotal);
+  const booked = isPayNow ? payments : withoutSurplus(payments, round2(cartTotal - paidBefore));
   const paidQty = (cartId: string) => (isPayNow ? 0 : paidUnits(payments, cartId));
   const leftOf = (item: SplitItem) => item.quantity - paidQty(item.cartId);
   const hasSelection = selectedUnits(selection) > 0;
@@ -116,7 +119,7 @@ export function useSplitPayment(input: SplitPaymentInput) {
   const subtotalOf = () => {
     if (!hasSelection) return 0;
     if (isPayNow && selectionAmount) return selectionAmount(selection);
-    const openTip = payments.length > 0 ? 0 : tip;
+    const openTip = paid > 0 ? 0 : tip;
     const ofDishes = personSubtotal({
       items: cartItems,
       deals,

@@ -2,11 +2,14 @@ import { LoaderCircle } from "lucide-react";
 import { useEffect } from "react";
 import { useStore } from "zustand";
 import { reportError } from "@/core/errors/reportError";
+import { round2 } from "@/core/lib/money";
 import { tr } from "@/i18n";
 import { CashCalculatorModal } from "@/payments/cash/CashCalculatorModal";
 import { unknownChargeStore } from "@/payments/collect/card/chargeCard";
 import { useOpenPayment } from "@/payments/collect/taking";
+import { paysRestOfDeposit } from "@/payments/credits/besideDeposit";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
+import { SPLIT_METHODS } from "@/payments/split/splitMethods";
 import { DialogFrame, LazyDialog, PromptDialog } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -46,7 +49,7 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
   const { lines } = useCartTotals();
   const combos = useStore(catalogStore, (state) => state.combos);
   const items = withComboDishes(lines, combos);
-  const { restToPay, toReturn } = useCheckoutAmounts();
+  const { restToPay, toReturn, deposit } = useCheckoutAmounts();
   const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
   const splitFromId = useStore(checkoutStore, (state) => state.splitFromId);
   const status = useStore(tpeStatusStore, (state) => state.status);
@@ -99,10 +102,12 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
           onClose={cancel}
           props={{
             ...sharedBill(items),
-            cartTotal: restToPay,
+            cartTotal: round2(restToPay + deposit),
+            paidBefore: deposit,
             tip,
             isProcessing,
             ...terminal,
+            ...(deposit > 0 ? { methods: SPLIT_METHODS.filter(paysRestOfDeposit) } : {}),
             initialSelectedId: splitFromId,
             ...splitNotes,
             onAsked: askGuestFor,

@@ -1,12 +1,11 @@
 import { businessStore } from "@/core/business/businessStore";
-import type { BusinessFeatures } from "@/core/business/features";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { paysRestOfDeposit } from "@/payments/credits/withDue";
+import { paysRestOfDeposit } from "@/payments/credits/besideDeposit";
 import type { CheckoutMethod, PaymentLine } from "@/core/payments/paymentDetails";
 import { mealVoucherDetails } from "@/payments/collect/paymentDetails";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { isPaymentMethodEnabled, type PaymentMethodToggles } from "@/settings/device/tillPreferences";
+import { isPaymentOffered } from "@/settings/device/tillPreferences";
 import { unsavedChangesStore } from "@/ui/unsaved";
 import { customerDisplayFlowStore } from "../display/customerDisplayFlowStore";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
@@ -34,13 +33,6 @@ export const paymentChoiceAction = (method: string): PaymentChoiceAction => ACTI
 
 const mealVoucherCap = () => salesRulesStore.getState().rules.mealVoucherDailyCap;
 
-/** Whether the register offers a way of paying: the till has it, and sharing is something that the restaurant does. */
-export const isPaymentOffered = (
-  method: PaymentChoice,
-  toggles: PaymentMethodToggles,
-  { splitBill }: Pick<BusinessFeatures, "splitBill">,
-): boolean => isPaymentMethodEnabled(method, toggles) && (method !== "MIXED" || splitBill);
-
 async function choosePayment(method: PaymentChoice, splitFromId: string | null): Promise<void> {
   if (
     checkoutStore.getState().isProcessing ||
@@ -52,7 +44,7 @@ async function choosePayment(method: PaymentChoice, splitFromId: string | null):
   const conflict = groupConflictText(CartStore.getState());
   if (conflict) return toast(conflict, "error");
   const { creditNoteApplied, deposit, restToPay } = currentAmounts();
-  if (deposit > 0 && !paysRestOfDeposit(creditNoteApplied > 0 ? "MIXED" : method))
+  if (deposit > 0 && !paysRestOfDeposit(creditNoteApplied > 0 ? "CREDIT_NOTE" : method))
     return toast(tr("Après un acompte, règle le reste en espèces ou au TPE externe"), "info");
   if (creditNoteApplied > 0 && restToPay <= 0) return processOrder("COUNTER");
   // Paid in advance, in cash: what was too much goes back out of the drawer.

@@ -26,6 +26,7 @@ import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { resumeSetAside } from "@/payments/collect/resumeCollections";
 import { validateCreditNote } from "@/payments/credits/creditNotes";
+import { besideDeposit } from "@/payments/credits/besideDeposit";
 import { withDueAndPlace } from "@/payments/credits/withDue";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
@@ -124,7 +125,16 @@ async function payOrder(sale: SentSale, order: Order, cardAmount: number): Promi
     serverTotal: amountToPay(opened),
   });
 
-  if (check.ok) return collectSale(sale, opened, cardAmount);
+  if (check.ok) {
+    const { details: parts, ...sold } = sale;
+    const {
+      order: owed,
+      method,
+      details,
+    } = await besideDeposit({ order: opened, method: sale.method, details: parts });
+    return collectSale({ ...sold, method, ...(details ? { details } : {}) }, owed, cardAmount);
+  }
+
   leaveUnpaid(sale, opened, totalMismatchMessage(getDisplayOrderNumber(opened), check));
   // Rung up again from the same tiles, the sale would stop here again.
   void catalogStore.getState().loadMenu({ silent: true });

@@ -1,3 +1,4 @@
+import type { BusinessFeatures } from "@/core/business/features";
 import type { CustomerDisplayMode } from "@/core/display/displayMessages";
 import { asRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
@@ -121,6 +122,13 @@ export function isPaymentMethodEnabled(method: string, toggles: PaymentMethodTog
   if (method === "MEAL_VOUCHER") return toggles.mealVoucher;
   return method === "MIXED" && moneyMethods(toggles) >= 2;
 }
+
+/** The same at the counter, where sharing a bill is something that the restaurant does. */
+export const isPaymentOffered = (
+  method: string,
+  toggles: PaymentMethodToggles,
+  { splitBill }: Pick<BusinessFeatures, "splitBill">,
+): boolean => isPaymentMethodEnabled(method, toggles) && (method !== "MIXED" || splitBill);
 
 /**
  * Of the ways in which something can be paid, those that the till offers. With none of them left, money could not be

@@ -107,7 +107,8 @@ function uncountedText({ parts }: MoneyInHand, order: Order, own?: OrderPayment)
   if (parts.length === 0) return undefined;
   if (stageOf(order) === "cancelled") return partsText(parts, false);
   const { method, lines = parts } = wayPaid(order, own);
-  const { total, tip, deposit } = owedFor(order);
+  // A plain server says nothing more of the deposit of a paid order.
+  const { total, tip, deposit } = owedFor(own?.order ?? order);
   // The parts may have paid all of it.
   if (!method || sumOf(parts) >= total + tip - deposit - 0.005) return undefined;
   if (method === "MIXED" && areIn(parts, lines)) return undefined;

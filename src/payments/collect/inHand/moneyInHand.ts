@@ -56,25 +56,37 @@ export const transactionsOf = ({ cards }: MoneyInHand): string =>
 export const cardLegs = ({ cards }: MoneyInHand): PaymentLine[] =>
   cards.map(({ amount }) => ({ method: "COUNTER", amount }));
 
+/** What is left of these lines once money that was given in one way is off. */
+function without(lines: readonly PaymentLine[], off: PaymentLine): PaymentLine[] {
+  let left = off.amount;
+
+  return lines.flatMap(({ method, amount }) => {
+    const known = method === off.method ? Math.min(amount, left) : 0;
+    left = round2(left - known);
+    return amount > known ? [{ method, amount: round2(amount - known) }] : [];
+  });
+}
+
 /**
  * What was handed over beside the cards, which stand among these lines as `cardLegs` has them. No card is charged
  * before the end, and a credit note is not used up by a payment that was refused.
  */
-function partsOf(lines: readonly PaymentLine[], cards: readonly PaidCard[]): PaymentLine[] {
-  let charged = sumOf(cards);
-
-  return lines.flatMap(({ method, amount }) => {
-    if (method === "CARD" || method === "CREDIT_NOTE") return [];
-    const known = method === "COUNTER" ? Math.min(amount, charged) : 0;
-    charged = round2(charged - known);
-    return amount > known ? [{ method, amount: round2(amount - known) }] : [];
-  });
-}
+const partsOf = (lines: readonly PaymentLine[], cards: readonly PaidCard[]): PaymentLine[] =>
+  without(
+    lines.filter(({ method }) => method !== "CARD" && method !== "CREDIT_NOTE"),
+    { method: "COUNTER", amount: sumOf(cards) },
+  );
 
 /** Without any, the guests have their money back. What a card has paid stays: only the terminal gives that back. */
 export function keepReceived(orderId: string, payments: readonly PaymentLine[]): void {
   const { cards } = moneyInHandOf(orderId);
   keepMoneyInHand({ orderId, cards, parts: partsOf(payments, cards) });
+}
+
+/** So much of the cash stands on the order by now. */
+export function takeCash(orderId: string, amount: number): void {
+  const money = moneyInHandOf(orderId);
+  keepMoneyInHand({ ...money, parts: without(money.parts, { method: "CASH", amount }) });
 }
 
 /** A card has paid, and the server has refused to book it. */

@@ -4,8 +4,9 @@ import { businessStore } from "@/core/business/businessStore";
 import { hapticMedium } from "@/core/platform/haptics";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { isPaymentOffered } from "@/settings/device/tillPreferences";
 import { cn, ds } from "@/ui/kit";
-import { isPaymentOffered, type PaymentChoice } from "../handlePaymentChoice";
+import type { PaymentChoice } from "../handlePaymentChoice";
 
 interface PaymentMethodsProps {
   isProcessing: boolean;

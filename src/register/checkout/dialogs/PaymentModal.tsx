@@ -6,6 +6,7 @@ import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRight
 import { SplitItemsSection } from "@/payments/split/SplitItemsSection";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { isPaymentOffered } from "@/settings/device/tillPreferences";
 import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { MessagesAbout } from "@/ui/toasts";
@@ -17,7 +18,7 @@ import { DiscountNote } from "../../cart/panel/DiscountNote";
 import { CustomerPicker } from "@/customers/picker/CustomerPicker";
 import { useCustomerGroups } from "@/register/customer/useCustomerGroups";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
-import { isPaymentOffered, type PaymentChoice } from "../handlePaymentChoice";
+import type { PaymentChoice } from "../handlePaymentChoice";
 import { DisplayFlowBanner } from "./DisplayFlowBanner";
 import { PaymentMethods } from "./PaymentMethods";
 import { TipRow } from "./TipRow";
