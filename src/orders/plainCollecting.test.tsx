@@ -27,7 +27,8 @@ import { refreshTpeStatus } from "@/payments/terminal/tpeStatus";
 import { CartStore } from "@/register/cart/CartStore";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { currentAmounts } from "@/register/checkout/checkoutAmounts";
-import { handlePaymentChoice } from "@/register/checkout/handlePaymentChoice";
+import { checkoutStore } from "@/register/checkout/checkoutStore";
+import { confirmSplit, handlePaymentChoice } from "@/register/checkout/handlePaymentChoice";
 import { processOrder } from "@/register/checkout/processOrder";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { useEditedOrder } from "@/register/page/editedOrder";
@@ -1071,6 +1072,7 @@ describe("an order with a deposit at a plain server", () => {
       paymentDeferred: true,
       customerName: "Ana",
     });
+
     await createDeposit(id, 16.9);
     show(await fetchOrder(id));
     await shows(16.9);
@@ -1123,6 +1125,39 @@ describe("an order with a deposit at a plain server", () => {
     expect([chargesOf(owed), toasts()]).toEqual([[], [expect.stringMatching(/^Après un acompte/)]]);
     await act(() => handlePaymentChoice("COUNTER"));
     expect(legsOf(owed, "SALE")).toContain("COUNTER 7");
+  });
+
+  it("is paid apart in the register too", async () => {
+    const owed = await withDeposit();
+    editingOrderStore.getState().enterEditMode(owed);
+    renderHook(useEditedOrder);
+    await waitFor(() => expect(currentAmounts()).toMatchObject({ restToPay: 7 }));
+    await handlePaymentChoice("MIXED");
+    expect(checkoutStore.getState().dialog).toBe("split-payment");
+    const payments: PaymentLine[] = [
+      { method: "COUNTER", amount: 4 },
+      { method: "CASH", amount: 3 },
+    ];
+
+    await act(() => confirmSplit(payments));
+    await paidApart(owed);
+    expect([CartStore.getState().items, moneyInHandOf(owed.id).parts]).toEqual([[], []]);
+  });
+
+  it("says how it was paid as far as the server tells", async () => {
+    const owed = await withDeposit();
+    await startCounterPayment(owed.id);
+    await confirmCounterPayment(owed.id, "COUNTER");
+
+    const shown = async () => {
+      cleanup();
+      show(await fetchOrder(owed.id));
+      return (await screen.findByLabelText("Paiement")).textContent;
+    };
+
+    expect(await shown()).toBe(`Payé${formatMoney(17)}Terminal, peut-être avec une part en espèces`);
+    backEnd.knowAdditions();
+    expect(await shown()).toBe(`Especes${formatMoney(10)}Terminal${formatMoney(7)}`);
   });
 });
 

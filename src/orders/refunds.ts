@@ -18,8 +18,8 @@ import { refundSince } from "@/core/orders/service/tracedRefunds";
 import { formatMoney, tr } from "@/i18n";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
 import { openDrawerForCash } from "@/payments/collect/drawer";
-import { mayHavePaidApart } from "@/tables/tableOfOrder";
 import { returnedPointsText } from "./detail/orderTexts";
+import { mayHaveAdvance } from "./paidWays";
 import { readDrawer, refundedCash } from "./refundedCash";
 
 const TEXTS: Readonly<Record<string, (amount: string) => string>> = {
@@ -60,10 +60,6 @@ function waysBack({ paymentMethod }: Order, { refundAmount, returned }: Refund):
   const isKnown = paymentMethod && ["CASH", "CARD", "COUNTER", "MEAL_VOUCHER"].includes(paymentMethod);
   return isKnown ? [{ method: paymentMethod, amount: refundAmount }] : undefined;
 }
-
-/** Nor does it say that a part had been taken in advance, in cash: of an order that was paid later, or at its table. */
-const mayHaveAdvance = (order: Order): boolean =>
-  order.paymentMethod !== "CASH" && (order.paymentDeferred === true || mayHavePaidApart(order));
 
 /**
  * A plain server chooses how much of a refund it books in cash: another sum out of the drawer would be missing in the

@@ -30,7 +30,7 @@ export const PAYMENTS: Differences = [
         paymentMethod !== "COUNTER" &&
         depositOf(legsOf(desk, { id: String(orderId) })) > 0
       )
-        throw new ApiError(400, "VALIDATION_ERROR", "Un acompte a été versé sur cette commande.");
+        throw new ApiError(400, "VALIDATION_ERROR", "Données invalides");
     },
   },
   {

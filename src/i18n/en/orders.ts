@@ -48,6 +48,7 @@ export const ordersTexts = {
     "{{p0}}: prices changed before this was sent. {{p1}}. Tell the guests.",
   "Commande creee mais pas encore affichee en cuisine : verifiez l'ecran cuisine":
     "Order created but not shown in the kitchen yet: check the kitchen screen",
+  "{{p0}}, peut-être avec une part en espèces": "{{p0}}, perhaps with a part in cash",
   "Après un acompte, règle le reste en espèces ou au TPE externe":
     "After a deposit, the rest is paid in cash or on the external payment terminal",
   "Une part a pu être payée par carte à la table.": "A part may have been paid by card at the table.",

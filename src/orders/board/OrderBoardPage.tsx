@@ -1,4 +1,3 @@
-import { currentTime } from "@/core/time/clock";
 import { DndContext, DragOverlay } from "@dnd-kit/core";
 import { useEffect, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
@@ -7,12 +6,9 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import { classifyOrders, type OrderColumns } from "@/core/orders/classifyOrders";
 import type { Order } from "@/core/orders/order";
-import { isChargedElsewhere } from "@/core/orders/orderActs";
 import { amountToPay } from "@/core/orders/owedFor";
-import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
-import { isBeingPaid } from "@/payments/collect/taking";
 import { withDueAndPlace } from "@/payments/credits/withDue";
 import { useConfirm } from "@/ui/dialogs";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -21,9 +17,9 @@ import { keepAim } from "@/ui/keyboard";
 import { ErrorRetry, POSButton } from "@/ui/kit";
 import { dragWords } from "@/ui/page/dragWords";
 import { useLatestActions } from "@/ui/page/useLatestActions";
-import { payAtOf } from "../detail/PaymentPlace";
 import { ordersStore } from "../ordersStore";
 import { isUnderWay, onlyOnce } from "../ordersUnderWay";
+import { takerOf } from "../takerOf";
 import {
   applyColumnOrder,
   COLUMN_KEYS,
@@ -85,18 +81,14 @@ function ConfirmAll({ orders }: { orders: readonly Order[] }) {
 
   const confirmAll = async () => {
     const isFree = (order: Order) =>
-      !isUnderWay(order.id) &&
-      !isBeingPaid(order.id) &&
-      !payAtOf(order) &&
-      !isChargedElsewhere(order, getDeviceId(), currentTime()) &&
-      moneyInHandOf(order.id).parts.length === 0;
+      !isUnderWay(order.id) && takerOf(order).isFree && moneyInHandOf(order.id).parts.length === 0;
 
     setRunning(true);
     const owed = await Promise.all(orders.filter(isFree).map((order) => withDueAndPlace(order))).catch(() => undefined);
     setRunning(false);
     if (!owed)
       return toast(tr("Acompte inconnu : la commande pourra être encaissée dès que le serveur aura répondu."), "error");
-    const chosen = owed.filter((order) => !payAtOf(order));
+    const chosen = owed.filter((order) => takerOf(order).isFree);
     const total = formatMoney(chosen.reduce((sum, order) => sum + amountToPay(order), 0));
     const question = trPlural(
       chosen.length,

@@ -5,11 +5,9 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import { keptBalancesStore } from "@/core/orders/keptBalances";
-import { isChargedElsewhere } from "@/core/orders/orderActs";
 import type { Order, OrderItem, OrderStatus } from "@/core/orders/order";
 import { optionSummaryText } from "@/core/orders/texts/optionText";
 import { amountToPay, balanceOf } from "@/core/orders/owedFor";
-import { getDeviceId } from "@/core/session/device";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { takenBackStore, withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
@@ -20,9 +18,9 @@ import { tableOfOrder } from "@/tables/tableOfOrder";
 import { useNow } from "@/ui/date/useNow";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { DishNote } from "../detail/DishNote";
-import { payAtOf } from "../detail/PaymentPlace";
 import { useOwedOrder } from "../detail/useOwedOrder";
 import { ordersStore } from "../ordersStore";
+import { takerOf, useTaker } from "../takerOf";
 import { ELAPSED_REDRAW_MS, ElapsedBadge } from "./ElapsedBadge";
 import { formatBoardAmount, minutesSince, moreItemsLabel, paymentUrgency } from "./orderCardTexts";
 import { OrderNoteDialog } from "./OrderNoteDialog";
@@ -142,17 +140,13 @@ function Note({ note }: { note: string }) {
   );
 }
 
-/** Who is at another till with a card in hand must not be asked for the money a second time. */
+/** Who is paying at this moment must not be asked for the money a second time. */
 function UnpaidBadge({ order }: { order: Order }) {
-  const isElsewhere = isChargedElsewhere(
-    order,
-    getDeviceId(),
-    useNow("server", ELAPSED_REDRAW_MS, order.charging !== undefined),
-  );
+  const { isUnderWay } = useTaker(order);
 
   return (
     <span className={cn(ds.badge.base, ds.badge.warning, "ms-auto px-2 py-0.5")}>
-      {isElsewhere ? tr("Paiement en cours") : tr("À régler")}
+      {isUnderWay ? tr("Paiement en cours") : tr("À régler")}
     </span>
   );
 }
@@ -250,7 +244,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
   const { said } = tableOfOrder(order);
   const source = orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source));
   // At a table everybody eats first: only who should have paid already is marked.
-  const shouldHavePaid = isUnpaidKitchenOrder(order) && !payAtOf(order);
+  const shouldHavePaid = isUnpaidKitchenOrder(order) && !takerOf(order).payAt;
 
   return (
     <article

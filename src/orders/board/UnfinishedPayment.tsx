@@ -10,9 +10,10 @@ import { sumOf } from "@/payments/split/splitPayment";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { cn, POSButton } from "@/ui/kit";
 import { cardText, useCardQuestion } from "../detail/useCardQuestion";
-import { PaymentPlace, useTakenElsewhere } from "../detail/PaymentPlace";
+import { PaymentPlace } from "../detail/PaymentPlace";
 import { collectFailureText, collectUnpaidOrder, ordersStore } from "../ordersStore";
 import { onlyOnce } from "../ordersUnderWay";
+import { useTaker } from "../takerOf";
 
 export interface QuickCard {
   onRetryCard?: ((order: Order) => void) | undefined;
@@ -55,7 +56,7 @@ export function UnfinishedPayment({
     );
 
   const { can } = usePermissions();
-  const { payAt, isUnderWay } = useTakenElsewhere(order, isBusy);
+  const { payAt, isUnderWay } = useTaker(order, isBusy);
   const { rejectOrder } = ordersStore.getState();
   const { parts, cards } = moneyInHandOf(order.id);
   const received = parts.length > 0 ? sumOf([...parts, ...cards]) : 0;

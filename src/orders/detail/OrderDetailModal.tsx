@@ -27,13 +27,14 @@ import { type KeepPanel, useKeptPanel } from "./keepPanel";
 import { OrderContents } from "./OrderContents";
 import { OrderHeader } from "./OrderHeader";
 import { creditableAmount, remainingDue } from "./orderMoney";
-import { PaymentElsewhere, PaymentPlace, useTakenElsewhere } from "./PaymentPlace";
+import { PaymentElsewhere, PaymentPlace } from "./PaymentPlace";
 import { PaidWith } from "./PaidWith";
 import { PanelFrame, type PanelVariant } from "./PanelFrame";
 import { type CardRetry, PaymentChoices } from "./PaymentChoices";
 import { ReceivedParts, SplitRest } from "./ReceivedParts";
 import { Reprints } from "./Reprints";
 import { AmountChanged } from "../ordersStore";
+import { useTaker } from "../takerOf";
 import { OrderTracePanel } from "../trace/OrderTracePanel";
 import { mayHavePaidApart, tableOfOrder } from "@/tables/tableOfOrder";
 import { TableOrders } from "./TableOrders";
@@ -222,10 +223,8 @@ function Panel({
   const due = remainingDue(order, deposit);
   const payment = usePayment(order, due, onConfirm, card);
   const isPaidHere = payment.isPaying || card.isRetryingCard === true;
-  // In the register, or with the button of its card. The balance of a paid order is taken in a dialog of this panel.
-  const { payAt, isOnThisTill, isUnderWay } = useTakenElsewhere(order, isPaidHere);
-  // What is being paid, here or at its table, is ended there.
-  const isFree = !payAt && !isUnderWay;
+  // What is being paid elsewhere, or at its table, is ended there.
+  const { payAt, isOnThisTill, isUnderWay, isFree } = useTaker(order, isPaidHere);
   const mayEnd = isFree && mayAct("cancel", order, can);
   const canPay = onConfirm !== undefined && isFree && !asked.isUnknown && mayAct("pay", order, can);
   const asksForTip = canPay && owed.tip > 0;

@@ -1,13 +1,13 @@
 import { X } from "lucide-react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { orderStatusBorderClass } from "@/core/business/orderStatus";
-import { PAYMENT_METHOD_LABELS } from "@/core/business/paymentMethods";
 import type { Order } from "@/core/orders/order";
 import { formatTime, tr } from "@/i18n";
 import { tableLabel } from "@/tables/tableName";
 import { tableOfOrder } from "@/tables/tableOfOrder";
 import { cn, ds } from "@/ui/kit";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
+import { paidWays } from "../paidWays";
 import { OrderStatusBadge } from "./OrderStatusBadge";
 
 interface OrderHeaderProps {
@@ -22,12 +22,11 @@ export function OrderHeader({ order, isCompact, onClose }: OrderHeaderProps) {
   const { tableName } = tableOfOrder(order);
   const number = [`#${getDisplayOrderNumber(order)}`, ...(tableName ? [tableLabel(tableName)] : [])].join(" · ");
   const task = isOwed ? tr("Régler la commande") : tr("Commande");
-  const method = order.paymentMethod && (PAYMENT_METHOD_LABELS[order.paymentMethod] ?? order.paymentMethod);
   const taken = [
     formatTime(order.createdAt),
     order.kioskName || tr("Manuel"),
     order.userName && (isCompact || !order.kioskName) ? tr("par {{p0}}", { p0: order.userName }) : "",
-    method,
+    ...paidWays(order).map(({ label }) => label),
   ];
 
   return (

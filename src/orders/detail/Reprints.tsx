@@ -16,6 +16,7 @@ import { kitchenBacklogStore, reprintKitchenTicket } from "@/kitchen/queue/kitch
 import { hasMissingPaper } from "@/kitchen/queue/missingPapers";
 import { withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrders";
+import { withKnownWay } from "../paidWays";
 import { ReceiptEmail } from "./ReceiptEmail";
 
 /** The kitchen has these, or should have. */
@@ -44,12 +45,12 @@ function printsOf(order: Order, isPaperMissing: boolean) {
     {
       label: tr("Ticket detail"),
       done: tr("Duplicata imprime"),
-      print: async () => (await receipts()).printReceipt(order, undefined, true),
+      print: async () => (await receipts()).printReceipt(withKnownWay(order), undefined, true),
     },
     {
       label: tr("Ticket simplifie"),
       done: tr("Ticket simplifie imprime"),
-      print: async () => (await receipts()).printSimplifiedReceipt(order),
+      print: async () => (await receipts()).printSimplifiedReceipt(withKnownWay(order)),
     },
   ];
   const ofKitchen = {

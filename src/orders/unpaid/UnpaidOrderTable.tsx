@@ -5,7 +5,7 @@ import type { Order } from "@/core/orders/order";
 import { paidAtTable } from "@/core/orders/owedFor";
 import { formatMoney, tr } from "@/i18n";
 import { remainingDue } from "@/orders/detail/orderMoney";
-import { payAtOf } from "@/orders/detail/PaymentPlace";
+import { takerOf, useTaker } from "@/orders/takerOf";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { table, tableFrame } from "@/ui/tables/tableStyles";
 import { type Deposits, formatDaysAgo } from "./unpaidFigures";
@@ -15,9 +15,11 @@ const small = "hidden @md:table-cell";
 const medium = "hidden @xl:table-cell";
 const wide = "hidden @3xl:table-cell";
 
-/** Whoever still sits at the table has not forgotten to pay, and a name alone cannot be written to. */
-export const canBeReminded = (order: Order): boolean =>
-  !payAtOf(order) && Boolean(order.customerId || order.customerPhone || order.customerEmail);
+/** A name alone cannot be written to. */
+const hasContact = ({ customerId, customerPhone, customerEmail }: Order): boolean =>
+  Boolean(customerId || customerPhone || customerEmail);
+
+export const canBeReminded = (order: Order): boolean => hasContact(order) && takerOf(order).isFree;
 
 interface UnpaidOrderTableProps {
   orders: readonly Order[];
@@ -28,6 +30,38 @@ interface UnpaidOrderTableProps {
   onSelect: (orderId: string) => void;
   isReminding: boolean;
   onRemind: (orderId: string) => void;
+}
+
+/** Whoever still sits at the table, or is paying at this moment, has not forgotten to pay. */
+function Reminder({
+  order,
+  isReminding,
+  onRemind,
+}: { order: Order } & Pick<UnpaidOrderTableProps, "isReminding" | "onRemind">) {
+  const { payAt, isUnderWay, isFree } = useTaker(order);
+
+  if (!isFree || !hasContact(order))
+    return (
+      <span className="whitespace-nowrap text-sm text-muted">
+        {payAt ? tableLabel(payAt.tableName) : isUnderWay ? tr("Paiement en cours") : tr("Sans contact")}
+      </span>
+    );
+
+  return (
+    <button
+      type="button"
+      aria-label={tr("Relancer {{p0}}", { p0: order.customerName || tr("le client") })}
+      title={tr("Relance")}
+      disabled={isReminding}
+      onClick={(event) => {
+        event.stopPropagation();
+        onRemind(order.id);
+      }}
+      className={cn(ds.iconButton, "-my-2")}
+    >
+      <BellRing aria-hidden size={18} />
+    </button>
+  );
 }
 
 export function UnpaidOrderTable({
@@ -102,25 +136,7 @@ export function UnpaidOrderTable({
                   {deposit === undefined ? "?" : formatMoney(remainingDue(order, deposit))}
                 </td>
                 <td className="text-end">
-                  {canBeReminded(order) ? (
-                    <button
-                      type="button"
-                      aria-label={tr("Relancer {{p0}}", { p0: order.customerName || tr("le client") })}
-                      title={tr("Relance")}
-                      disabled={isReminding}
-                      onClick={(event) => {
-                        event.stopPropagation();
-                        onRemind(order.id);
-                      }}
-                      className={cn(ds.iconButton, "-my-2")}
-                    >
-                      <BellRing aria-hidden size={18} />
-                    </button>
-                  ) : (
-                    <span className="text-sm text-muted">
-                      {payAtOf(order) ? tableLabel(payAtOf(order)?.tableName ?? "") : tr("Sans contact")}
-                    </span>
-                  )}
+                  <Reminder order={order} isReminding={isReminding} onRemind={onRemind} />
                 </td>
               </tr>
             );

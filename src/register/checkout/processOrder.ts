@@ -132,6 +132,7 @@ async function payOrder(sale: SentSale, order: Order, cardAmount: number): Promi
       method,
       details,
     } = await besideDeposit({ order: opened, method: sale.method, details: parts });
+
     return collectSale({ ...sold, method, ...(details ? { details } : {}) }, owed, cardAmount);
   }
 

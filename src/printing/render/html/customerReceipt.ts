@@ -163,9 +163,14 @@ export function htmlVatRows({ subtotal, tax, tvaBreakdown }: VatTotals, showBrea
 const leftRow = ({ leftToPay }: ReceiptOrder): string =>
   leftToPay ? htmlTable(htmlRow(tr("RESTE À PAYER"), htmlAmount(leftToPay), "total")) : "";
 
+/** An order names the way in which its rest was paid; its parts tell of what was taken before. */
+const methodOf = ({ paymentMethod, paymentLines = [] }: ReceiptOrder): string | null =>
+  new Set(paymentLines.map(({ method }) => method)).size > 1 ? "MIXED" : paymentMethod;
+
 function payment(order: ReceiptOrder): string {
-  const { paymentMethod, cashReceived, cashChange } = order;
-  if (!paymentMethod) return "";
+  const { cashReceived, cashChange } = order;
+  const paymentMethod = methodOf(order);
+  if (!paymentMethod) return leftRow(order);
   const tendered = paymentMethod === "CASH" && cashReceived !== null && cashReceived !== undefined;
 
   return (
@@ -260,7 +265,8 @@ export function summaryReceiptHtml(
   marks: Pick<PrintPayload, "isTraining" | "isOfflineProvisional">,
 ): string {
   const createdAt = new Date(order.createdAt);
-  const { paymentMethod, fiscalNumber } = order;
+  const { fiscalNumber } = order;
+  const paymentMethod = methodOf(order);
   const hasFiscalNumber = layout.showFiscalNumber && fiscalNumber !== null && fiscalNumber !== undefined;
 
   return [
