@@ -5,6 +5,7 @@ import { fileURLToPath } from "node:url";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR } from "../server/demo/signIn";
+import { kinds } from "../server/model";
 import { desktopShell } from "../shell/desktopShell";
 import { openTill, startTill, type Till } from "./harness";
 
@@ -207,4 +208,49 @@ it("asks new guests at the counter only for what they ordered, though who sat th
   await panel().getByRole("heading", { name: "#9 · Table 6" }).waitFor();
   await pay();
   await counter.getByText("1 commande reste au nom de Table 6, peut-être d’autres clients").waitFor();
+}, 120_000);
+
+it("lets friends pay apart at the counter when one of them has paid at the table, each for what they had", async () => {
+  await go(tablet, "#/tables");
+  await tablet.locator("#table-table-2").click();
+  await press(tablet, "Ouvrir la table");
+  await order(tablet, "Plats", /Curry/, 3);
+  await press(tablet, "Envoyer en cuisine (3)");
+  await press(tablet, "Appeler l'addition");
+  const bill = tablet.getByRole("dialog", { name: "Addition de la table" });
+  await bill.getByRole("button", { name: /Curry/ }).first().click();
+  await bill.getByRole("button", { name: /^Espèces/ }).click();
+  await press(tablet, "Valider le paiement espèces");
+  await bill.getByText("15,90 € sur 47,70 €").waitFor();
+
+  await go(counter, "#/");
+  await counter
+    .getByRole("article")
+    .filter({ hasText: "Table 2" })
+    .getByRole("button", { name: /^Commande #/ })
+    .click({ position: { x: 20, y: 10 } });
+  await panel().getByText("Reste dû").locator("..").getByText("31,80 €").waitFor();
+  await panel().getByRole("button", { name: "Paiement séparé" }).click();
+  const shares = counter.getByRole("dialog", { name: "Paiement scindé" });
+
+  for (const means of [/^Espèces.*15,90/, /^TPE externe.*15,90/]) {
+    await shares.getByRole("button", { name: /Curry/ }).first().click();
+    await shares.getByRole("button", { name: means }).click();
+  }
+
+  const drawers = () => {
+    const cash = kinds(till.server.context.store)
+      .payments.list(COMPTOIR.id)
+      .filter(({ method }) => method === "CASH");
+    const sums = new Map<string | null, number>();
+    for (const { deviceId, amount } of cash) sums.set(deviceId, (sums.get(deviceId) ?? 0) + Math.round(amount * 100));
+    return sums;
+  };
+
+  const before = drawers();
+  await shares.getByRole("button", { name: "Valider le paiement" }).click();
+  await tablet.getByText("Table 2 : le reste a été payé sur une autre caisse.").waitFor();
+  // What a friend gave at the table lies in the drawer there, and stays in its figures.
+  const changes = [...drawers()].map(([till, sum]) => sum - (before.get(till) ?? 0));
+  expect(changes.filter(Boolean)).toEqual([1590]);
 }, 120_000);
