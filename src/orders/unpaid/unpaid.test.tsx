@@ -102,6 +102,20 @@ it("asks for nothing that a colleague has taken on another till meanwhile", asyn
   expect(screen.queryByRole("button", { name: /^Confirmer/ })).toBeNull();
 });
 
+it("reminds nobody whose card is being charged at another till", async () => {
+  backEnd.knowAdditions();
+  const { id } = await owe("Zoé");
+  render(<UnpaidOrdersTab />);
+  await screen.findByRole("button", { name: "Relancer Zoé" });
+  const charging = { deviceId: "other", since: new Date().toISOString() };
+  const { orders } = kinds(backEnd.context.store);
+  orders.patch("bistro", id, { charging });
+  ordersStore.getState().onOrderUpdated(await fetchOrder(id));
+  await within(screen.getByText("Zoé").closest("tr") as HTMLElement).findByText("Paiement en cours");
+  expect(screen.queryByRole("button", { name: "Relancer Zoé" })).toBeNull();
+  orders.patch("bistro", id, { status: "CANCELLED" });
+});
+
 it("counts what was paid at the order's open table", async () => {
   backEnd.knowAdditions();
   const { id } = await owe("Iris");
