@@ -42,6 +42,7 @@ import { OrderBoardPage } from "./board/OrderBoardPage";
 import { collectBalance } from "./collectBalance";
 import { collectOrder, type OrderCollection } from "./collectOrder";
 import { OrderDetailModal } from "./detail/OrderDetailModal";
+import { PaidWith } from "./detail/PaidWith";
 import { HistoryOrderPanel } from "./history/HistoryOrderPanel";
 import { ordersStore } from "./ordersStore";
 import { loadUnpaidOrders } from "./unpaid/loadUnpaid";
@@ -1150,9 +1151,8 @@ describe("an order with a deposit at a plain server", () => {
     await confirmCounterPayment(owed.id, "COUNTER");
 
     const shown = async () => {
-      cleanup();
-      show(await fetchOrder(owed.id));
-      return (await screen.findByLabelText("Paiement")).textContent;
+      const { container } = render(<PaidWith {...await fetchOrder(owed.id)} />);
+      return container.textContent;
     };
 
     expect(await shown()).toBe(`Payé${formatMoney(17)}Terminal, peut-être avec une part en espèces`);
