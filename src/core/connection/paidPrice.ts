@@ -68,6 +68,7 @@ export async function atPaidPrice(order: Order, entry: OfflineSaleEntry): Promis
             "Les prix avaient changé quand ces ventes sont arrivées au serveur. Les clients avaient payé les anciens, et la différence y est comptée : {{p0}}.",
             { p0: sales.join(", ") },
           );
+
         return by > 0
           ? tr(
               "Vente {{p0}} (commande #{{p1}}) : les prix avaient changé quand elle est arrivée au serveur. Le client avait payé {{p2}} : {{p3}} sont comptés en remise.",
