@@ -66,6 +66,7 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
         // Beside a long text, the action goes below it.
         action ? "min-w-48" : "min-w-0",
         about && "basis-full pb-1",
+        isWaiting && !isLinked && "pe-3",
       )}
     >
       {isWaiting && <span className="text-muted tabular-nums">{saidAt(notif)} · </span>}
