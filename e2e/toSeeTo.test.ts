@@ -140,8 +140,7 @@ it("covers nothing of a tablet's noon, and forgets nothing, through a reload too
   for (const dish of ["Dame blanche", "Crème", "Tarte", "Crêpes", "Fondant"]) await sell(dish, /^TPE externe/);
   changePrices(-1);
   await page.context().unroute(away);
-  const prices = /écart à la clôture(?:.*au lieu de){5}/s;
-  await read(prices);
+  await read(/la différence y est comptée : (?:OFF-.*€){5}/s);
   await expect.poll(() => fresh().count(), { timeout: 20_000 }).toBe(0);
 
   await page.reload();
@@ -150,13 +149,11 @@ it("covers nothing of a tablet's noon, and forgets nothing, through a reload too
   expect(await findViolations(page)).toEqual([]);
   await waiting.click();
   const list = dialog("À voir");
-  await list.getByText(prices).waitFor();
   await list.getByText("Bons de cuisine à vérifier").waitFor();
   expect(await findViolations(page)).toEqual([]);
   setKitchenPrinter("ok");
   await button("Imprimer maintenant", list).click();
   await list.getByText("Bons de cuisine à vérifier").waitFor({ state: "detached" });
-  await button("C'est noté", list.locator("li").filter({ hasText: prices })).click();
 
   // The order whose card was refused is paid: nobody has to note that.
   setTerminal({});

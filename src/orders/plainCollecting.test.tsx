@@ -1058,12 +1058,12 @@ describe("an order with a deposit at a plain server", () => {
     await shows(5);
     const again = await splitDialog();
     expect(again.getByText("À rendre").nextSibling?.textContent).toBe(formatMoney(2));
-    expect(again.getByText<HTMLButtonElement>("Valider le paiement").disabled).toBe(true);
-    fireEvent.click(again.getAllByLabelText("Supprimer ce paiement")[0] as HTMLElement);
-    fireEvent.click(again.getByText("Reste"));
-    fireEvent.click(again.getByText("Espèces"));
     fireEvent.click(again.getByText("Valider le paiement"));
     await paidApart(owed);
+    await waitFor(() => expect(toasts()).toContain("Paiement confirme"));
+    expect(toasts().filter((message) => /rendre|reçus/i.test(message))).toEqual([
+      expect.stringMatching(/^2,00.€ à rendre aux clients$/),
+    ]);
   });
 
   it("asks each friend for what they had, and not for a share of what was paid at the table", async () => {

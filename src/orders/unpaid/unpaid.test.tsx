@@ -104,7 +104,7 @@ it("asks for nothing that a colleague has taken on another till meanwhile", asyn
 
 it("reminds nobody whose card is being charged at another till", async () => {
   backEnd.knowAdditions();
-  const { id } = await owe("Zoé");
+  const { id } = await owe("Zoé", { customerPhone: "0612345678" });
   render(<UnpaidOrdersTab />);
   await screen.findByRole("button", { name: "Relancer Zoé" });
   const charging = { deviceId: "other", since: new Date().toISOString() };
