@@ -140,7 +140,7 @@ it("covers nothing of a tablet's noon, and forgets nothing, through a reload too
   for (const dish of ["Dame blanche", "Crème", "Tarte", "Crêpes", "Fondant"]) await sell(dish, /^TPE externe/);
   changePrices(-1);
   await page.context().unroute(away);
-  await read(/la différence y est comptée : (?:OFF-.*€){5}/s);
+  await read(/la différence y est comptée(?:.*OFF-){5}/s);
   await expect.poll(() => fresh().count(), { timeout: 20_000 }).toBe(0);
 
   await page.reload();

@@ -78,5 +78,7 @@ export function recordOfflineSale(sale: SentSale): void {
       }),
     ),
     "success",
+    // In an outage every sale says so: one at a time is enough.
+    { topic: "offline sale" },
   );
 }
