@@ -9,7 +9,9 @@ const MAX_KEPT = 100;
 const isNotif = (value: unknown): value is Notif =>
   isRecord(value) && typeof value.id === "string" && typeof value.message === "string";
 
-const isIn = (notifs: readonly Notif[], { id }: Notif): boolean => notifs.some((notif) => notif.id === id);
+/** Every window of the till hears what happens at a table, and says it: in the same words it is one message. */
+const isIn = (notifs: readonly Notif[], { about, message }: Notif): boolean =>
+  notifs.some((notif) => notif.about === about && notif.message === message);
 
 /**
  * Plain words outlive the page. Whoever wants to hear of their end keeps the matter itself, and says it again at the
@@ -30,7 +32,8 @@ export function keepNotifs(store: StoreApi<NotifState>): void {
     const said = notifs.filter((notif) => outlivesPage(notif) && !notif.isWaiting && !isIn(before, notif));
     if (ended.length + said.length === 0) return;
     const words = said.map(({ action: _action, ...notif }) => notif);
-    kept.write([...kept.read().filter((notif) => !isIn(ended, notif)), ...words].slice(-MAX_KEPT));
+    const isOver = (notif: Notif) => isIn(ended, notif) || said.some(({ about }) => about === notif.about);
+    kept.write([...kept.read().filter((notif) => !isOver(notif)), ...words].slice(-MAX_KEPT));
   });
 
   const follow = () => {

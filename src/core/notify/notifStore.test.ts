@@ -54,6 +54,18 @@ it("has one list for all windows of the till, and one for each restaurant", asyn
   bar.note("Rends 12 €");
   tellWindows();
   expect(counter.said()).toEqual([["Rends 5 €", true]]);
+  // Both windows hear that a table was paid elsewhere. Whoever gives the money back does it once.
+  for (const page of [counter, bar]) page.toast("Rends 8 €", "warning", { about: "order-4" });
+  tellWindows();
+  const both = [
+    ["Rends 5 €", true],
+    ["Rends 8 €", false],
+  ];
+
+  expect([counter.said(), bar.said()]).toEqual([both, both]);
+  counter.note("Rends 8 €");
+  tellWindows();
+  expect(bar.said()).toEqual([["Rends 5 €", true]]);
 
   bar.signIn("A", "B");
   expect(bar.said()).toEqual([]);
