@@ -67,6 +67,9 @@ function tellNoMoreOf(order: Order, itemIds: readonly string[]): void {
 }
 
 async function sendAndPrint(order: Order, itemId: string): Promise<Order | undefined> {
+  // Its time may have come, or a colleague have called for it, while this waited for its turn.
+  const known = readActiveOrdersCache().find(({ id }) => id === order.id);
+  if (known?.items.some(({ id, isHeld }) => id === itemId && !isHeld)) return known;
   const dish = order.items.find(({ id }) => id === itemId);
   const isOwed = dish && isInKitchen(order) && (await isPaperOurs({ ...order, items: [dish] }));
   const prints = isOwed && (await loadChangePrints().catch((error: unknown) => reportError("heldDishes:load", error)));
@@ -142,7 +145,9 @@ async function callInTime(order: Order, dishes: readonly OrderItem[]): Promise<v
   tellNoMoreOf(order, ids);
 }
 
-async function callTimedDishes({ orderId, dishes }: ReturnType<typeof timesUp>[number]): Promise<void> {
+async function callTimedDishes(orderId: string): Promise<void> {
+  // Somebody may have called for one of them while this waited for its turn.
+  const dishes = timesUp().find((order) => order.orderId === orderId)?.dishes ?? [];
   const isLate = ({ toldAt, minutes }: TimedDish) => Date.now() - toldAt > minutes * 60_000 + PRINTABLE_MS;
   const isServers = await askAdditions();
   const orderIds = ordersNow(orderId).filter((id) => !isServers || id.startsWith(OFFLINE_ORDER_PREFIX));
@@ -163,8 +168,8 @@ async function callTimedDishes({ orderId, dishes }: ReturnType<typeof timesUp>[n
  */
 export const callDishesInTime = async (): Promise<void> => {
   await withWindowLock("timed_dishes", async () => {
-    for (const order of timesUp())
-      await inChangesTurn(() => callTimedDishes(order)).catch((error: unknown) =>
+    for (const { orderId } of timesUp())
+      await inChangesTurn(() => callTimedDishes(orderId)).catch((error: unknown) =>
         reportError("heldDishes:time", error),
       );
   });

@@ -5,10 +5,12 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import type { Order } from "@/core/orders/order";
 import { adjustOrder, fetchActiveOrders, fetchOrder } from "@/core/orders/service/orderService";
 import { uuid } from "@/core/lib/ids";
+import { wait } from "@/core/lib/wait";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { authStore } from "@/core/session/authStore";
 import { signIn } from "@/core/testing/signIn";
 import { callDishesInTime } from "@/kitchen/changes/heldDishes";
+import { inChangesTurn } from "@/kitchen/changes/kitchenChanges";
 import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
 import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
@@ -191,6 +193,25 @@ describe.each([
     const order = await sell();
     expect(await after(5.1, false)).toEqual([CALLED]);
     expect(await countHeld(order)).toBe(1);
+    expect(await after(1)).toEqual([CALLED]);
+  });
+
+  it.each(["before", "after"])("calls once for a dish that somebody sends just %s its time has come", async (when) => {
+    const order = await sell();
+    await ordersStore.getState().initLoad();
+    const itemId = order.items.find((item) => item.isHeld)?.id ?? "";
+    const send = () => ordersStore.getState().fireHeldItem(order.id, itemId);
+    vi.setSystemTime(Date.now() + 5.1 * MINUTE);
+    // Another change of an order is under way.
+    let endChange = () => {};
+    const change = new Promise<void>((resolve) => (endChange = resolve));
+    const turns = [inChangesTurn(() => change), ...(when === "before" ? [send()] : [])];
+    turns.push(callDishesInTime());
+    await wait(200);
+    if (when === "after") turns.push(send());
+    endChange();
+    await Promise.all(turns);
+    expect(await papers()).toEqual([CALLED]);
     expect(await after(1)).toEqual([CALLED]);
   });
 
