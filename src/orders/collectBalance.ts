@@ -8,7 +8,7 @@ import { uuid } from "@/core/lib/ids";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { withWindowLock } from "@/core/lib/windowLock";
-import { notifStore, toast } from "@/core/notify/notifStore";
+import { isTold, notifStore, toast } from "@/core/notify/notifStore";
 import { forgetBalance } from "@/core/orders/keptBalances";
 import type { Order } from "@/core/orders/order";
 import { balanceOf } from "@/core/orders/owedFor";
@@ -58,6 +58,8 @@ const isDoubtedBalance = (value: unknown): value is DoubtedBalance =>
   isRecord(value) && typeof value.id === "string" && isRecord(value.payment);
 const doubted = storedRecords("caisse_doubted_balances", isDoubtedBalance, ({ id }) => id, { most: 50 });
 
+const subjectOf = ({ id }: DoubtedBalance): string => `balance:${id}`;
+
 /** The person looks, and has it booked only if it is missing. */
 function askWhetherBooked(doubt: DoubtedBalance): void {
   const { id, payment } = doubt;
@@ -75,7 +77,7 @@ function askWhetherBooked(doubt: DoubtedBalance): void {
   );
 
   toast(message, "warning", {
-    about: `balance:${id}`,
+    about: subjectOf(doubt),
     action: { label: tr("Enregistrer"), run: bookAgain },
     onClosed: () => doubted.drop(id),
   });
@@ -146,7 +148,8 @@ function tellUnbooked(booking: Booking): void {
       p,
     );
 
-    return toast(message, "error", { about: order.id });
+    if (!isTold(order.id, message)) toast(message, "error", { about: order.id });
+    return;
   }
 
   const message = tr(
@@ -221,7 +224,8 @@ export async function collectBalance(order: Order, method: BalanceMethod, balanc
  * paid comes back with its charge.
  */
 async function askForUnheardBalances(): Promise<void> {
-  for (const doubt of doubted.read()) if (doubt.restaurantId === signedInRestaurant()) askWhetherBooked(doubt);
+  for (const doubt of doubted.read())
+    if (doubt.restaurantId === signedInRestaurant() && !isTold(subjectOf(doubt))) askWhetherBooked(doubt);
   const unheard = () =>
     unansweredBalances().filter(({ orderId, paymentDetails }) => !paymentDetails && !isBeingPaid(orderId));
 

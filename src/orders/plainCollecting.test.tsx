@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor, within } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { uuid } from "@/core/lib/ids";
 import { fetchOpenTills } from "@/core/cash/openTills";
 import { goOnWithAll } from "@/core/connection/networkRecovery";
@@ -21,6 +21,7 @@ import { openCharges } from "@/payments/collect/openCollections";
 import { followMoneyInHand } from "@/payments/collect/inHand/endMoneyInHand";
 import { allMoneyInHand, forgetMoneyInHand, moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
 import { UnknownChargeDialog } from "@/payments/collect/card/UnknownChargeDialog";
+import { resumeSetAside } from "@/payments/collect/resumeCollections";
 import { createDeposit } from "@/payments/credits/deposits";
 import { getTpeConfig, saveTpeConfig } from "@/payments/terminal/tpeConfig";
 import { refreshTpeStatus } from "@/payments/terminal/tpeStatus";
@@ -70,6 +71,14 @@ const loseAnswers = (ending: string, count = 1) => {
   let left = count;
   backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.endsWith(ending) && (left -= 1) >= 0;
 };
+
+/** Once read, it comes over the page no more: neither when somebody comes back to the window, nor every ten seconds. */
+async function waitsInHeader(): Promise<void> {
+  for (const { id } of notifStore.getState().notifs) notifStore.getState().leaveNotif(id);
+  await goOnWithAll();
+  await resumeSetAside();
+  expect(notifStore.getState().notifs).toMatchObject([{ isWaiting: true }]);
+}
 
 /** Hardly waits between two attempts to book a payment. The server still has the time to say how it is. */
 function withoutPauses(): void {
@@ -257,6 +266,7 @@ describe("the balance of a changed order at a plain server", () => {
     notifStore.setState({ notifs: [] });
     await goOnWithAll();
     expect(toasts()).toEqual([expect.stringMatching(/sur le ticket X/)]);
+    await waitsInHeader();
     closeToasts();
     await goOnWithAll();
     expect(toasts()).toEqual([]);
@@ -573,6 +583,19 @@ describe("a card call that a plain server leaves unanswered", () => {
     expect([chargesOf(open), await sendUnsentMoney()]).toEqual([[1700], 0]);
     await collectOrder({ order: open, method: "COUNTER" });
     expect([legsOf(open, "SALE"), openCharges()]).toEqual([["COUNTER 17"], []]);
+  });
+
+  it("says once what a card has paid while the server does not book it, and books it", async () => {
+    onTestFinished(() => void vi.restoreAllMocks());
+    withoutPauses();
+    const open = await awaiting();
+    unreached = "/counter/confirm";
+    await collectOrder({ order: open, method: "CARD", cardAmount: 17 });
+    expect(toasts()).toEqual([expect.stringMatching(/carte DEJA DEBITEE/)]);
+    await waitsInHeader();
+    unreached = undefined;
+    await resumeSetAside();
+    expect([legsOf(open, "SALE"), toasts().filter((text) => text.includes("DEBITEE"))]).toEqual([["CARD 17"], []]);
   });
 
   it("takes no cash for a balance without a question, and books it at the counter", async () => {

@@ -65,6 +65,13 @@ export const toast: NotifState["addNotif"] = (message, type, options) =>
   notifStore.getState().addNotif(message, type, options);
 
 /**
+ * Whether this waits to be seen to already, in these words where they matter. What the till finds again at every look
+ * comes over the page once.
+ */
+export const isTold = (subject: string, words?: string): boolean =>
+  notifStore.getState().notifs.some(({ about, message }) => about === subject && message === (words ?? message));
+
+/**
  * Says in one message what happens many times in a row, as after an outage: with what it lists already, as long as it
  * has not been noted.
  */

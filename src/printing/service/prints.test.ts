@@ -177,6 +177,9 @@ describe("in a desktop shell", () => {
     expect(shell.tickets(COUNTER)).toEqual([]);
     const [question] = notices.getState().notifs;
     expect(question?.message).toMatch(/^Le ticket .+ s'imprimait au rechargement de la page/);
+    // Whoever signs in next has it in the header, and not over the page again.
+    await resumePapers();
+    expect(notices.getState().notifs).toEqual([question]);
     // Until somebody has answered, the page after that asks too.
     notices.setState({ notifs: [] });
     await resumePapers();

@@ -1,4 +1,4 @@
-import { toast } from "@/core/notify/notifStore";
+import { isTold, toast } from "@/core/notify/notifStore";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
@@ -35,6 +35,7 @@ function tell(paper: OpenPaper, message: string): void {
 }
 
 async function resume(paper: OpenPaper): Promise<void> {
+  if (isTold(paper.id)) return;
   const isNotKnown = tr("Le ticket {{p0}} s'imprimait au rechargement de la page : vérifiez s'il est sorti.", {
     p0: paper.label,
   });

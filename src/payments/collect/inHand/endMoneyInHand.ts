@@ -1,7 +1,7 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { knowsAdditions } from "@/core/http/additions";
 import { round2 } from "@/core/lib/money";
-import { notifStore, toast } from "@/core/notify/notifStore";
+import { isTold, notifStore, toast } from "@/core/notify/notifStore";
 import { isCancelledHere } from "@/core/orders/cancelledHere";
 import type { Order } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
@@ -53,8 +53,7 @@ interface Texts {
 }
 
 function tellAgain({ orderId, toGiveBack }: MoneyInHand): void {
-  const isTold = notifStore.getState().notifs.some(({ about }) => about === subjectOf(orderId));
-  if (toGiveBack && !isTold) tell(orderId, toGiveBack);
+  if (toGiveBack && !isTold(subjectOf(orderId))) tell(orderId, toGiveBack);
 }
 
 function partsText(parts: readonly PaymentLine[], mayBeCounted: boolean): string {

@@ -1,6 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
-import { notifStore, toast } from "@/core/notify/notifStore";
+import { isTold, notifStore, toast } from "@/core/notify/notifStore";
 import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { amountToPay } from "@/core/orders/owedFor";
@@ -99,7 +99,9 @@ export function tellTrouble(collection: Collection, outcome: Outcome): void {
       });
     } else if (booking.details?.tpeTransactionId) {
       told.add(order.id);
-      toast(chargedText(p0, chargedFor(booking), booking.dearerBy), "error", { about: order.id });
+      const text = chargedText(p0, chargedFor(booking), booking.dearerBy);
+      // Once nobody waits for it, the till tries to book it every ten seconds.
+      if (!collection.isSetAside || !isTold(order.id, text)) toast(text, "error", { about: order.id });
     }
   }
 }
