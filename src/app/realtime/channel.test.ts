@@ -120,6 +120,8 @@ it("shows within a second what another till does", async () => {
 it("frees a table that another till has collected while this one was asleep", async () => {
   const { order } = await newOrder("Curry");
   const { openSession, markSentToKitchen } = tableStore.getState();
+  openSession("default-t2", 2);
+  markSentToKitchen("default-t2", "unreadable", []);
   openSession("default-t1", 2);
   markSentToKitchen("default-t1", order.id, []);
   channel.close();
@@ -128,7 +130,8 @@ it("frees a table that another till has collected while this one was asleep", as
   await send("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH" });
   await send("PUT", `/api/admin/kds/${order.id}/status`, { status: "COMPLETED" });
   await open();
-  await vi.waitFor(() => expect(tableStore.getState().sessions).toEqual({}));
+  await vi.waitFor(() => expect(Object.keys(tableStore.getState().sessions)).toEqual(["default-t2"]));
+  tableStore.getState().closeSession("default-t2");
 });
 
 it("says that the server is gone, comes back by itself and catches up", async () => {

@@ -50,6 +50,8 @@ onConnection(async () => {
   ]);
 });
 
+const report = (what: string) => (error: unknown) => reportError(`useSocket:${what}`, error);
+
 /**
  * What others have paid, cancelled or changed meanwhile of a table's orders. What is paid and served is on no list of
  * open orders.
@@ -58,10 +60,15 @@ async function hearOfTables(): Promise<void> {
   const { orders, loadError } = ordersStore.getState();
   if (loadError) return;
   const orderIds = Object.values(tableStore.getState().sessions).flatMap(unpaidOrderIds);
-  for (const orderId of orderIds) hearOfOrder(orders.find(({ id }) => id === orderId) ?? (await fetchOrder(orderId)));
-}
 
-const report = (what: string) => (error: unknown) => reportError(`useSocket:${what}`, error);
+  for (const orderId of orderIds) {
+    const order =
+      orders.find(({ id }) => id === orderId) ?? (await fetchOrder(orderId).catch(report("tableOrdersOnConnect")));
+
+    // One that cannot be read keeps no other table from being heard of.
+    if (order) hearOfOrder(order);
+  }
+}
 
 /** What was announced while the channel was closed is announced to nobody here: it is read. */
 function readNews(isMissed: boolean, isLocked: boolean): void {
