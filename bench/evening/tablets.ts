@@ -124,7 +124,7 @@ async function dine(dinner: Dinner): Promise<Party> {
 
       for (const _ of place === "counter" ? [first, second] : [first]) {
         // Of an order that was paid in cash at the table a cent is left, and nobody is asked for it here.
-        const order = (await manager.unpaid(mark)).find(({ due }) => due.left > 0.01);
+        const order = (await manager.unpaid(mark)).find(({ due }) => due.left > 0.015);
         if (!order) break;
         const door = pick(random, COUNTER_DOORS);
         const isCash = random() < 0.5;
@@ -134,18 +134,22 @@ async function dine(dinner: Dinner): Promise<Party> {
       }
     });
 
-  const isPaid = place === "counter" && (SHARES_TABLES || (await manager.unpaid(mark)).length === 0);
-  const isOver = isPaid || (SHARES_TABLES && place === "both");
+  const full = CARD_DISHES.reduce((sum, dish) => sum + CARD[dish].price * (served.dishes[dish] ?? 0), 0);
+  const price = full - Math.round((full * served.percentOff) / 100);
+  // With nothing left to pay, or to no other till, the table ends by itself.
+  const isOver = SHARES_TABLES
+    ? place !== "table"
+    : Math.abs(price - paid) <= 1 || (await manager.unpaid(mark)).length === 0;
   await wait(WALK_MS);
 
-  if (isOver && (SHARES_TABLES || part !== "card")) await service.free(table);
-  else {
+  if (isOver) {
+    await service.free(table);
+    // What no other till knew of was paid at the counter once more, and is given back.
+    if (paid > price + 1) await pay({ amount: price - paid, isCash: false }, tablet);
+  } else {
     steps.push("the rest at the table");
-    // Also what no other till knew of: it was paid at the counter once more, and is given back.
     await pay({ amount: await service.payAll(table), isCash: false }, tablet);
   }
-
-  const full = CARD_DISHES.reduce((sum, dish) => sum + CARD[dish].price * (served.dishes[dish] ?? 0), 0);
 
   return {
     mark,
@@ -154,7 +158,7 @@ async function dine(dinner: Dinner): Promise<Party> {
     cash,
     tables: [table],
     served,
-    price: full - Math.round((full * served.percentOff) / 100),
+    price,
     way: steps.join(", "),
     ticketsBefore,
   };
