@@ -250,6 +250,22 @@ it("tells the counter of cash that was taken while the server was away, once", a
   expect(drawerOf(page.deviceId)).toBe(5);
 });
 
+it.each([
+  ["takes deposits", undefined],
+  ["takes none", 403],
+])("ends a table by card though cash given before has not reached a server that %s", async (_what, refusal) => {
+  const page = await tableWith([SOUPS]);
+  let isCut = false;
+  refusalOf = (call) => ((isCut ||= call === "POST /api/admin/cash/deposits") ? 0 : undefined);
+  expect(await page.payAmount(5, "CASH")).toBe("part");
+  await vi.waitFor(() => expect(isCut).toBe(true));
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  refusalOf = (call) => (call === "POST /api/admin/cash/deposits" ? refusal : undefined);
+  if (refusal) await page.reconnect();
+  expect(await page.payAmount(12.8, "COUNTER")).toBe("closed");
+  expect([drawerOf(page.deviceId), taken("CASH"), taken("COUNTER"), advances("DEPOSIT")]).toEqual([5, 5, 12.8, 0]);
+});
+
 it("has the cash in its drawer's figures at a server that takes no deposit for a table", async () => {
   const page = await tableWith([SOUPS]);
   refusalOf = (write) => (write === "POST /api/admin/cash/deposits" ? 403 : undefined);

@@ -41,11 +41,11 @@ function foundBy(orderId: string, leaves: (before: number) => number): WritePlan
 }
 
 const unansweredDeposits = (orderIds: readonly string[]) =>
-  unansweredPosts(/\/cash\/(deposits)$/).flatMap(({ body, before }) => {
+  unansweredPosts(/\/cash\/(deposits)$/).flatMap(({ body, before, forget }) => {
     const { orderId, amount } = asRecord(body);
 
     return typeof orderId === "string" && orderIds.includes(orderId)
-      ? [{ orderId, amount: toNumber(amount), before }]
+      ? [{ orderId, amount: toNumber(amount), before, forget }]
       : [];
   });
 
@@ -99,6 +99,10 @@ export const keepTableCash = (orderId: string, amount: number): Promise<number> 
 /** What `keepTableCash` has got no answer for. */
 export const unansweredTableCash = (orderIds: readonly string[]): Array<{ orderId: string; amount: number }> =>
   unansweredDeposits(orderIds).map(({ orderId, amount }) => ({ orderId, amount }));
+
+/** The server has just said what stands on these orders: what did not arrive is cash like the rest, and never sent. */
+export const forgetTableCash = (orderIds: readonly string[]): void =>
+  unansweredDeposits(orderIds).forEach(({ forget }) => forget());
 
 /** Gives the whole deposit back, and says how much that was. */
 export const refundDeposit = async (orderId: string, shown = 0): Promise<number> =>

@@ -10,6 +10,7 @@ import { signedInRestaurant } from "@/core/session/authStore";
 import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { flushTableChanges } from "@/kitchen/table/flushTable";
+import { forgetTableCash } from "@/payments/credits/deposits";
 import { isPassedOn, isStillServedHere, tellTables } from "@/tables/otherTills/tellTables";
 import { isWaiting, unpaidQuantity } from "@/tables/rules/lines";
 import {
@@ -387,6 +388,7 @@ async function takeRest(
     return "refused";
   }
 
+  forgetTableCash(orders.map(({ order }) => order.id));
   const session = sessionOf(tableId);
 
   if (!session) {
