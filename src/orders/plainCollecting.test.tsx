@@ -1168,6 +1168,30 @@ describe("an order with a deposit at a plain server", () => {
     expect([CartStore.getState().items, moneyInHandOf(owed.id).parts]).toEqual([[], []]);
   });
 
+  it("is asked for no cent more or less in the register when the server hears of the cash, and not of the rest", async () => {
+    withoutPauses();
+    const owed = await withDeposit();
+    editingOrderStore.getState().enterEditMode(owed);
+    renderHook(useEditedOrder);
+    await waitFor(() => expect(currentAmounts()).toMatchObject({ restToPay: 7 }));
+    unreached = "/counter/confirm";
+    const payments: PaymentLine[] = [
+      { method: "COUNTER", amount: 4 },
+      { method: "CASH", amount: 3 },
+    ];
+
+    await act(() => confirmSplit(payments));
+    unreached = undefined;
+    vi.restoreAllMocks();
+    expect(toasts()).toEqual([expect.stringMatching(/ 4,00.€ déjà reçus/)]);
+    show(await fetchOrder(owed.id));
+    await shows(4);
+    const again = await splitDialog();
+    expect(again.queryByText("À rendre")).toBeNull();
+    fireEvent.click(again.getByText("Valider le paiement"));
+    await paidApart(owed);
+  });
+
   it("says how it was paid as far as the server tells", async () => {
     const owed = await withDeposit();
     await startCounterPayment(owed.id);

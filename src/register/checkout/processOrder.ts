@@ -133,7 +133,9 @@ async function payOrder(sale: SentSale, order: Order, cardAmount: number): Promi
       details,
     } = await besideDeposit({ order: opened, method: sale.method, details: parts });
 
-    return collectSale({ ...sold, method, ...(details ? { details } : {}) }, owed, cardAmount);
+    // Cash that stands on the order by now is no longer among what was handed over for it.
+    const amounts = owed === opened ? sold.amounts : { ...sold.amounts, restToPay: amountToPay(owed) };
+    return collectSale({ ...sold, amounts, method, ...(details ? { details } : {}) }, owed, cardAmount);
   }
 
   leaveUnpaid(sale, opened, totalMismatchMessage(getDisplayOrderNumber(opened), check));
