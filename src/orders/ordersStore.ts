@@ -436,9 +436,13 @@ export async function collectUnpaidOrder(
     const { status, paymentDeferred } = opened ?? shown;
     const printKitchen = (status === "PENDING" || status === "AWAITING_PAYMENT") && !paymentDeferred;
     // A payment beside a deposit names no sums, which the server could compare.
-    if (opened && details?.payments && owedFor(opened).deposit > 0 && sumOf(details.payments) !== amountToPay(opened))
+    if (opened && details?.payments && owedFor(opened).deposit > 0 && sumOf(details.payments) !== owedFor(opened).left)
       throw new AmountChanged();
-    const payment = await besideDeposit({ order: opened ?? shown, method, details }, !opened);
+    // Where somebody else has paid it, nothing of what was received here stands on the order.
+    const given = { order: opened ?? shown, method, details };
+    const payment = opened ? await besideDeposit(given) : given;
+    // What stands on it by now is asked for no more, whatever becomes of the rest.
+    if (opened && payment.order !== opened) ordersStore.getState().onOrderUpdated(payment.order);
     await takeMoney(payment.order, payment.method, payment.details, { printKitchen });
   } catch (error) {
     followRefusal(error);

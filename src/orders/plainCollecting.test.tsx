@@ -1192,6 +1192,52 @@ describe("an order with a deposit at a plain server", () => {
     await paidApart(owed);
   });
 
+  it("costs the rest in the history when the server has heard of the cash, and not of the rest", async () => {
+    const owed = await withDeposit();
+    show(owed);
+    await shows(7);
+    const dialog = await gather();
+    withoutPauses();
+    unreached = "/counter/confirm";
+    fireEvent.click(dialog.getByText("Valider le paiement"));
+    await waitFor(() => expect(toasts()).toEqual([expect.stringMatching(/^Encaissement impossible/)]), {
+      timeout: 15_000,
+    });
+    vi.restoreAllMocks();
+    unreached = undefined;
+    await shows(4);
+    fireEvent.click((await splitDialog()).getByText("Valider le paiement"));
+    await paidApart(owed);
+  }, 20_000);
+
+  it("says all that goes back when a colleague has taken the rest while friends gathered it", async () => {
+    const owed = await withDeposit();
+    show(owed);
+    await shows(7);
+    const dialog = await gather();
+    await startCounterPayment(owed.id);
+    await confirmCounterPayment(owed.id, "CASH");
+    fireEvent.click(dialog.getByText("Valider le paiement"));
+    await waitFor(() => expect(toasts()).toContainEqual(expect.stringMatching(/ 7,00.€ reçus ici.* rendez-les/)));
+    forgetMoneyInHand(owed.id);
+  });
+
+  it("ends where it costs less by now than was paid in advance", async () => {
+    const owed = await withDeposit();
+    show(owed);
+    await shows(7);
+    await gather();
+    cleanup();
+    await getClient().patch(`/api/orders/${owed.id}/discount`, { discount: { type: "amount", value: 9 } });
+    show(await fetchOrder(owed.id));
+    fireEvent.click((await splitDialog()).getByText("Valider le paiement"));
+    await waitFor(() => expect(toasts()).toContain("Paiement confirme"));
+    expect(toasts().filter((text) => /rendre/.test(text))).toEqual([
+      expect.stringMatching(/^7,00.€ à rendre aux clients$/),
+      expect.stringMatching(/^2,00.€ à rendre en espèces$/),
+    ]);
+  });
+
   it("says how it was paid as far as the server tells", async () => {
     const owed = await withDeposit();
     await startCounterPayment(owed.id);

@@ -24,9 +24,9 @@ interface RestPayment {
 /**
  * Friends have paid the rest of an order apart. A plain server takes a deposit off what is paid in cash or at the
  * counter, and off no payment that names its sums: so their cash goes on the order as well, and the terminal pays what
- * is left. `isPaid`: so it was, and only the answer was lost.
+ * is left.
  */
-export async function besideDeposit(payment: RestPayment, isPaid = false): Promise<RestPayment> {
+export async function besideDeposit(payment: RestPayment): Promise<RestPayment> {
   const { order, method, details } = payment;
   const { deposit } = owedFor(order);
   const parts = details?.payments;
@@ -37,7 +37,7 @@ export async function besideDeposit(payment: RestPayment, isPaid = false): Promi
   if (cash === 0) return { order, method: "COUNTER" };
   // A page that is closed now leaves it to the next one: see `getDeposits`.
   keepReceived(order.id, parts);
-  const onOrder = isPaid ? round2(deposit + cash) : await createDeposit(order.id, cash, [], deposit);
+  const onOrder = await createDeposit(order.id, cash, [], deposit);
   keepReceived(order.id, beside);
   openDrawerForCash({
     method: "CASH",
