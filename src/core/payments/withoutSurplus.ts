@@ -5,9 +5,9 @@ import type { PaymentLine } from "./paymentDetails";
 const GIVEN_BACK: readonly PaymentLine["method"][] = ["CARD", "CASH", "COUNTER", "MEAL_VOUCHER"];
 
 /** A dish was taken off, or a discount given, after guests had paid: what of their payments the bill still costs. */
-export function withoutSurplus(payments: readonly PaymentLine[], total: number): PaymentLine[] {
+export function withoutSurplus<Line extends PaymentLine>(payments: readonly Line[], total: number): Line[] {
   let surplus = round2(payments.reduce((sum, { amount }) => sum + amount, 0) - total);
-  const kept = payments.map(({ method, amount }) => ({ method, amount }));
+  const kept = payments.map((payment) => ({ ...payment }));
 
   for (const method of GIVEN_BACK) {
     for (const payment of kept) {

@@ -38,8 +38,13 @@ export function SplitPaymentModal({
   const { isPayNow, tab, payments, legs, remaining, toReturn, isCharging, selection } = split;
 
   const confirm = () => {
-    // The dialog that says so is closed by the time that the drawer opens.
-    if (toReturn > 0) toast(tr("{{p0}} à rendre aux clients", { p0: formatMoney(toReturn) }), "warning");
+    if (toReturn > 0) {
+      // The dialog that says so is closed by the time that the drawer opens.
+      toast(tr("{{p0}} à rendre aux clients", { p0: formatMoney(toReturn) }), "warning");
+      // Should the payment fail, nobody gives it back once more.
+      input.onNote?.({ payments: split.booked, legs: [], selection: {} });
+    }
+
     onConfirm(split.booked.map(({ method, amount }) => ({ method, amount })));
   };
 

@@ -23,6 +23,8 @@ import { openPayment } from "./paymentGuard";
 import { processOrder } from "./processOrder";
 
 let backEnd: BackEnd;
+/** The payment is not even opened. */
+let isCut = false;
 const legsOf = ({ id }: Order) =>
   kinds(backEnd.context.store)
     .payments.list(COMPTOIR.id, { state: id })
@@ -32,7 +34,13 @@ const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("onRequest", async ({ url }, reply) =>
+        isCut && url.endsWith("/payments/counter") ? reply.status(504).send({}) : undefined,
+      );
+    },
+  });
   await signIn(COMPTOIR.members[0]?.email, demoPassword());
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
   await catalogStore.getState().loadMenu();
@@ -106,4 +114,23 @@ it.each<[string, () => void, string[]]>([
     cleanup();
     notifStore.setState({ notifs: [] });
   }
+});
+
+it("says once what goes back when a guest had given more, though the server does not answer", async () => {
+  const order = await takeUpShared();
+  act(() => updateQuantity(dish("Curry"), 0));
+  expect(await saveEditWithoutPayment()).toBe(true);
+  const show = async () =>
+    render(<HistoryOrderPanel order={await fetchOrder(order.id)} onClose={cleanup} onChanged={() => undefined} />);
+  await show();
+  await press("Paiement séparé");
+  await screen.findByText("À rendre");
+  isCut = true;
+  await press("Valider le paiement");
+  await waitFor(() => expect(toasts()).toContainEqual(expect.stringMatching(/^Encaissement impossible/)));
+  isCut = false;
+  await press("Paiement séparé");
+  await press("Valider le paiement");
+  await waitFor(() => expect(legsOf(order)).toEqual(["CASH 4.9"]));
+  expect(toasts().filter((text) => /rendre/.test(text))).toHaveLength(1);
 });
