@@ -1,5 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
+import { isAnswerAwaited } from "@/core/http/failures";
 import { round2 } from "@/core/lib/money";
 import { toastAll } from "@/core/notify/notifStore";
 import { offlineOrderNumber } from "@/core/orders/offlineOrder";
@@ -24,6 +25,8 @@ async function discounted(order: Order, by: number): Promise<Order | undefined> 
     await setOrderDiscount(id, { type: "amount", value: round2(given + by) });
     return await fetchOrder(id);
   } catch (error) {
+    // It may be done: the sale is sent again, and finds that.
+    if (isAnswerAwaited(error)) throw error;
     reportError("OfflineSync:paidPrice", error);
     return undefined;
   }
@@ -36,6 +39,8 @@ async function withPaidLine(order: Order, by: number, { payload }: OfflineSaleEn
   try {
     return (await fullEditOrder(order, { ...payload, items: [...payload.items, line] })).order;
   } catch (error) {
+    // It may be done: the sale is sent again, and finds that.
+    if (isAnswerAwaited(error)) throw error;
     reportError("OfflineSync:paidPrice", error);
     return undefined;
   }

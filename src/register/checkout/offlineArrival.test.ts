@@ -250,6 +250,20 @@ describe("a sale that a plain server counts at other prices, since a deal has en
     },
   );
 
+  it.each([
+    ["cheaper", 2, "/full-edit"],
+    ["dearer", 3.8, "/discount"],
+  ])("is booked as what its customer has paid though the answer to that is lost: %s", async (_how, price, address) => {
+    await sellBefore(price, "MIXED", voucher);
+    let isLost = false;
+    backEnd.faults.dropAnswer = ({ url }) => !isLost && (isLost = url.endsWith(address));
+    ConnectionStore.getState().markServerReachable();
+    await vi.waitFor(() => expect(ConnectionStore.getState().offlineQueue).toEqual([]), 5000);
+    const [order] = records().orders.list(COMPTOIR.id);
+    expect([isLost, order?.total, methodsOf(order?.id)]).toEqual([true, 2.2, ["CASH 1", "MEAL_VOUCHER 1.2"]]);
+    expect([ConnectionStore.getState().rejectedOfflineOrders, toasts()]).toEqual([[], []]);
+  });
+
   it("is known to the kitchen when its payment is refused, and says who collects it that it was paid", async () => {
     refusesPayments = true;
     await sellBefore(2.2, "MIXED", voucher);
