@@ -34,7 +34,14 @@ async function discounted(order: Order, by: number): Promise<Order | undefined> 
 
 /** Nothing when the server does not let it be changed. */
 async function withPaidLine(order: Order, by: number, { payload }: OfflineSaleEntry): Promise<Order | undefined> {
-  const line = { menuItemId: `${CUSTOM_ITEM_PREFIX}paid`, name: tr("Prix payé à la vente"), price: by, quantity: 1 };
+  // The percentage of the whole order comes off this line too.
+  const kept = order.discountType === "percent" ? 1 - (order.discountValue ?? 0) / 100 : 1;
+  const line = {
+    menuItemId: `${CUSTOM_ITEM_PREFIX}paid`,
+    name: tr("Prix payé à la vente"),
+    price: round2(by / kept),
+    quantity: 1,
+  };
 
   try {
     return (await fullEditOrder(order, { ...payload, items: [...payload.items, line] })).order;

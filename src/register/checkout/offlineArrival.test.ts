@@ -207,13 +207,13 @@ describe("a sale that a plain server counts at other prices, since a deal has en
     expect(toasts()).toEqual([expect.stringMatching(/Le client avait payé 2,20.€ : 1,60.€ sont comptés en remise/)]);
   });
 
-  it("is booked as what its customer has paid with half off", async () => {
+  it.each([3.8, 1.2])("is booked as what its customer has paid with half off: %s", async (price) => {
     ring("expresso");
     CartStore.getState().setDiscount({ type: "percent", value: 50 });
     await backEnd.stop();
     await processOrder("CASH", { cashAmount: 5 });
     await backEnd.restart();
-    costs(3.8);
+    costs(price);
     await arrived();
     const [order] = records().orders.list(COMPTOIR.id);
     expect([order?.total, methodsOf(order?.id)]).toEqual([1.1, ["CASH 1.1"]]);
