@@ -256,7 +256,12 @@ it.each([
 ])("ends a table by card though cash given before has not reached a server that %s", async (_what, refusal) => {
   const page = await tableWith([SOUPS]);
   let isCut = false;
-  refusalOf = (call) => ((isCut ||= call === "POST /api/admin/cash/deposits") ? 0 : undefined);
+
+  refusalOf = (call) => {
+    isCut ||= call === "POST /api/admin/cash/deposits";
+    return isCut ? 0 : undefined;
+  };
+
   expect(await page.payAmount(5, "CASH")).toBe("part");
   await vi.waitFor(() => expect(isCut).toBe(true));
   await new Promise((resolve) => setTimeout(resolve, 200));

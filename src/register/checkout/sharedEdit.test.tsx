@@ -120,9 +120,7 @@ it("says once what goes back when a guest had given more, though the server does
   const order = await takeUpShared();
   act(() => updateQuantity(dish("Curry"), 0));
   expect(await saveEditWithoutPayment()).toBe(true);
-  const show = async () =>
-    render(<HistoryOrderPanel order={await fetchOrder(order.id)} onClose={cleanup} onChanged={() => undefined} />);
-  await show();
+  render(<HistoryOrderPanel order={await fetchOrder(order.id)} onClose={cleanup} onChanged={() => undefined} />);
   await press("Paiement séparé");
   await screen.findByText("À rendre");
   isCut = true;
