@@ -6,7 +6,7 @@ export interface RetryPlan {
   /** How long to wait after the attempt with this number, the first being 1. */
   delayMs: (attempt: number, error: unknown) => number;
   /** Whether the same again can bring anything else. Always, when absent. */
-  isWorthIt?: (error: unknown) => boolean;
+  isWorthIt?: (error: unknown) => boolean | Promise<boolean>;
 }
 
 /** Does something again until it succeeds; fails with the last error. */
@@ -18,7 +18,7 @@ export async function retry<T>(
     try {
       return await action();
     } catch (error) {
-      if (attempt >= attempts || !isWorthIt(error)) throw error;
+      if (attempt >= attempts || !(await isWorthIt(error))) throw error;
       await wait(delayMs(attempt, error));
     }
   }

@@ -178,6 +178,10 @@ async function afterRefusedCard(payment: OrderPayment, error: unknown): Promise<
       };
 }
 
+/** Who holds the cash must hear at once that there is no order any more. A plain server does not say why it refuses. */
+const isRefusedAsCancelled = async ({ order }: OrderPayment, error: unknown): Promise<boolean> =>
+  readFailure(error).kind === "refused" && (await fetchOrder(order.id).catch(() => order)).status === "CANCELLED";
+
 async function bookPayment(payment: OrderPayment, attempts: number): Promise<Booking> {
   const { order, method, details, balance } = payment;
   if (balance !== undefined) return bookBalance(payment, balance, attempts);
@@ -194,15 +198,13 @@ async function bookPayment(payment: OrderPayment, attempts: number): Promise<Boo
     const { order: paid, loyalty } = await retry(confirm, {
       attempts,
       delayMs: (attempt, error) => (isOrderNotReady(error) ? 1500 : 1000) * attempt,
-      // A sum that does not fit the order will not fit it a second later, and who holds the cash must hear at once that
-      // there is no order any more.
-      isWorthIt: (error) =>
+      // A sum that does not fit the order will not fit it a second later.
+      isWorthIt: async (error) =>
         !isServerSilent() &&
         !isOrderAlreadyConfirmed(error) &&
         !isMeansRefused(error) &&
-        !["PAYMENT_MISMATCH", "AMOUNT_CHANGED", "ORDER_AT_TABLE", "ORDER_CANCELLED"].includes(
-          readFailure(error).code ?? "",
-        ),
+        !["PAYMENT_MISMATCH", "AMOUNT_CHANGED", "ORDER_AT_TABLE"].includes(readFailure(error).code ?? "") &&
+        !(await isRefusedAsCancelled(payment, error)),
     });
 
     return { ...payment, state: "paid", paid: withAdvance(payment, paid), loyalty, taken: "here" };

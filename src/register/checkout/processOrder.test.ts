@@ -342,8 +342,11 @@ it.each([
   ring();
   const price = ring("creme") + 2.2;
   cancelsAt = url;
+  const takenAt = Date.now();
   await processOrder("CASH", { cashAmount: 10 });
   cancelsAt = undefined;
+  // The customer is still there.
+  expect(Date.now() - takenAt).toBeLessThan(5000);
   expect([allOrders()[0]?.status, CartStore.getState().items]).toEqual(["CANCELLED", []]);
   expect(toasts()).toEqual([
     expect.stringMatching(
