@@ -6,7 +6,7 @@ import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr } from "@/i18n";
 import { currentHolderName } from "@/tables/rules/events";
 import { unpaidQuantity } from "@/tables/rules/lines";
-import { unpaidOrderIds } from "@/tables/rules/money";
+import { cashOnOrders, unpaidOrderIds } from "@/tables/rules/money";
 import { transferTableLines } from "@/tables/server/moveLine";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -56,6 +56,17 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
 
   const cancel = async () => {
     close();
+    const cash = cashOnOrders(session);
+
+    // The server would refuse to cancel these orders, and the guests would have their money back already.
+    if (cash > 0 && !can("refund"))
+      return toast(
+        tr(
+          "{{p0}} ont été payés en espèces : seul quelqu'un qui peut rembourser peut annuler la table. Ne rends rien avant.",
+          { p0: formatMoney(cash) },
+        ),
+        "error",
+      );
     const question = tr(
       "{{p0}} ont déjà été payés sur cette table. Rends cet argent au client avant d'annuler. L'as-tu rendu ?",
       { p0: formatMoney(legs.total) },

@@ -7,6 +7,8 @@ import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { DEFAULT_ROLE_PERMISSIONS } from "@/core/permissions/catalogue";
+import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
@@ -330,6 +332,53 @@ it.each([
   const isToDo = !told.includes("le reste");
   expect(aboutTable.map(({ message, about }) => [message.replace(/\s/g, " "), !!about])).toEqual([[told, isToDo]]);
   stopSync();
+});
+
+it("has nobody give cash back for a table that they cannot cancel", async () => {
+  const { openSession, addLinesToTable, closeSession } = tableStore.getState();
+  closeSession(TABLE);
+  openSession(TABLE, 2);
+  const lines = ["Soupe", "Terrine"].map((name) => ({ menuItemId: `custom-${name}`, name, price: 9, quantity: 1 }));
+  const items = addLinesToTable(TABLE, lines);
+  await sendTableItemsToKitchen({ tableId: TABLE, tableName: "5", restaurantId: COMPTOIR.id, items });
+  open();
+  await press("Appeler l'addition");
+  await press(/Terrine/);
+  await press(/^Espèces/);
+  await press("Valider le paiement espèces");
+  await vi.waitFor(() => expect(tableStore.getState().sessions[TABLE]?.orders[0]?.legs).toHaveLength(1));
+  await press("Fermer");
+
+  const cancel = async () => {
+    await press("Fermer la table");
+    await press(/^Rien n’a été servi/);
+    await press("Annuler la table");
+  };
+
+  const { user } = authStore.getState();
+  const { mine } = permissionsStore.getState();
+  act(() => {
+    authStore.setState({ user: user && { ...user, role: "CASHIER" } });
+    permissionsStore.setState({ mine: [...DEFAULT_ROLE_PERMISSIONS.CASHIER] });
+  });
+  notifStore.setState({ notifs: [] });
+  await cancel();
+  await vi.waitFor(() =>
+    expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
+      expect.stringMatching(/^9,00\s€ ont été payés en espèces : .* Ne rends rien avant\.$/),
+    ]),
+  );
+  expect(screen.queryByText("Paiements déjà reçus")).toBeNull();
+
+  act(() => {
+    authStore.setState({ user });
+    permissionsStore.setState({ mine });
+  });
+  await cancel();
+  await screen.findByText("Paiements déjà reçus");
+  await press("Confirmer");
+  await screen.findByText("the floor plan");
+  expect(tableStore.getState().sessions[TABLE]).toBeUndefined();
 });
 
 it.each([

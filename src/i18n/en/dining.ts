@@ -298,6 +298,8 @@ export const diningTexts = {
   "Aucune table libre disponible": "No free table",
   "Fusionner avec une autre table": "Merge with another table",
   "Aucune autre table occupee a fusionner": "No other occupied table to merge with",
+  "{{p0}} ont été payés en espèces : seul quelqu'un qui peut rembourser peut annuler la table. Ne rends rien avant.":
+    "{{p0}} was paid in cash: only somebody who may refund can cancel the table. Give nothing back before that.",
   "{{p0}} ont déjà été payés sur cette table. Rends cet argent au client avant d'annuler. L'as-tu rendu ?":
     "{{p0}} were already paid at this table. Give this money back before you cancel. Did you give it back?",
   "Paiements déjà reçus": "Payments already received",
