@@ -311,11 +311,14 @@ it("says at once what guests get back who had paid by card what the counter took
   expect(page.told()).toEqual([]);
 });
 
-it("has nobody give back a card part that the counter may have counted", async () => {
+it.each<{ ways: string; paid: [string, ...PaymentLeg[]] }>([
+  { ways: "cash and terminal", paid: ["MIXED", { method: "COUNTER", amount: 8.9 }, { method: "CASH", amount: 8.9 }] },
+  { ways: "terminal alone", paid: ["COUNTER"] },
+])("has nobody give back a card part that the counter may have counted: $ways", async ({ paid }) => {
   const page = await tableWith([SOUPS], [COFFEE]);
   const [soups = "", coffee = ""] = page.orderIds;
   expect(await page.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
-  await payAtCounter(soups, "MIXED", { method: "COUNTER", amount: 8.9 }, { method: "CASH", amount: 8.9 });
+  await payAtCounter(soups, ...paid);
   await page.left();
   const ifNotCounted = / aux clients si cet argent n’y a pas été compté\.$/;
   expect(page.told()).toEqual([expect.stringMatching(ifNotCounted)]);

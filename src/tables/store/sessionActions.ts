@@ -3,7 +3,7 @@ import { isCancelledHere } from "@/core/orders/cancelledHere";
 import type { Order } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
-import { isOrderOf, isOrderPaid, moneyInHand, unpaidOrderIds, withPaidUnits } from "@/tables/rules/money";
+import { isOrderOf, isOrderPaid, legsInHand, moneyInHand, unpaidOrderIds, withPaidUnits } from "@/tables/rules/money";
 import { hasMoneyOfItsOwn, isLeftToGuests } from "@/tables/rules/billMoney";
 import { normalizeSessionCustomer } from "@/tables/rules/customer";
 import { isExternalLine } from "@/tables/rules/lines";
@@ -151,7 +151,10 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       const data = latest();
       const session = tableOfOrder(data, orderId);
       if (!session || isOrderPaid(session, orderId)) return;
-      const updated = withPaidUnits(withPaidOrder(session, orderId, tip, method === "MIXED" ? "shared" : "elsewhere"));
+      // Where friends had paid at the table's terminal, another till has written that down as "TPE externe".
+      const mayCountCard = method === "COUNTER" && legsInHand(session).some((leg) => leg.method === "COUNTER");
+      const where = method === "MIXED" || mayCountCard ? "shared" : "elsewhere";
+      const updated = withPaidUnits(withPaidOrder(session, orderId, tip, where));
       const hasMoney = hasMoneyOfItsOwn(updated);
       const isDone =
         updated.items.every((line) => line.paidQuantity >= line.quantity) &&

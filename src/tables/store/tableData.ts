@@ -225,7 +225,7 @@ export interface TableReservation {
 /** An order of the server that a table has. */
 export interface TableOrder {
   id: string;
-  /** Where it was paid, once it is. "shared": elsewhere in several ways, of which a part taken here may be one. */
+  /** Where it was paid, once it is. "shared": elsewhere, and a part taken here may have been counted. */
   paid?: "here" | "elsewhere" | "shared";
   /**
    * What of the table's money it has. Before it is paid that is cash, which a plain server has as its deposit: other
