@@ -140,6 +140,7 @@ async function dine(dinner: Dinner): Promise<Party> {
   const isOver = SHARES_TABLES
     ? place !== "table"
     : Math.abs(price - paid) <= 1 || (await manager.unpaid(mark)).length === 0;
+
   await wait(WALK_MS);
 
   if (isOver) {

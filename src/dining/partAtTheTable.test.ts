@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { round2 } from "@/core/lib/money";
+import { formatMoney } from "@/i18n";
 import type { PaymentLeg } from "@/tables/store/tableData";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
@@ -305,7 +306,9 @@ it("says at once what guests get back who had paid by card what the counter took
   // It pays for the coffee, and more.
   expect(await page.left()).toBe(-6.7);
   expect(page.told()).toEqual([
-    expect.stringMatching(/^Table 5 : payée aussi sur une autre caisse\. Rends 6,70\s€ aux clients\.$/),
+    expect.stringMatching(
+      /^Table 5 : payée aussi sur une autre caisse\. Rends 6,70\s€ \(depuis le TPE externe\) aux clients\.$/,
+    ),
   ]);
   expect(await page.payAmount(0, "CASH")).toBe("closed");
   expect(page.told()).toEqual([]);
@@ -353,7 +356,7 @@ it("asks the next guests for all that they have, though those before them had pa
   await payAtCounter(coffee, "CASH");
   await page.left();
   expect(page.session()).toBeUndefined();
-  const toReturn = [expect.stringMatching(/Rends 8,90\s€ aux clients\.$/)];
+  const toReturn = [expect.stringMatching(/Rends 8,90\s€ \(depuis le TPE externe\) aux clients\.$/)];
   expect(page.told()).toEqual(toReturn);
   page.store().openSession(TABLE, 2);
   page.store().addLinesToTable(TABLE, [SOUPS]);
@@ -512,38 +515,41 @@ it("says what the last guest gets back when the counter has taken the same order
 
   await page.left();
   expect(await page.payAmount(17.8, "COUNTER")).toBe("closed");
-  expect(page.told()).toEqual([expect.stringMatching(/Rends 17,80\s€ aux clients\.$/)]);
+  expect(page.told()).toEqual([expect.stringMatching(/Rends 17,80\s€ \(depuis le TPE externe\) aux clients\.$/)]);
 });
 
 it.each([
-  { act: "taken off its order", method: "CASH" },
-  { act: "cancelled with its order", method: "COUNTER" },
-])("says what goes back of a dish that was paid at the table, and $act at the counter", async ({ act, method }) => {
-  const [salmon, burger] = [dish("saumon", "Saumon", 21.9), dish("burger-comptoir", "Burger", 16.5)];
-  const isWhole = act.startsWith("cancelled");
-  const page = await tableWith(...(isWhole ? [[salmon], [burger]] : [[salmon, burger]]));
-  expect(await page.pay(["Saumon"], method as "CASH", 21.9)).toBe("part");
-  if (!isWhole) await vi.waitFor(async () => expect(await askedAtCounter(page.first)).toBe(16.5));
-  const call = demoClient(backEnd);
-  const [line] = data().orders.get(COMPTOIR.id, page.first).items;
-  const { status, body } = isWhole
-    ? await call("POST", "/api/payments/counter/reject", { orderId: page.first })
-    : await call("PATCH", `/api/orders/${page.first}/items`, { remove: [line?.id], add: [] });
+  { act: "taken off its order", method: "CASH", way: "" },
+  { act: "cancelled with its order", method: "COUNTER", way: " (depuis le TPE externe)" },
+])(
+  "says what goes back of a dish that was paid at the table, and $act at the counter",
+  async ({ act, method, way }) => {
+    const [salmon, burger] = [dish("saumon", "Saumon", 21.9), dish("burger-comptoir", "Burger", 16.5)];
+    const isWhole = act.startsWith("cancelled");
+    const page = await tableWith(...(isWhole ? [[salmon], [burger]] : [[salmon, burger]]));
+    expect(await page.pay(["Saumon"], method as "CASH", 21.9)).toBe("part");
+    if (!isWhole) await vi.waitFor(async () => expect(await askedAtCounter(page.first)).toBe(16.5));
+    const call = demoClient(backEnd);
+    const [line] = data().orders.get(COMPTOIR.id, page.first).items;
+    const { status, body } = isWhole
+      ? await call("POST", "/api/payments/counter/reject", { orderId: page.first })
+      : await call("PATCH", `/api/orders/${page.first}/items`, { remove: [line?.id], add: [] });
 
-  expect([status, body]).toMatchObject([200, {}]);
-  await page.hearOf(page.first);
-  const { tableDue } = await import("@/tables/tableDue");
-  // Before anybody has opened the bill, and after.
-  const shown = () => page.session() && tableDue(page.session()!);
-  expect([shown(), await page.left(), shown()]).toEqual([0, -5.4, 0]);
-  const toReturn = [expect.stringMatching(/Rends 5,40\s€ aux clients\.$/)];
-  expect(page.told()).toEqual(toReturn);
-  // It is still to be given to guests who change tables.
-  expect(page.store().transferSession(TABLE, OTHER) && page.store().transferSession(OTHER, TABLE)).toBe(true);
-  expect(page.told()).toEqual(toReturn);
-  expect(await page.payAmount(0, "CASH")).toBe("closed");
-  expect([drawerOf(page.deviceId), taken("COUNTER"), page.told()]).toEqual(isWhole ? [0, 16.5, []] : [16.5, 0, []]);
-});
+    expect([status, body]).toMatchObject([200, {}]);
+    await page.hearOf(page.first);
+    const { tableDue } = await import("@/tables/tableDue");
+    // Before anybody has opened the bill, and after.
+    const shown = () => page.session() && tableDue(page.session()!);
+    expect([shown(), await page.left(), shown()]).toEqual([0, -5.4, 0]);
+    const toReturn = [expect.stringContaining(`Rends ${formatMoney(5.4)}${way} aux clients.`)];
+    expect(page.told()).toEqual(toReturn);
+    // It is still to be given to guests who change tables.
+    expect(page.store().transferSession(TABLE, OTHER) && page.store().transferSession(OTHER, TABLE)).toBe(true);
+    expect(page.told()).toEqual(toReturn);
+    expect(await page.payAmount(0, "CASH")).toBe("closed");
+    expect([drawerOf(page.deviceId), taken("COUNTER"), page.told()]).toEqual(isWhole ? [0, 16.5, []] : [16.5, 0, []]);
+  },
+);
 
 it.each([
   { act: "cancelled", end: (page: Page) => (page.stageCancel("Soupe", "Erreur"), page.sendModifications()) },

@@ -98,6 +98,8 @@ export const tablesTexts = {
     "{{p0}}: paid on another till as well. Give the guests {{p1}} back.",
   "{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients si cet argent n’y a pas été compté.":
     "{{p0}}: paid on another till as well. Give the guests {{p1}} back if that money was not counted there.",
+  "{{p0}} (depuis le TPE externe)": "{{p0}} (from the external payment terminal)",
+  "{{p0}} (dont {{p1}} depuis le TPE externe)": "{{p0}} ({{p1}} of it from the external payment terminal)",
   "{{p0}} : {{p1}} retiré de la table. Rends {{p2}} aux clients.":
     "{{p0}}: {{p1}} taken off the table. Give the guests {{p2}} back.",
   "{{p0}} : {{p1}} déjà payé, puis retiré de la table. Le reste à payer a baissé d’autant.":

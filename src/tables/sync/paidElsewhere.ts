@@ -3,10 +3,10 @@ import { notifStore, toast } from "@/core/notify/notifStore";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
 import { hasMoneyOfItsOwn } from "@/tables/rules/billMoney";
-import { cashOnOrders, isOrderPaid, moneyInHand, sumOfLegs } from "@/tables/rules/money";
+import { cashOnOrders, isOrderPaid, legsInHand, moneyInHand, returnedLegs, sumOfLegs } from "@/tables/rules/money";
 import { visitOf, visitsOf } from "@/tables/rules/sessions";
 import { restByMoney } from "@/tables/rules/totals";
-import type { TableData, TableLine, TableSession } from "@/tables/store/tableData";
+import type { PaymentLeg, TableData, TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel } from "@/tables/tableName";
 
@@ -81,12 +81,26 @@ const hasPaidPart = ({ payments }: TableSession): boolean => payments.some(({ le
 
 const aboutOpenBill = (tableId: string) => `counted:${tableId}`;
 
+/**
+ * So much of this money goes back. Cash goes without saying; what was paid on the terminal would be missing from the
+ * drawer.
+ */
+export function amountToReturn(legs: readonly PaymentLeg[], amount: number): string {
+  const byCard = -sumOfLegs(returnedLegs(legs, amount).filter(({ method }) => method === "COUNTER"));
+  const p0 = formatMoney(amount);
+  if (byCard <= 0) return p0;
+
+  return byCard < amount - 0.005
+    ? tr("{{p0}} (dont {{p1}} depuis le TPE externe)", { p0, p1: formatMoney(byCard) })
+    : tr("{{p0}} (depuis le TPE externe)", { p0 });
+}
+
 function sayMoney({ name, before, after, isFree }: PaidTable): void {
   const { tableId, openedAt } = before;
 
   if (after) {
     const surplus = -restByMoney(after);
-    const amounts = { p0: name, p1: formatMoney(surplus) };
+    const amounts = { p0: name, p1: amountToReturn(legsInHand(after), surplus) };
     if (surplus > ROUNDING && hasMoneyOfItsOwn(after))
       toast(
         after.orders.some((order) => order.paid === "shared")
@@ -105,7 +119,10 @@ function sayMoney({ name, before, after, isFree }: PaidTable): void {
 
   if (inHand > 0)
     toast(
-      tr("{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.", { p0: name, p1: formatMoney(inHand) }),
+      tr("{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.", {
+        p0: name,
+        p1: amountToReturn(before.guestPart?.legs ?? [], inHand),
+      }),
       "warning",
       { about: toReturn(before) },
     );
@@ -160,7 +177,7 @@ function sayPaidDishGone(before: TableSession, { sessions, tables }: TableData):
     toast(
       tr("{{p0}} : {{p1}} retiré de la table. Rends {{p2}} aux clients.", {
         ...texts,
-        p2: formatMoney(surplus),
+        p2: amountToReturn(legsInHand(after), surplus),
       }),
       "warning",
       about,

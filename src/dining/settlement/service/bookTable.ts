@@ -11,7 +11,7 @@ import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
-import { formatMoney, tr } from "@/i18n";
+import { tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";
 import { type PaidBooking, wasPaidBefore } from "@/payments/collect/collection";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
@@ -20,6 +20,7 @@ import { settleShares } from "@/tables/server/loyaltyShares";
 import type { TableBooking, TableSession } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
+import { amountToReturn } from "@/tables/sync/paidElsewhere";
 import { settleTableBill, withdrawTableBillPayments } from "@/tables/sync/tableBills";
 import {
   type PaidItems,
@@ -81,12 +82,13 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
     const plan = planned.get(entry.order.id);
     if (!plan) continue;
     const isOurs = isPaidByThis(entry, plan);
-    tableStore.getState().payOrder(tableId, plan.orderId, plan.tip, isOurs ? settlementPayments(plan, plan.due) : []);
+    const legs = settlementPayments(plan, plan.due);
+    tableStore.getState().payOrder(tableId, plan.orderId, plan.tip, isOurs ? legs : []);
     if (!isOurs && plan.due > 0 && !sessionOf(tableId)?.externalBillIds?.length)
       toast(
         tr("{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.", {
           p0: tableLabel(nameOf(tableId)),
-          p1: formatMoney(plan.due),
+          p1: amountToReturn(legs, plan.due),
         }),
         "warning",
         { about: `to-return:${plan.orderId}` },
