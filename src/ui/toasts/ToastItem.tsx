@@ -46,9 +46,15 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
   const { leaveNotif, removeNotif } = notifStore.getState();
   const leave = () => leaveNotif(id);
 
-  const end = () => removeNotif(id);
-  // What must not be forgotten is not lost by a touch that meant something else.
-  const note = () => (isWaiting || Date.now() - notif.at > NEW_MS ? end() : leave());
+  /** What must not be forgotten is neither lost nor done by a touch that meant what the message covers. */
+  const isStray = (event: MouseEvent) =>
+    !isWaiting && (Date.now() - notif.at < NEW_MS || isMeantForPlaceBelow(event));
+
+  const end = (event: MouseEvent, run?: () => void) => {
+    if (isStray(event)) return leave();
+    run?.();
+    removeNotif(id);
+  };
 
   const open = (event: MouseEvent) => {
     if (isMeantForPlaceBelow(event)) return leave();
@@ -98,17 +104,14 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
         {action && (
           <button
             type="button"
-            onClick={() => {
-              action.run();
-              end();
-            }}
+            onClick={(event) => end(event, action.run)}
             className={button}
           >
             {action.label}
           </button>
         )}
         {about && (
-          <button type="button" onClick={note} className={button}>
+          <button type="button" onClick={(event) => end(event)} className={button}>
             <Check aria-hidden size={18} />
             {tr("C'est noté")}
           </button>

@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, within } from "@testing-library/react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
@@ -95,6 +95,15 @@ it("makes way for a finger that meant the categories under it, and opens by its 
   expect(press("cart", text, { about: "order-1" })).toEqual({ opens: true, left: 1 });
   expect(press("categories", (message) => message.querySelector("svg"))).toEqual({ opens: true, left: 0 });
   expect(press("categories", text, { detail: 0 })).toEqual({ opens: true, left: 0 });
+
+  // By then it has been read, and a category is touched by heart all the same.
+  const note = (message: HTMLElement) => {
+    act(() => void vi.advanceTimersByTime(3000));
+    return within(message.parentElement ?? message).getByRole("button", { name: "C'est noté" });
+  };
+
+  expect(press("categories", note, { about: "order-1" })).toEqual({ opens: false, left: 1 });
+  expect(press("cart", note, { about: "order-1" })).toEqual({ opens: false, left: 0 });
 });
 
 it("does not pile up what was done at one table after the other", () => {
