@@ -260,9 +260,9 @@ export const appTexts = {
     "May have come out already: check in the kitchen before printing it.",
   "Jamais sorti : la caisse ne réessaie plus.": "Never came out: the register no longer tries.",
   "Bons de cuisine à vérifier": "Kitchen tickets to check",
-  "À voir": "To check",
-  "à voir": "to check",
-  "{{p0}} à voir": "{{p0}} to check",
+  "À voir": "To do",
+  "à voir": "to do",
+  "{{p0}} à voir": "{{p0}} to do",
   "Imprimer maintenant": "Print now",
   "Touche « C'est noté » quand la cuisine est prévenue : le bon ne sortira plus.":
     "Touch “Noted” once the kitchen has been told: the ticket will not be printed any more.",
