@@ -2,6 +2,7 @@ import { act, cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { useEffect } from "react";
 import { afterEach, expect, it } from "vitest";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { type PendingAnswer, pendingAnswer } from "@/core/testing/pendingAnswer";
 import { LoadedList } from "./LoadedList";
 import { type Loaded, useLoaded } from "./useLoaded";
@@ -62,6 +63,11 @@ it("never takes a failure for an empty list, and says of an old list that it is 
   act(() => loaded.reload());
   await answer(2, new Error("down"));
   expect(container.textContent).toMatch(/plus à jour.*Ana$/);
+  // Nobody has to ask again for what the server has by now.
+  act(() => ConnectionStore.setState({ isServerReachable: false }));
+  act(() => ConnectionStore.setState({ isServerReachable: true }));
+  await answer(3, ["Ana", "Bea"]);
+  expect(container.textContent).toBe("Ana Bea");
 });
 
 it("reads again what it was reading while the screen saved a change", async () => {
