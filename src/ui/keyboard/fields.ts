@@ -94,6 +94,13 @@ export interface PopupFieldSnapshot {
   step?: string;
 }
 
+/** What came selected, such as "Nouveau groupe", is there to be typed over in the copy too. */
+const isSelectedWhole = (field: TextField): boolean =>
+  field === document.activeElement &&
+  field.value !== "" &&
+  field.selectionStart === 0 &&
+  field.selectionEnd === field.value.length;
+
 export function snapshotField(field: TextField): PopupFieldSnapshot {
   const type = field instanceof HTMLInputElement ? typeOf(field) || "text" : "text";
   const attribute = (name: string) => field.getAttribute(name) || undefined;
@@ -104,7 +111,9 @@ export function snapshotField(field: TextField): PopupFieldSnapshot {
     value: field.value,
     placeholder: field.placeholder,
     // Whoever has begun to type in the field itself goes on.
-    isReplaced: isAmountField(field) && (field !== document.activeElement || String(getSelection()) !== ""),
+    isReplaced:
+      isSelectedWhole(field) ||
+      (isAmountField(field) && (field !== document.activeElement || String(getSelection()) !== "")),
     inputType: type === "number" ? "text" : type,
     inputMode: field.inputMode || attribute("inputmode") || (type === "number" ? "decimal" : undefined),
     multiline: field instanceof HTMLTextAreaElement,

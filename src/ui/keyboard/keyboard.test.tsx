@@ -140,6 +140,7 @@ describe("the field editor", () => {
           Prix du plat
           <input type="number" defaultValue="8" onChange={(event) => onChange(event.target.value)} />
         </label>
+        <input aria-label="Nom" defaultValue="Nouveau groupe" />
         <div data-no-popup-editor="true">
           <input aria-label="Adresse" />
         </div>
@@ -196,6 +197,21 @@ describe("the field editor", () => {
     expect(input.value).toBe("8,5");
     fireEvent.keyDown(input, { key: "Enter" });
     expect(editor()).toBeNull();
+  });
+
+  it.each([
+    ["comes selected is typed over", 0, 14],
+    ["is being corrected goes on at its end", 14, 14],
+  ])("has a name that %s", async (_, from, to) => {
+    touchScreen(true);
+    render(<Page />);
+    const field = screen.getByRole("textbox", { name: "Nom" }) as HTMLInputElement;
+    field.focus();
+    field.setSelectionRange(from, to);
+    tap(field);
+    const copy = within(screen.getByRole("dialog")).getByRole("textbox") as HTMLInputElement;
+    await waitFor(() => expect(document.activeElement).toBe(copy));
+    expect([copy.selectionStart, copy.selectionEnd]).toEqual([from, to]);
   });
 
   const finish = () => fireEvent.click(screen.getByRole("button", { name: "Terminer" }));
