@@ -20,7 +20,7 @@ const folderOrder = {
     const place = placeOf(file);
 
     const check = ({ source }) => {
-      const imported = source && importedFile(source.value, file);
+      const imported = source && importedFile(String(source.value), file);
       if (!imported || placeOf(imported) <= place) return;
       context.report({
         node: source,
@@ -28,7 +28,12 @@ const folderOrder = {
       });
     };
 
-    return { ImportDeclaration: check, ExportNamedDeclaration: check, ExportAllDeclaration: check };
+    return {
+      ImportDeclaration: check,
+      ImportExpression: check,
+      ExportNamedDeclaration: check,
+      ExportAllDeclaration: check,
+    };
   },
 };
 
