@@ -45,6 +45,9 @@ it("keeps what must not be forgotten until somebody has noted it, whatever they 
     "1 à voir",
   ]);
   await userEvent.click(screen.getByRole("button", { name: /à voir/ }));
+  await userEvent.keyboard("{Escape}");
+  expect([screen.queryByRole("dialog"), count()]).toEqual([null, "1 à voir"]);
+  await userEvent.click(screen.getByRole("button", { name: /à voir/ }));
   expect(onClosed).not.toHaveBeenCalled();
   await userEvent.click(screen.getByRole("button", { name: "C'est noté" }));
   expect([onClosed.mock.calls.length, count()]).toEqual([1, undefined]);
