@@ -62,7 +62,12 @@ it.each<[CheckoutMethod, PaymentDetails | undefined, RegExp, number]>([
   const { id } = (await startCounterPayment((await order()).id)).order;
   await giveBack((await confirmCounterPayment(id, method, details)).order);
   await new Promise((resolve) => void setTimeout(resolve, 50));
-  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([expect.stringMatching(told)]);
+  const { notifs } = notifStore.getState();
+  expect(notifs.map(({ message }) => message)).toEqual([expect.stringMatching(told)]);
+  // Who reads it an hour later finds whose money it is.
+  expect(notifs.map(({ about, link }) => about && link)).toEqual([
+    ["CASH", "MEAL_VOUCHER"].includes(method) ? undefined : `/history?order=${id}`,
+  ]);
   expect(openDrawer).toHaveBeenCalledTimes(drawers);
   const refunds = kinds(backEnd.context.store)
     .payments.list(COMPTOIR.id, { state: id })

@@ -13,6 +13,7 @@ import {
   refundOrder,
   unansweredRefunds,
 } from "@/core/orders/service/orderService";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { fetchOrderTrace } from "@/core/orders/service/orderTrace";
 import { refundSince } from "@/core/orders/service/tracedRefunds";
 import { formatMoney, tr } from "@/i18n";
@@ -108,6 +109,9 @@ function openDrawerForRefund(order: Order, refund: Refund): void {
   });
 }
 
+/** Read an hour later, it has to lead to the order whose money it speaks of. */
+const aboutRefund = ({ id }: Order) => ({ ...aboutOrder(id), about: `refund:${id}` });
+
 /** A refund is written down by the till and given by people: says by whom and how, and opens the drawer for cash. */
 function tellRefund(order: Order, refund: Refund): void {
   const { refundAmount, returnedPoints = 0 } = refund;
@@ -125,7 +129,7 @@ function tellRefund(order: Order, refund: Refund): void {
   toast(
     refundText(order, refund),
     isLeftToPeople ? "warning" : "success",
-    isLeftToPeople ? { about: `refund:${order.id}` } : undefined,
+    isLeftToPeople ? aboutRefund(order) : undefined,
   );
   openDrawerForRefund(order, refund);
 }
@@ -164,9 +168,7 @@ async function askAgain(order: Order, { itemIds, forget }: UnansweredRefund): Pr
  */
 async function lookUp(order: Order, { before, forget }: UnansweredRefund): Promise<void> {
   const tell = (p1: string) =>
-    toast(tr("Commande #{{p0}} : {{p1}}", { p0: getDisplayOrderNumber(order), p1 }), "warning", {
-      about: `refund:${order.id}`,
-    });
+    toast(tr("Commande #{{p0}} : {{p1}}", { p0: getDisplayOrderNumber(order), p1 }), "warning", aboutRefund(order));
 
   try {
     if (!before) throw new OutcomeUnknown();

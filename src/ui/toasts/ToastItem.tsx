@@ -47,8 +47,7 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
   const leave = () => leaveNotif(id);
 
   /** What must not be forgotten is neither lost nor done by a touch that meant what the message covers. */
-  const isStray = (event: MouseEvent) =>
-    !isWaiting && (Date.now() - notif.at < NEW_MS || isMeantForPlaceBelow(event));
+  const isStray = (event: MouseEvent) => !isWaiting && (Date.now() - notif.at < NEW_MS || isMeantForPlaceBelow(event));
 
   const end = (event: MouseEvent, run?: () => void) => {
     if (isStray(event)) return leave();
@@ -102,11 +101,7 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
           text
         )}
         {action && (
-          <button
-            type="button"
-            onClick={(event) => end(event, action.run)}
-            className={button}
-          >
+          <button type="button" onClick={(event) => end(event, action.run)} className={button}>
             {action.label}
           </button>
         )}
