@@ -260,3 +260,22 @@ it("shows the whole page under a field after a tablet was turned or its window m
   await page.setViewportSize({ width: 600, height: 1024 });
   await expect.poll(inset).toBe("0px");
 });
+
+it("says on the board of a tablet held upright who is still to pay, with the whole name", async () => {
+  await page.setViewportSize({ width: 768, height: 1024 });
+  await go("#/manual");
+  const press = (name: string | RegExp) => page.getByRole("button", { name }).first().click();
+  await press(/^Desserts/i);
+  await page.locator("main .tile").filter({ hasText: "Fondant" }).first().click();
+  await press(/^Encaisser/);
+  await press(/^Payer plus tard/);
+  const search = page.getByRole("dialog", { name: "Rechercher ou créer un client" });
+  await search.getByRole("textbox").fill("Nadia");
+  await search.getByRole("button", { name: /Nadia Benali/ }).click();
+  await press("Remettre la commande");
+  await page.getByText("Panier vide").waitFor();
+  await go("#/");
+  const name = page.getByRole("article").filter({ hasText: "À régler" }).getByText("Nadia Benali");
+  await name.waitFor();
+  expect(await name.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
+});

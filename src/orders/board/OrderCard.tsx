@@ -269,7 +269,8 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
             <ElapsedBadge createdAt={order.createdAt} status={order.status} />
           </span>
         </header>
-        <p className="flex items-center gap-1.5 text-sm text-muted">
+        {/* In a narrow column the guests' table is whole, and what stands beside it goes below. */}
+        <p className="flex flex-wrap items-center gap-1.5 text-sm text-muted">
           <ServiceIcon {...order} />
           {tr(serviceModeBadge(order.serviceMode, order.paymentMethod).label)}
           {tableName && <span className="truncate font-semibold text-main">{tableLabel(tableName)}</span>}
