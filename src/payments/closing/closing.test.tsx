@@ -10,6 +10,7 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { saleOf } from "@/core/testing/tillWindow";
 import type { DeviceRecord } from "../../../server/model/devices";
+import { forgetMoneyInHand, keepReceived } from "../collect/inHand/moneyInHand";
 import { cashSessionStore } from "../session/cashSessionStore";
 import { ZReportModal } from "./ZReportModal";
 
@@ -97,6 +98,18 @@ it("has what was sold without the server in its Z, though it is closed the momen
   );
   ConnectionStore.setState({ rejectedOfflineOrders: [] });
 });
+
+it("says before it closes that friends have paid a part of an order, which no Z has yet", async () => {
+  await till().openSession(100);
+  keepReceived("order-of-friends", [{ method: "CASH", amount: 8.3 }]);
+  render(<ZReportModal onClose={onClose} />);
+  await press("Cloturer la caisse");
+  await screen.findByText(/^1 opération.*leur argent serait dans l'écart/, undefined, { timeout: 10_000 });
+  expect(till().session?.isOpen).toBe(true);
+  await press("Cloturer la caisse");
+  await screen.findByText("Rapport Z — Clôture", undefined, { timeout: 10_000 });
+  forgetMoneyInHand("order-of-friends");
+}, 30_000);
 
 it("tells a till without a session, and finds the one that only the server knows", async () => {
   render(<ZReportModal onClose={onClose} />);

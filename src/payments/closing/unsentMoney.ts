@@ -5,6 +5,7 @@ import { wait } from "@/core/lib/wait";
 import { signedInRestaurant } from "@/core/session/authStore";
 import { isSameRestaurant } from "@/core/session/restaurantSession";
 import { tableStore } from "@/tables/store/tableStore";
+import { allMoneyInHand } from "../collect/inHand/moneyInHand";
 import { countUnbookedCharges } from "../collect/openCollections";
 
 const LOOK_MS = 200;
@@ -29,7 +30,8 @@ async function countUnsent(): Promise<number> {
     (edit) => edit.entityKind === "cashMovement" && (edit.restaurantId ?? restaurantId) === restaurantId,
   );
 
-  return sales.length + tables.length + movements.length + countUnbookedCharges();
+  // So does what friends have paid of an order that others are still to pay.
+  return sales.length + tables.length + movements.length + countUnbookedCharges() + allMoneyInHand().length;
 }
 
 /**
