@@ -28,17 +28,38 @@ const isLeft = (open: OpenCollection): boolean => !isUnderWay(open.id) && collec
 const leftCharges = (): OpenCharge[] => openCharges().filter(isLeft);
 const leftCharge = (id: string): OpenCharge | undefined => leftCharges().find((charge) => charge.id === id);
 
+/**
+ * Whoever asks about the same collection meanwhile gets the same answer: the lock keeps out other windows alone, and an
+ * order that ends twice prints two receipts.
+ */
+function askedOnce<T>(ask: (id: string) => Promise<T>): (id: string) => Promise<T> {
+  const asked = new Map<string, Promise<T>>();
+
+  return (id) => {
+    const answer = asked.get(id) ?? ask(id).finally(() => asked.delete(id));
+    asked.set(id, answer);
+    return answer;
+  };
+}
+
+const endSetAside = askedOnce(async (id): Promise<Outcome | undefined> => {
+  const run = await withWindowLock(lockOf(id), async () => {
+    const charge = leftCharge(id);
+    const result = charge && (await findCharge(charge));
+    return result ? settle(charge, result) : undefined;
+  });
+
+  return run.done ? run.result : undefined;
+});
+
 /** Asks once what became of the cards for which nobody waits, and books what they paid. */
 export async function resumeSetAside(wanted: (collection: Collection) => boolean = () => true): Promise<Outcome[]> {
   const outcomes: Outcome[] = [];
   const isSetAside = (charge: OpenCharge) => charge.isSetAside === true || !collectorOf(charge)?.isWaitedFor;
 
   for (const { id } of leftCharges().filter((charge) => isSetAside(charge) && wanted(charge))) {
-    await withWindowLock(lockOf(id), async () => {
-      const charge = leftCharge(id);
-      const result = charge && (await findCharge(charge));
-      if (result) outcomes.push(await settle(charge, result));
-    });
+    const outcome = await endSetAside(id);
+    if (outcome) outcomes.push(outcome);
   }
 
   return outcomes;
@@ -99,22 +120,14 @@ async function endIfBooked(id: string): Promise<EarlierPayment> {
   return "ended";
 }
 
-const asked = new Map<string, Promise<EarlierPayment>>();
-
-async function askOnce(id: string): Promise<EarlierPayment> {
-  const run = await withWindowLock(lockOf(id), () => endIfBooked(id));
-  return run.done ? run.result : "open";
-}
-
 /**
  * Finds out whether money that an earlier page was taking was booked, and ends it if so. What was not booked stays as
  * it is: nobody knows whether the customer has paid, and the person at the till takes the payment again.
  */
-export function resumeBooking(id: string): Promise<EarlierPayment> {
-  const answer = asked.get(id) ?? askOnce(id).finally(() => asked.delete(id));
-  asked.set(id, answer);
-  return answer;
-}
+export const resumeBooking = askedOnce(async (id): Promise<EarlierPayment> => {
+  const run = await withWindowLock(lockOf(id), () => endIfBooked(id));
+  return run.done ? run.result : "open";
+});
 
 export async function resumeBookings(): Promise<void> {
   // In training it is only put off.

@@ -1,11 +1,12 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { wait } from "@/core/lib/wait";
 import { notifStore } from "@/core/notify/notifStore";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { openCharges } from "@/payments/collect/openCollections";
-import { KITCHEN, openInShell } from "@/printing/testing/shell";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -13,13 +14,16 @@ import { SIMULATOR_SETTING } from "../../../server/tpe/simulator";
 import { goOnWithAll } from "@/core/connection/networkRecovery";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
+import "./earlier/resumeSales";
 import { processOrder } from "./processOrder";
 
 let backEnd: BackEnd;
 let shell: ReturnType<typeof openInShell>;
 /** From the first call or answer of this address on, the line carries nothing, and refuses nothing. */
 let diesAt: { address: RegExp; on: "call" | "answer" } | undefined;
-/** What was on its way arrives when the line is back. */
+/** Calls of this address never arrive. */
+let isLost: RegExp | undefined;
+/** Everything else that was on its way arrives when the line is back. */
 let line: { isBack: Promise<void>; comeBack: () => void } | undefined;
 
 const carry = async (url: string, on: "call" | "answer") => {
@@ -37,7 +41,13 @@ const orders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id);
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
-      app.addHook("onRequest", ({ url }) => carry(url, "call"));
+      app.addHook("onRequest", async ({ url, raw }, reply) => {
+        const isGone = isLost?.test(url);
+        await carry(url, "call");
+        if (!isGone) return;
+        reply.hijack();
+        raw.destroy();
+      });
       app.addHook("onSend", ({ url }) => carry(url, "answer"));
     },
   });
@@ -109,4 +119,28 @@ it.each([
 
   expect(await afterSilence(before)).toEqual(legs);
   await vi.waitFor(() => expect(tickets()).toHaveLength(1));
+});
+
+it("prints one receipt, and opens the drawer once, when it books a charged card after such a line is back", async () => {
+  deviceSettingsStore.getState().setPrinters(COUNTER, KITCHEN);
+  deviceSettingsStore.setState({ autoPrintMode: "detailed" });
+  const before = new Set(orders().map(({ id }) => id));
+  CartStore.getState().addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
+  diesAt = { address: /counter\/confirm$/, on: "call" };
+  isLost = diesAt.address;
+  await processOrder("MIXED", {
+    payments: [
+      { method: "CASH", amount: 1.2 },
+      { method: "CARD", amount: 1 },
+    ],
+  });
+  isLost = undefined;
+  expect(await afterSilence(before)).toEqual(["CARD 1", "CASH 1.2"]);
+  const papers = () =>
+    shell.tickets(COUNTER).map((paper) => (paper.includes("tiroir-caisse ouvert") ? "drawer" : "receipt"));
+
+  await vi.waitFor(() => expect(papers()).toContain("receipt"));
+  // A second one would come right behind it.
+  await wait(500);
+  expect(papers().sort()).toEqual(["drawer", "receipt"]);
 });
