@@ -8,12 +8,12 @@ import { useSplitInHand } from "@/payments/collect/inHand/useSplitInHand";
 import { paysRestOfDeposit } from "@/payments/credits/besideDeposit";
 import { SPLIT_METHODS } from "@/payments/split/splitMethods";
 import { sumOf } from "@/payments/split/splitPayment";
-import { worthOf } from "@/pricing/vat";
 import { splitPaymentDialog } from "@/register/lazyParts";
 import { LazyDialog } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
 import type { CardRetry } from "./PaymentChoices";
 import { cardText } from "./useCardQuestion";
+import { useSharedOrder } from "./useSharedOrder";
 
 interface ReceivedPartsProps {
   money: MoneyInHand;
@@ -70,13 +70,7 @@ export const SplitRest = ({
     title={tr("Paiement séparé")}
     onClose={onClose}
     props={{
-      cartItems: order.items.map((line) => ({
-        cartId: line.id,
-        name: line.name,
-        quantity: line.quantity,
-        price: worthOf(line) / line.quantity,
-        ...(line.options ? { selectedOptions: line.options } : {}),
-      })),
+      ...useSharedOrder(order),
       cartTotal: round2(due + deposit),
       paidBefore: deposit,
       tip: order.tip ?? 0,

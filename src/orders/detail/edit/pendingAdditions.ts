@@ -59,7 +59,7 @@ export const withQuantity = (additions: readonly PendingAddition[], key: string,
     .map((each) => (each.key === key ? { ...each, quantity: each.quantity + change } : each))
     .filter(({ quantity }) => quantity > 0);
 
-const lineOf = (item: OrderItem): CartLine => ({
+export const lineOf = (item: OrderItem): CartLine => ({
   ...orderLineToCartItem(item, resolveOrderLineOptions(item, null)),
   ...(item.comboMenuId ? { comboMenuId: item.comboMenuId } : {}),
 });
@@ -79,7 +79,7 @@ const dealsAsTheyAre = (items: readonly OrderItem[]): ReadonlyMap<string, number
 
 /** Whether the till comes to the same deals as the server did: else it can only guess at those of a changed order. */
 export function knowsDealsOf({ items }: Order, deals: Deals | undefined): boolean {
-  const found = deals?.(items.map(lineOf)) ?? new Map<string, number>();
+  const found = deals?.(items.map(lineOf)).lineDiscounts ?? new Map<string, number>();
   return items.every(({ id, formula }) => round2((found.get(id) ?? 0) - (formula?.amount ?? 0)) === 0);
 }
 
@@ -99,7 +99,7 @@ export function newTotal(
   const given = (promoDiscountAmount ?? 0) + (loyaltyDiscountAmount ?? 0);
   const costOf = (lines: readonly number[]) => amountDue(lines, { discount, given }).total;
   const kept = items.filter(({ id }) => !removed.has(id));
-  const saved = deals?.([...kept.map(lineOf), ...additions.map(lineToAdd)]) ?? dealsAsTheyAre(kept);
+  const saved = deals?.([...kept.map(lineOf), ...additions.map(lineToAdd)]).lineDiscounts ?? dealsAsTheyAre(kept);
   // The lines of a customer's group come with its percentage taken off.
   const paidShare = 1 - (order.groupDiscountPercent ?? 0) / 100;
   const left = kept.map(({ id, totalPrice, formula }) =>
