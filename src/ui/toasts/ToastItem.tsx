@@ -47,12 +47,18 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
   const leave = () => leaveNotif(id);
 
   /** What must not be forgotten is neither lost nor done by a touch that meant what the message covers. */
-  const isStray = (event: MouseEvent) => !isWaiting && (Date.now() - notif.at < NEW_MS || isMeantForPlaceBelow(event));
+  const isStray = (event: MouseEvent) => about !== undefined && !isWaiting && isMeantForPlaceBelow(event);
 
-  const end = (event: MouseEvent, run?: () => void) => {
+  const act = (event: MouseEvent, run: () => void) => {
     if (isStray(event)) return leave();
-    run?.();
+    run();
     removeNotif(id);
+  };
+
+  const note = (event: MouseEvent) => {
+    const isNew = !isWaiting && Date.now() - notif.at < NEW_MS;
+    if (isNew || isStray(event)) leave();
+    else removeNotif(id);
   };
 
   const open = (event: MouseEvent) => {
@@ -101,12 +107,12 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
           text
         )}
         {action && (
-          <button type="button" onClick={(event) => end(event, action.run)} className={button}>
+          <button type="button" onClick={(event) => act(event, action.run)} className={button}>
             {action.label}
           </button>
         )}
         {about && (
-          <button type="button" onClick={(event) => end(event)} className={button}>
+          <button type="button" onClick={note} className={button}>
             <Check aria-hidden size={18} />
             {tr("C'est noté")}
           </button>
