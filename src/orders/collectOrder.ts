@@ -5,14 +5,15 @@ import type { Order } from "@/core/orders/order";
 import { withLoyaltyBalance } from "@/core/payments/loyaltyResult";
 import type { PaymentDetails, CheckoutMethod } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
-import { isCookedAnyway } from "@/kitchen/outside/outsideOrders";
+import { isCookedAnyway, isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import { collect } from "@/payments/collect/collect";
 import { type Collection, defineCollector, type Outcome } from "@/payments/collect/collection";
 import { tellReturn } from "@/payments/collect/messages/tellReturn";
 import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/messages/tellTicketsToCheck";
 import { tellTrouble } from "@/payments/collect/messages/tellTrouble";
-import { shouldPrintButCannot, withKitchenWord } from "@/register/checkout/kitchenWord";
-import { type ConfirmedOrderPrints, finishConfirmedOrder } from "./confirmedOrder";
+import { cookWhileSilent } from "@/payments/collect/settle";
+import { shouldPrintButCannot, tellKitchenWord, withKitchenWord } from "@/register/checkout/kitchenWord";
+import { type ConfirmedOrderPrints, finishConfirmedOrder, printInKitchen } from "./confirmedOrder";
 
 interface OrderWork {
   prints?: ConfirmedOrderPrints | undefined;
@@ -47,6 +48,20 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
     );
   if (outcome.state !== "booked") return;
 
+  const {
+    work: { prints },
+    isCooked = false,
+  } = collection;
+  // One from outside is printed by whichever till hears that it is paid.
+  const isToPrint = (order: Order) => prints?.printKitchen !== false && (!isCooked || isOutsideOrder(order));
+
+  cookWhileSilent(collection, outcome, (order) => {
+    if (!isToPrint(order) || isOutsideOrder(order)) return;
+    tellKitchenWord(order);
+    tellOfKitchen(order);
+    void printInKitchen(order);
+  });
+
   for (const booking of outcome.bookings) {
     if (booking.state !== "paid") continue;
     const { paid, loyalty, method, details } = booking;
@@ -59,13 +74,13 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
     // Its notes came back from a copy: what it prints may be out.
     else if (collection.earlier?.isDoubted) tellTicketsToCheck(paid);
     else {
-      const { prints } = collection.work;
-      const isNews = prints?.printKitchen !== false && !isCookedAnyway(booking.order);
+      const printKitchen = isToPrint(booking.order);
+      const isNews = printKitchen && !isCookedAnyway(booking.order);
       const message = tr("Paiement confirme");
       toast(isNews ? withKitchenWord(message) : message, "success");
       tellReturn(booking.order);
       if (isNews) tellOfKitchen(paid);
-      await finishConfirmedOrder(withLoyaltyBalance(paid, loyalty), method, details, prints);
+      await finishConfirmedOrder(withLoyaltyBalance(paid, loyalty), method, details, { ...prints, printKitchen });
     }
   }
 }

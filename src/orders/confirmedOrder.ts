@@ -8,7 +8,7 @@ import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/print
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { orderNumberText } from "@/core/business/displayOrderNumber";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
-import { printOwnTicket } from "@/kitchen/queue/printTicket";
+import { asPaidTicket, printOwnTicket } from "@/kitchen/queue/printTicket";
 import { withPaymentLines } from "@/register/printing/saleOrders";
 import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 
@@ -27,12 +27,13 @@ async function orWarn(message: (reason: string) => string, print: () => Promise<
   }
 }
 
-async function printInKitchen(order: OrderWithLoyalty): Promise<void> {
+/** Never fails. */
+export async function printInKitchen(order: OrderWithLoyalty): Promise<void> {
   if (isOutsideOrder(order)) return printExternalOrderKitchenTicket(order);
   if (!getPrinterSettings().autoPrintKitchen || !hasKitchenPrinter()) return;
   await orWarn(
     (reason) => tr("Bon cuisine non imprime — {{p0}}", { p0: reason }),
-    () => printOwnTicket(order),
+    () => printOwnTicket(asPaidTicket(order)),
   );
 }
 

@@ -25,6 +25,7 @@ import { resumeSetAside } from "@/payments/collect/resumeCollections";
 import { createDeposit } from "@/payments/credits/deposits";
 import { getTpeConfig, saveTpeConfig } from "@/payments/terminal/tpeConfig";
 import { refreshTpeStatus } from "@/payments/terminal/tpeStatus";
+import { KITCHEN, openInShell } from "@/printing/testing/shell";
 import { CartStore } from "@/register/cart/CartStore";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { currentAmounts } from "@/register/checkout/checkoutAmounts";
@@ -584,6 +585,39 @@ describe("a card call that a plain server leaves unanswered", () => {
     await collectOrder({ order: open, method: "COUNTER" });
     expect([legsOf(open, "SALE"), openCharges()]).toEqual([["COUNTER 17"], []]);
   });
+
+  it.each([false, true])(
+    "lets the kitchen begin once a card has paid, whatever the server books later; a colleague adds a dish: %s",
+    async (isChanged) => {
+      const shell = openInShell();
+      deviceSettingsStore.getState().setPrinters(null, KITCHEN);
+      deviceSettingsStore.setState({ autoPrintKitchen: true });
+
+      onTestFinished(() => {
+        vi.restoreAllMocks();
+        deviceSettingsStore.setState({ autoPrintKitchen: false });
+        shell.close();
+      });
+
+      const tickets = () => shell.tickets(KITCHEN).filter((paper) => paper.includes("Plat"));
+      withoutPauses();
+      const open = await awaiting();
+      unreached = "/counter/confirm";
+      await collectOrder({ order: open, method: "CARD", cardAmount: 17 });
+      await waitFor(() => expect(tickets()).toEqual([expect.not.stringContaining("DEJA RECU")]));
+      unreached = undefined;
+      if (isChanged)
+        await getClient().patch(`/api/orders/${open.id}/items`, { add: [{ productId: "expresso", quantity: 1 }] });
+      await resumeSetAside();
+      expect(tickets()).toHaveLength(1);
+      if (!isChanged) return;
+      await collectOrder({ order: await fetchOrder(open.id), method: "CARD", cardAmount: 19.2 });
+      expect(legsOf(open, "SALE").sort()).toEqual(["CARD 2.2", "COUNTER 17"]);
+      // Whoever reads it finds what is new, and makes nothing twice.
+      await waitFor(() => expect(tickets()).toHaveLength(2));
+      expect(tickets()[1]).toMatch(/DEJA RECU \?[^]*Expresso/);
+    },
+  );
 
   it("says once what a card has paid while the server does not book it, and books it", async () => {
     onTestFinished(() => void vi.restoreAllMocks());

@@ -398,6 +398,8 @@ export const paymentsTexts = {
     "Order #{{p0}} was cancelled or paid another way, although the card was charged {{p1}} (transaction {{p2}}): refund {{p1}} from the payment terminal.",
   'Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de moins. Remboursez {{p3}} depuis le TPE, puis confirmez-la depuis Attente paiement en "paiement comptoir".':
     'Order #{{p0}}: card ALREADY CHARGED {{p1}} (transaction {{p2}}), but the order now costs {{p3}} less. Refund {{p3}} from the payment terminal, then confirm it from Awaiting payment as "counter payment".',
+  "Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}). Le serveur n'a pas encore enregistré ce paiement : cette caisse le lui enverra toute seule dès qu'il répondra. N'encaissez pas la commande une seconde fois.":
+    "Order #{{p0}}: card ALREADY CHARGED {{p1}} (transaction {{p2}}). The server has not recorded this payment yet: this till will send it by itself as soon as the server answers. Do not take payment for the order a second time.",
   "La carte a payé {{p0}}.": "The card paid {{p0}}.",
   "Si la commande coûte plus de {{p0}} d'ici là, prenez d'abord la différence au client.":
     "If the order costs more than {{p0}} by then, take the difference from the customer first.",

@@ -4,7 +4,7 @@
  */
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { tr } from "@/i18n";
-import { noteTimes } from "@/kitchen/tickets/cooksOfOrder";
+import { isTicketOut, noteTimes } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getKitchenPrinter } from "./kitchenPrinter";
 import { printKeptTicket } from "./kitchenRetries";
@@ -16,6 +16,13 @@ export const doubtedTicket = (order: KitchenOrder, label: string): KitchenRetryE
   ...newTicket(order, label),
   state: { step: "doubted" },
 });
+
+/**
+ * An order that is cooked once it is paid. Its cooks may have a ticket of it all the same: a card had paid, and then a
+ * colleague changed the order before the server could book that, or somebody has asked for the paper.
+ */
+export const asPaidTicket = <T extends KitchenOrder>(order: T): T =>
+  isTicketOut(order.id) ? { ...order, isReprint: "perhaps" } : order;
 
 /** Prints the ticket that starts an order of this till, of the counter or a table. Fails like `printKeptTicket`. */
 export function printOwnTicket(

@@ -53,6 +53,8 @@ export interface Collection<Work = unknown> {
   cardAmount: number;
   /** Nobody waits at the till for its end any more: the next customer is being served. */
   isSetAside?: boolean;
+  /** Its card has paid, and the kitchen had the orders before the server could book that. */
+  isCooked?: boolean;
   /** An earlier page took the money, and was closed before it knew that it was booked. */
   earlier?: LeftBehind;
 }
@@ -104,6 +106,9 @@ export type Booking = OrderPayment &
         dearerBy?: number;
       }
   );
+
+/** The server has not answered: it may have booked it. */
+export const isSilent = (booking: Booking): boolean => booking.state === "unconfirmed" && booking.answer === "later";
 
 export type PaidBooking = Extract<Booking, { state: "paid" }>;
 

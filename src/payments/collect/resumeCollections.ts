@@ -5,7 +5,7 @@ import { fetchOrder } from "@/core/orders/service/orderService";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { bookPayments } from "./bookPayments";
 import { awaitCharge, findCharge } from "./card/chargeCard";
-import { type Collection, collectorOf, type OrderPayment, type Outcome } from "./collection";
+import { type Collection, collectorOf, isSilent, type OrderPayment, type Outcome } from "./collection";
 import {
   changeOpen,
   countUnbookedCharges,
@@ -16,7 +16,7 @@ import {
   openBookings,
   openCharges,
 } from "./openCollections";
-import { end, isSilent, settle } from "./settle";
+import { end, settle } from "./settle";
 import { isUnderWay, lockOf } from "./taking";
 
 /**

@@ -1,13 +1,14 @@
 import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
+import type { Order } from "@/core/orders/order";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { tr } from "@/i18n";
 import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
 import { bookPayments } from "./bookPayments";
 import {
-  type Booking,
   type Collection,
   collectorOf,
+  isSilent,
   type OrderPayment,
   type Outcome,
   paidBookings,
@@ -49,8 +50,17 @@ export async function end(collection: Collection, outcome: Outcome): Promise<Out
   return outcome;
 }
 
-/** The server has not answered: it may have booked it. */
-export const isSilent = (booking: Booking): boolean => booking.state === "unconfirmed" && booking.answer === "later";
+/**
+ * A card has paid, and only the server is silent: its guests get their food meanwhile. `cook` tells the kitchen of an
+ * order; once, however often the booking is tried.
+ */
+export function cookWhileSilent(collection: Collection, outcome: Outcome, cook: (order: Order) => void): void {
+  if (collection.isCooked || outcome.state !== "booked" || !outcome.transaction) return;
+  const silent = outcome.bookings.filter(isSilent);
+  if (silent.length === 0) return;
+  for (const { order } of silent) cook(order);
+  changeOpen(collection.id, { isCooked: true });
+}
 
 /**
  * What the terminal's answer means for what it was to pay. No answer: the customer is let go, and the till goes on

@@ -15,21 +15,45 @@ import {
 } from "@/payments/collect/collection";
 import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/messages/tellTicketsToCheck";
 import { tellTrouble } from "@/payments/collect/messages/tellTrouble";
+import { cookWhileSilent } from "@/payments/collect/settle";
+import { awaitPrintRun } from "../lazyParts";
 import { clearSoldCart, isCartHere } from "./earlier/endedSales";
-import { finishPaidSale, paymentOf, showLoyaltyResultOnDisplay } from "./finishSale";
-import { withKitchenWord } from "./kitchenWord";
-import type { Sale, SentSale } from "./sale";
+import { finishPaidSale, paymentOf, printInBackground, showLoyaltyResultOnDisplay } from "./finishSale";
+import { tellKitchenWord, withKitchenWord } from "./kitchenWord";
+import type { SentSale } from "./sale";
 import { afterUnbookedPayment, leaveUnpaid } from "./unpaidOrder";
 
 /** The counter's name among the collectors. */
 export const SALE_COLLECTOR = "sale";
 
-/** Of an order that was taken into the register, the cooks may have been told before. */
-const endText = ({ editedOrder }: Sale, message: string): string =>
-  editedOrder && isCookedAnyway(editedOrder) ? message : withKitchenWord(message);
+/**
+ * Whether the cooks were told before the payment was booked. Of an order that was taken into the register, they have
+ * heard of the changes when those were saved.
+ */
+const isInKitchen = ({ work: { editedOrder }, isCooked = false }: Collection<SentSale>): boolean =>
+  isCooked || (editedOrder !== null && isCookedAnyway(editedOrder));
+
+const endText = (collection: Collection<SentSale>, message: string): string =>
+  isInKitchen(collection) ? message : withKitchenWord(message);
+
+function cookSale(collection: Collection<SentSale>, order: Order): void {
+  if (isInKitchen(collection)) return;
+  const { cart } = collection.work;
+  tellKitchenWord(order);
+  printInBackground(
+    order,
+    ({ printDeferredOrder }) => printDeferredOrder({ order, cartLines: cart.items, kitchenNote: cart.kitchenNote }),
+    (p0) => tr("Bon cuisine non imprime — {{p0}}", { p0 }),
+  );
+}
 
 /** An earlier page took the money and was closed before it knew that it was booked. */
-function endEarlierSale(sale: Sale, { isPaidAgain, isDoubted }: LeftBehind, booking: PaidBooking): void {
+function endEarlierSale(
+  collection: Collection<SentSale>,
+  { isPaidAgain, isDoubted }: LeftBehind,
+  booking: PaidBooking,
+): void {
+  const { work: sale } = collection;
   const { paid, loyalty } = booking;
   const about = aboutOrder(paid.id);
   const p0 = getDisplayOrderNumber(paid);
@@ -53,7 +77,7 @@ function endEarlierSale(sale: Sale, { isPaidAgain, isDoubted }: LeftBehind, book
   }
 
   const isCustomerHere = isCartHere(sale);
-  finishPaidSale(sale, booking, isCustomerHere);
+  finishPaidSale(sale, booking, { isCustomerHere, isInKitchen: isInKitchen(collection) });
   clearSoldCart(sale);
   showLoyaltyResultOnDisplay(loyalty);
   const message = tr("Commande #{{p0}} bien encaissée : {{p1}}", { p0, p1 });
@@ -61,7 +85,7 @@ function endEarlierSale(sale: Sale, { isPaidAgain, isDoubted }: LeftBehind, book
   const change =
     isCustomerHere && paid.cashChange ? ` · ${tr("à rendre : {{p0}}", { p0: formatMoney(paid.cashChange) })}` : "";
 
-  toast(endText(sale, message + change), "success", change ? about : { link: about.link });
+  toast(endText(collection, message + change), "success", change ? about : { link: about.link });
 }
 
 async function endSale(collection: Collection<SentSale>, outcome: Outcome): Promise<void> {
@@ -81,14 +105,17 @@ async function endSale(collection: Collection<SentSale>, outcome: Outcome): Prom
 
   const [booking] = outcome.bookings;
   if (booking?.state === "unconfirmed" && !outcome.transaction) return afterUnbookedPayment(sale, order, booking.error);
+  // Its ticket is then written down in the same moment as that it was.
+  if (booking?.state === "unconfirmed") await awaitPrintRun();
+  cookWhileSilent(collection, outcome, (opened) => cookSale(collection, opened));
   if (isSetAside && booking?.state === "paid" && booking.taken === "perhaps here") tellMaybePaidHere(booking.paid);
   // Settled from the order list since it was set aside: that printed its receipt.
   if (booking?.state !== "paid" || (isSetAside && wasPaidBefore(booking))) return clearSoldCart(sale);
-  if (earlier) return endEarlierSale(sale, earlier, booking);
-  finishPaidSale(sale, booking);
+  if (earlier) return endEarlierSale(collection, earlier, booking);
+  finishPaidSale(sale, booking, { isInKitchen: isInKitchen(collection) });
   clearSoldCart(sale);
   showLoyaltyResultOnDisplay(booking.loyalty);
-  toast(endText(sale, tr("Commande encaissee")), "success");
+  toast(endText(collection, tr("Commande encaissee")), "success");
 }
 
 defineCollector<SentSale>(SALE_COLLECTOR, { end: endSale, isWaitedFor: true });

@@ -8,7 +8,7 @@ import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
-import { isCookedAnyway, isOutsideOrder } from "@/kitchen/outside/outsideOrders";
+import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import type { PaidBooking } from "@/payments/collect/collection";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { tellReturn } from "@/payments/collect/messages/tellReturn";
@@ -68,17 +68,15 @@ export function printInBackground(
 
 /** What follows a payment that the server has booked: the prints, and the drawer while the customer stands there. */
 export function finishPaidSale(
-  { method, cart, editedOrder }: Sale,
+  { method, cart }: Sale,
   { paid, loyalty, taken, ...booked }: PaidBooking,
-  isCustomerHere = true,
+  { isCustomerHere = true, isInKitchen }: { isCustomerHere?: boolean; isInKitchen: boolean },
 ): void {
   const withLoyalty = withLoyaltyBalance(paid, loyalty);
   const order = !withLoyalty.tip && cart.tip > 0 ? { ...withLoyalty, tip: cart.tip } : withLoyalty;
   const payment: CheckoutPayment = { method: booked.method, ...(booked.details ? { details: booked.details } : {}) };
   if (isCustomerHere) openDrawerFor(order, method, payment);
   tellReturn(booked.order);
-  // The kitchen was told of the changes when they were saved.
-  const isKnown = editedOrder !== null && isCookedAnyway(editedOrder);
   // Every till hears of such an order, and one of them prints it.
   if (isOutsideOrder(order)) void printExternalOrderKitchenTicket(order);
   printInBackground(order, ({ printPaidSale }) =>
@@ -88,7 +86,7 @@ export function finishPaidSale(
       cartLines: cart.items,
       kitchenNote: cart.kitchenNote,
       loyalty: cart.loyalty,
-      isInKitchen: isKnown,
+      isInKitchen,
       isUnread: taken === "here, unread",
     }),
   );

@@ -1,5 +1,8 @@
 import { createStore } from "zustand/vanilla";
 import { businessStore } from "@/core/business/businessStore";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { toast } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
 import { authStore } from "@/core/session/authStore";
 import { businessDateOf } from "@/core/time";
 import { tr } from "@/i18n";
@@ -26,3 +29,10 @@ export const shouldPrintButCannot = (): boolean => getPrinterSettings().autoPrin
 /** The message that ends a sale, with what the cashier has to do where nothing tells the kitchen. */
 export const withKitchenWord = (message: string): string =>
   isReminded() && shouldPrintButCannot() ? `${message} · ${tr("à annoncer en cuisine")}` : message;
+
+/** The same where no message ends the sale yet. */
+export function tellKitchenWord(order: Order): void {
+  const about = `#${getDisplayOrderNumber(order)}`;
+  const message = withKitchenWord(about);
+  if (message !== about) toast(message, "warning");
+}

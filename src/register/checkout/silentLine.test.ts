@@ -105,7 +105,9 @@ it.each([
   // The terminal is behind that line: what it has charged waits for the books by itself.
   ["a charged card's payment does not arrive", /counter\/confirm$/, "call", card, ["CARD 2.2"]],
   ["a charged card's is booked, and nobody hears of it", /counter\/confirm$/, "answer", card, ["CARD 2.2"]],
-] as const)("keeps nobody waiting for a line that died: %s", async (_what, address, on, payment, legs) => {
+  ["the same at our own back end", /counter\/confirm$/, "call", card, ["CARD 2.2"]],
+] as const)("keeps nobody waiting for a line that died: %s", async (what, address, on, payment, legs) => {
+  if (what.includes("our own")) backEnd.knowAdditions();
   const before = new Set(orders().map(({ id }) => id));
   CartStore.getState().addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
   diesAt = { address, on };
@@ -114,11 +116,15 @@ it.each([
   expect(Date.now() - paidAt).toBeLessThan(12_000);
   expect([CartStore.getState().items, notifStore.getState().notifs.at(-1)?.message]).toEqual([
     [],
-    expect.stringMatching(payment === card ? /DEJA DEBITEE/ : /^Vente OFF-/),
+    expect.stringMatching(payment === card ? /DEJA DEBITEE.*toute seule/ : /^Vente OFF-/),
   ]);
 
-  expect(await afterSilence(before)).toEqual(legs);
+  // Whoever has paid gets their food, whatever the books know.
   await vi.waitFor(() => expect(tickets()).toHaveLength(1));
+  expect(await afterSilence(before)).toEqual(legs);
+  // A second one would come right behind it.
+  await wait(500);
+  expect(tickets()).toHaveLength(1);
 });
 
 it("prints one receipt, and opens the drawer once, when it books a charged card after such a line is back", async () => {

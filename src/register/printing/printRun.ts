@@ -4,7 +4,7 @@ import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { planKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
-import { printOwnTicket } from "@/kitchen/queue/printTicket";
+import { asPaidTicket, printOwnTicket } from "@/kitchen/queue/printTicket";
 import { retryPrint } from "@/printing/service/printResult";
 import { withLoyaltyRewardName } from "@/printing/service/receiptPayload";
 import { printReceipt, printSimplifiedReceipt } from "@/printing/service/receipts";
@@ -110,7 +110,7 @@ export async function printPaidSale({
     const printingPlan = buildAutoPrintPlan({ ...settings, shouldAutoPrint: true });
     const told = sayIfKitchenGetsNothing(order, settings, printingPlan);
     const visibleOrderNumber = orderNumberText(order);
-    const kitchenOrder = buildKitchenOrder(order, cartLines, kitchenNote);
+    const kitchenOrder = asPaidTicket(buildKitchenOrder(order, cartLines, kitchenNote));
     const ids = buildPrintTraceIds({ orderId: order.id, visibleOrderNumber, printingPlan });
 
     const idsOf = (action: PrintAction) => {
@@ -186,7 +186,7 @@ export async function printOfflineSale({ order, payment, cartLines, kitchenNote 
   }
 }
 
-/** The kitchen's tickets of an order that is paid later. */
+/** The kitchen's tickets of an order that is paid later, or whose payment is booked later. */
 export async function printDeferredOrder({
   order,
   cartLines,

@@ -3,10 +3,11 @@ import { reportError } from "@/core/errors/reportError";
 import { isTold, notifStore, toast } from "@/core/notify/notifStore";
 import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { amountToPay } from "@/core/orders/owedFor";
 import { formatMoney, tr } from "@/i18n";
 import { sumOf } from "../../split/splitPayment";
-import { type Collection, numbersOf, type OrderPayment, type Outcome } from "../collection";
+import { type Collection, isSilent, numbersOf, type OrderPayment, type Outcome } from "../collection";
 import { forgetCards, moneyInHandOf, paidByCard, transactionsOf } from "../inHand/moneyInHand";
 
 interface Charged {
@@ -43,6 +44,13 @@ function chargedText(p0: string, { amount, transaction }: Charged, dearerBy = 0)
   return amount > 0 ? `${text} ${tr("La carte a payé {{p0}}.", { p0: p.p1 })}` : text;
 }
 
+/** The server has not answered. There is nothing to be done, and whoever collects the order again takes it twice. */
+const bookedLaterText = (p0: string, { amount, transaction }: Charged): string =>
+  tr(
+    "Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}). Le serveur n'a pas encore enregistré ce paiement : cette caisse le lui enverra toute seule dès qu'il répondra. N'encaissez pas la commande une seconde fois.",
+    { p0, p1: formatMoney(amount), p2: transaction },
+  );
+
 /** What a card has paid of the order, earlier charges that are in no book included. */
 function chargedFor({ order, details: { cardAmount = 0, tpeTransactionId = "" } = {} }: OrderPayment): Charged {
   const money = moneyInHandOf(order.id);
@@ -62,7 +70,7 @@ export function tellCardAgain(order: Order): void {
   told.add(order.id);
   const charged = { amount: paidByCard(money), transaction: transactionsOf(money) };
   const dearerBy = round2(amountToPay(order) - charged.amount - sumOf(money.parts));
-  toast(chargedText(getDisplayOrderNumber(order), charged, dearerBy), "error", { about: order.id });
+  toast(chargedText(getDisplayOrderNumber(order), charged, dearerBy), "error", aboutOrder(order.id));
 }
 
 /**
@@ -79,7 +87,7 @@ export function tellTrouble(collection: Collection, outcome: Outcome): void {
         { p0 },
       ),
       "error",
-      about ? { about } : undefined,
+      about ? aboutOrder(about) : undefined,
     );
   }
 
@@ -94,14 +102,15 @@ export function tellTrouble(collection: Collection, outcome: Outcome): void {
     else if (booking.state === "unsettled") {
       reportError("ManualOrderPage:confirmedOrderNotSettled", new Error(booking.problem));
       toast(tr("Commande #{{p0}} : {{p1}}", { p0, p1: booking.problem }), "error", {
-        about: order.id,
+        ...aboutOrder(order.id),
         onClosed: () => forgetCards(order.id),
       });
     } else if (booking.details?.tpeTransactionId) {
       told.add(order.id);
-      const text = chargedText(p0, chargedFor(booking), booking.dearerBy);
+      const charged = chargedFor(booking);
+      const text = isSilent(booking) ? bookedLaterText(p0, charged) : chargedText(p0, charged, booking.dearerBy);
       // Once nobody waits for it, the till tries to book it every ten seconds.
-      if (!collection.isSetAside || !isTold(order.id, text)) toast(text, "error", { about: order.id });
+      if (!collection.isSetAside || !isTold(order.id, text)) toast(text, "error", aboutOrder(order.id));
     }
   }
 }

@@ -1,5 +1,6 @@
 import { type AddressInfo, createServer } from "node:net";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { wait } from "@/core/lib/wait";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { KITCHEN, openInShell } from "@/printing/testing/shell";
 import { COMPTOIR } from "../../../../server/demo/signIn";
@@ -220,6 +221,39 @@ it.each(["a paid sale", "a sale without the server", "an order to be paid later"
     }
   },
 );
+
+it("a page closed after the kitchen had what a card has paid leaves the books to the next one, and no second ticket", async () => {
+  backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
+  const shell = openInShell();
+  const tickets = () => shell.tickets(KITCHEN).filter((ticket) => ticket.includes("Café crème"));
+
+  try {
+    const before = await openPage();
+    await printForKitchenOnly();
+    before.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.8 });
+
+    backEnd.faults.dropAnswer = ({ url }) => {
+      if (url.endsWith("/tpe/payment")) before.disconnect();
+      return false;
+    };
+
+    await before.processOrder("CARD");
+    await vi.waitFor(() => expect(tickets()).toHaveLength(1));
+    before.close();
+    backEnd.faults.dropAnswer = () => false;
+
+    const page = await openPage();
+    await page.resumeSales();
+    expect([localStorage.getItem("caisse_open_collections") ?? "[]", page.told()]).toEqual([
+      "[]",
+      ["Commande encaissee"],
+    ]);
+    await wait(500);
+    expect(tickets()).toHaveLength(1);
+  } finally {
+    shell.close();
+  }
+}, 30_000);
 
 describe("cash that the server booked while the page was loaded anew", () => {
   let shell: ReturnType<typeof openInShell>;
