@@ -147,6 +147,8 @@ it("covers nothing of a tablet's noon, and forgets nothing, through a reload too
   const waiting = page.getByRole("banner").getByRole("button", { name: /à voir$/ });
   await waiting.waitFor();
   expect(await findViolations(page)).toEqual([]);
+  // A dialog that is still coming has pale colours.
+  await page.emulateMedia({ reducedMotion: "reduce" });
   await waiting.click();
   const list = dialog("À voir");
   await list.getByText("Bons de cuisine à vérifier").waitFor();
