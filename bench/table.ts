@@ -23,7 +23,16 @@ function seatParty(count: number): string {
     ...(index < (count * 2) / 3 ? { sent: true, backendOrderId: "order" } : { sent: false }),
   }));
 
-  data.sessions = { [tableId]: { tableId, couverts: 20, items, openedAt: new Date().toISOString(), status: "open" } };
+  data.sessions = {
+    [tableId]: {
+      tableId,
+      couverts: 20,
+      items,
+      openedAt: new Date().toISOString(),
+      orders: [{ id: "order" }],
+      payments: [],
+    },
+  };
   localStorage.setItem(key, JSON.stringify(data));
   return tableId;
 }
