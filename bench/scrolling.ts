@@ -40,7 +40,7 @@ function fillRoom(count: number): void {
       },
     ];
 
-    if (index % 2 === 0) sessions[id] = { tableId: id, couverts: 2, items, openedAt, status: "open" };
+    if (index % 2 === 0) sessions[id] = { tableId: id, couverts: 2, items, openedAt, orders: [], payments: [] };
   }
 
   localStorage.setItem(key, JSON.stringify({ ...data, tables, sessions }));
