@@ -481,7 +481,9 @@ it("opens a table, and serves there by heart from the category that is touched i
   // Wherever the plan has it: what matters is that the finger stays.
   await table.evaluate((drawn, { x, y }) => {
     const box = drawn.getBoundingClientRect();
-    (drawn as HTMLElement).style.translate = `${x - box.x - box.width / 2}px ${y - box.y - box.height / 2}px`;
+    const scale = box.width / (drawn as HTMLElement).offsetWidth;
+    const [left, top] = [x - box.x - box.width / 2, y - box.y - box.height / 2];
+    (drawn as HTMLElement).style.translate = `${left / scale}px ${top / scale}px`;
   }, above);
   await tapByHeart(650, above, above, espresso);
   await button("Envoyer en cuisine (1)").click();

@@ -72,56 +72,56 @@ export function CartItemCard(props: CartItemCardProps) {
       ref={ref}
       {...asButton}
       className={cn(
-        "flex [contain:layout_paint_style] gap-2.5 border-b border-border bg-surface px-3 py-2.5 text-main",
+        "flex [contain:layout_paint_style] flex-col gap-1 border-b border-border bg-surface px-3 py-1 text-main",
         onClick && "focus-halo can-hover:bg-surface-2 active:bg-surface-2",
         className,
       )}
     >
-      {cartImages && <CartThumbnail {...props} Mark={Mark} />}
-      <div className="flex min-w-0 flex-1 flex-col gap-1">
-        <div className="flex items-start gap-1.5">
-          <p
-            className={cn(
-              "min-w-0 flex-1 leading-snug font-semibold break-words",
-              name.length > SHORT_NAME && "line-clamp-2",
+      <div className="flex gap-2">
+        {cartImages && <CartThumbnail {...props} Mark={Mark} />}
+        <div className="min-w-0 flex-1">
+          <div className="flex min-h-9 items-center gap-1.5">
+            <p
+              className={cn(
+                "min-w-0 flex-1 leading-[1.15] font-semibold break-words",
+                name.length > SHORT_NAME && "line-clamp-2",
+              )}
+            >
+              {Mark && <Mark aria-hidden size={14} className="me-1 inline-block -translate-y-px rtl:mx-1 text-muted" />}
+              {name}
+              {addedByCustomer && (
+                <span className="ms-1.5 inline-flex items-center gap-0.5 rounded-xs rtl:mx-1.5 bg-info/10 px-1 align-middle text-xs font-semibold text-info">
+                  <UserRound aria-hidden size={12} />
+                  {tr("Client")}
+                </span>
+              )}
+            </p>
+            {onShowInfo && !Mark && (
+              <button
+                type="button"
+                title={tr("Voir la fiche produit")}
+                aria-label={tr("Voir la fiche produit")}
+                onClick={(event) => {
+                  event.stopPropagation();
+                  onShowInfo();
+                }}
+                data-line-icon={LINE_ICONS.info}
+                className="touch-room flex size-11 shrink-0 items-center justify-center text-muted [--room:12px] can-hover:bg-surface-2 active:bg-surface-2"
+              />
             )}
-          >
-            {Mark && <Mark aria-hidden size={14} className="me-1 inline-block -translate-y-px rtl:mx-1 text-muted" />}
-            {name}
-            {addedByCustomer && (
-              <span className="ms-1.5 inline-flex items-center gap-0.5 rounded-xs rtl:mx-1.5 bg-info/10 px-1 align-middle text-xs font-semibold text-info">
-                <UserRound aria-hidden size={12} />
-                {tr("Client")}
-              </span>
-            )}
-          </p>
-          {onShowInfo && !Mark && (
-            <button
-              type="button"
-              title={tr("Voir la fiche produit")}
-              aria-label={tr("Voir la fiche produit")}
-              onClick={(event) => {
-                event.stopPropagation();
-                onShowInfo();
-              }}
-              data-line-icon={LINE_ICONS.info}
-              className="touch-room flex size-11 shrink-0 items-center justify-center text-muted [--room:10px] can-hover:bg-surface-2 active:bg-surface-2"
-            />
-          )}
-        </div>
-        {editBadge ||
-          (optionsLabel && showsOptions && (
-            <p className={cn("text-sm text-muted", isCombo ? "break-words" : "truncate")}>{optionsLabel}</p>
-          ))}
-        {/* What the buttons do, or a finger that misses one, must not open the line as well. */}
-        {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions */}
-        <div className="flex flex-col gap-1" onClick={stop}>
-          <div className="flex items-center justify-between gap-2">
-            {quantityControls}
-            <span className="ms-auto font-bold tabular-nums">{formatMoney(lineTotal, { compact: true })}</span>
+            <span className="shrink-0 font-bold tabular-nums">{formatMoney(lineTotal, { compact: true })}</span>
           </div>
-          {extraActions}
+          {editBadge ||
+            (optionsLabel && showsOptions && (
+              <p className={cn("-mt-0.5 text-sm text-muted", isCombo ? "break-words" : "truncate")}>{optionsLabel}</p>
+            ))}
         </div>
+      </div>
+      {/* What the buttons do, or a finger that misses one, must not open the line as well. */}
+      {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions */}
+      <div className="flex flex-wrap items-center justify-between gap-1" onClick={stop}>
+        {quantityControls}
+        {extraActions}
       </div>
     </div>
   );

@@ -89,31 +89,30 @@ export function CartPanelShell(props: CartPanelShellProps) {
           ref={ref}
           className={cn(
             "isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain",
-            hasPay && "tall:scroll-pb-40",
+            hasPay && "tall:scroll-pb-31",
           )}
         >
           {lines}
           <CheckoutBlock {...props} />
-          {endHidden && (
-            <JumpToTotalButton
-              onClick={scrollToEnd}
-              className={hasPay ? "tall:bottom-20 sideways-free:hidden" : undefined}
-            />
-          )}
           {/* A customer who wants to pay does not wait for the cashier to scroll. A keyboard leaves too little height
               for it. */}
+          <TotalRow
+            {...props}
+            onJump={endHidden ? scrollToEnd : undefined}
+            className={cn("sticky bottom-0 sideways-free:static", hasPay && "tall:bottom-20")}
+          />
+          <SecondaryAction {...props} />
           <PayBlock
             {...props}
-            className={cn(
-              "tall:sticky tall:bottom-0 sideways-free:sticky sideways-free:bottom-0 sideways-free:py-1.5 sideways-free:*:h-11",
-              endHidden && "shadow-[0_-1px_var(--color-border)]",
-            )}
+            className="tall:sticky tall:bottom-0 sideways-free:sticky sideways-free:bottom-0 sideways-free:py-1.5 sideways-free:*:h-11"
           />
         </div>
       ) : (
         <>
           <div className="isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain">{lines}</div>
           <CheckoutBlock {...props} />
+          <TotalRow {...props} />
+          <SecondaryAction {...props} />
           <PayBlock {...props} />
         </>
       )}
@@ -122,17 +121,7 @@ export function CartPanelShell(props: CartPanelShellProps) {
 }
 
 function CheckoutBlock(props: CartPanelShellProps) {
-  const {
-    quickActions,
-    quickActionsGrid,
-    expandedPanels,
-    banner,
-    note,
-    footerRows,
-    totalLabel,
-    totalValue,
-    secondaryAction,
-  } = props;
+  const { quickActions, quickActionsGrid, expandedPanels, banner, note, footerRows } = props;
 
   return (
     <div className="shrink-0 border-t border-border">
@@ -150,28 +139,51 @@ function CheckoutBlock(props: CartPanelShellProps) {
       {expandedPanels}
       {banner}
       {note}
-      <div className="flex flex-col gap-2 px-3 pt-3">
-        {footerRows}
-        {(totalLabel || totalValue) && (
-          <div className="flex items-baseline justify-between gap-3">
-            <span className="font-semibold text-muted">{totalLabel}</span>
-            <span className="font-display text-3xl font-bold tabular-nums">{totalValue}</span>
-          </div>
-        )}
-        {secondaryAction && (
-          <POSButton
-            variant="secondary"
-            className="w-full"
-            disabled={secondaryAction.disabled}
-            onClick={secondaryAction.onClick}
-          >
-            {secondaryAction.label}
-          </POSButton>
-        )}
-      </div>
+      {footerRows && <div className="flex flex-col gap-2 px-3 pt-3 empty:hidden">{footerRows}</div>}
     </div>
   );
 }
+
+interface TotalRowProps extends CartPanelShellProps {
+  /** There while something lies below the view. */
+  onJump?: (() => void) | undefined;
+  className?: string;
+}
+
+function TotalRow({ totalLabel = "", totalValue, onJump, className }: TotalRowProps) {
+  if (!totalLabel && !totalValue) return null;
+
+  return (
+    <div
+      className={cn(
+        "flex h-11 shrink-0 items-center justify-between gap-3 bg-surface px-3 pt-1",
+        onJump && "shadow-[0_-1px_var(--color-border)]",
+        className,
+      )}
+    >
+      {onJump ? (
+        <JumpToTotalButton label={totalLabel} onClick={onJump} />
+      ) : (
+        <span className="font-semibold text-muted">{totalLabel}</span>
+      )}
+      <span className="font-display text-3xl font-bold tabular-nums">{totalValue}</span>
+    </div>
+  );
+}
+
+const SecondaryAction = ({ secondaryAction }: CartPanelShellProps) =>
+  secondaryAction && (
+    <div className="shrink-0 px-3 pt-1">
+      <POSButton
+        variant="secondary"
+        className="w-full"
+        disabled={secondaryAction.disabled}
+        onClick={secondaryAction.onClick}
+      >
+        {secondaryAction.label}
+      </POSButton>
+    </div>
+  );
 
 function PayBlock({
   payLabel,
@@ -186,7 +198,7 @@ function PayBlock({
   if (!hasPay && !footerHint) return null;
 
   return (
-    <div className={cn("flex shrink-0 flex-col gap-2 bg-surface px-3 pt-2 pb-3", className)}>
+    <div className={cn("flex shrink-0 flex-col gap-2 bg-surface px-3 py-2", className)}>
       {hasPay && (
         <POSButton
           variant={payTone === "modification" ? "warning" : "action"}

@@ -7,7 +7,7 @@ import { currencySymbol, tr } from "@/i18n";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { LazyDialog } from "@/ui/dialogs";
-import { cn, ds } from "@/ui/kit";
+import { cn } from "@/ui/kit";
 import { CartItemCard } from "../CartItemCard";
 import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
 import { catalogStore } from "../../catalog/catalogStore";
@@ -41,6 +41,10 @@ function discountLabel(discount: LineDiscount | undefined): string {
     ? tr("Offert")
     : `${tr("Remise")} ${tr(formatDiscountLabel(discount, { currency: currencySymbol() }))}`;
 }
+
+/** Beside the quantity, with the word under the icon: the whole row is as high as a finger. */
+const action = (isOn: boolean) =>
+  cn(lineActionClass(isOn), "flex-col gap-0.5 leading-none", isOn ? "px-1" : "px-0 [--room-line:transparent]");
 
 /**
  * One line of the register's cart with everything that can be done to it. Drawn again only when its own line changes.
@@ -78,9 +82,9 @@ export const CartLineRow = memo(function CartLineRow({
 
   // From the bin to the minus the colour changes at once: fading it would have every repeated tap painted eight times
   // more.
-  const quantityButton = cn(ds.iconButton, "transition-[background-color] border border-border bg-surface text-main");
+  const quantityButton = cn(lineActionClass(false), "transition-[background-color] text-main");
   const quantityControls = (
-    <div className="flex items-center gap-1">
+    <div className="flex items-center">
       <button
         type="button"
         aria-label={quantity === 1 ? tr("Retirer {{p0}}", { p0: name }) : tr("Un de moins")}
@@ -88,7 +92,7 @@ export const CartLineRow = memo(function CartLineRow({
         onClick={() => updateQuantity(cartId, quantity - 1)}
         className={cn(quantityButton, quantity === 1 && "text-error")}
       />
-      <span className="min-w-9 text-center text-xl font-bold tabular-nums">{quantity}</span>
+      <span className="min-w-7 text-center text-xl leading-none font-bold tabular-nums">{quantity}</span>
       <button
         type="button"
         aria-label={tr("Un de plus")}
@@ -100,7 +104,7 @@ export const CartLineRow = memo(function CartLineRow({
   );
 
   const editBadge = edit && (
-    <span className="flex min-w-0 items-center gap-2">
+    <span className="-mt-0.5 flex min-w-0 items-center gap-2">
       {optionsLabel && showsOptions && <span className="min-w-0 text-sm text-muted">{optionsLabel}</span>}
       <button
         type="button"
@@ -118,8 +122,7 @@ export const CartLineRow = memo(function CartLineRow({
 
   const extraActions = (
     <>
-      {note && !isWritingNote && <p className="mb-1 text-sm break-words text-action-text">{note}</p>}
-      <div className="flex flex-wrap items-center gap-1.5">
+      <div className="flex items-center gap-1.5">
         <button
           type="button"
           title={note ?? tr("Ajouter une note")}
@@ -127,7 +130,7 @@ export const CartLineRow = memo(function CartLineRow({
           aria-expanded={isWritingNote}
           onClick={() => setEditingNoteId(isWritingNote ? null : cartId)}
           data-line-icon={LINE_ICONS.note}
-          className={lineActionClass(Boolean(note))}
+          className={action(Boolean(note))}
         />
         <button
           type="button"
@@ -137,7 +140,7 @@ export const CartLineRow = memo(function CartLineRow({
             isHeld ? setItemHold(cartId, false) : setHoldMenuAt(event.currentTarget.getBoundingClientRect())
           }
           data-line-icon={LINE_ICONS.clock}
-          className={lineActionClass(Boolean(isHeld))}
+          className={action(Boolean(isHeld))}
         >
           {holdLabel(isHeld, item.holdDelayMinutes)}
         </button>
@@ -147,12 +150,13 @@ export const CartLineRow = memo(function CartLineRow({
             title={tr("Remise sur cet article")}
             data-line-icon={lineDiscount ? undefined : LINE_ICONS.percent}
             onClick={() => setDiscountOpen(true)}
-            className={lineActionClass(lineDiscount !== undefined)}
+            className={action(lineDiscount !== undefined)}
           >
             {discountLabel(lineDiscount)}
           </button>
         )}
       </div>
+      {note && !isWritingNote && <p className="w-full text-sm break-words text-action-text">{note}</p>}
       {isWritingNote && (
         <LineNoteEditor
           note={note ?? ""}

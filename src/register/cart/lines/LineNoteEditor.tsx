@@ -16,7 +16,7 @@ export function LineNoteEditor({ note, onChange, onClose }: LineNoteEditorProps)
   const field = useOpeningFocus();
 
   return (
-    <div className="relative mt-2">
+    <div className="relative mt-1 w-full">
       <input
         ref={field}
         type="text"

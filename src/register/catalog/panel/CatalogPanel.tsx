@@ -138,11 +138,14 @@ export function CatalogPanel(props: CatalogPanelProps) {
 
   return (
     <div className="flex h-full min-h-0 min-w-0 flex-1 flex-col gap-3 p-3 md:p-4 sideways:gap-2 sideways:p-2">
-      {/* It repeats what the tiles, the bill's title and the navigation say. */}
-      {!isLoading && !isLow && topBanner}
-      <div className="flex min-h-11 shrink-0 items-center gap-2">
-        {!isLoading && <SearchRow {...props} isSmall={isLow && isBrowsing} />}
-        {isLow && isBrowsing && <CategoryLine {...tabs} />}
+      <div className="flex shrink-0 flex-wrap items-center gap-3">
+        {/* It repeats what the tiles, the bill's title and the navigation say. */}
+        {!isLoading && !isLow && topBanner}
+        {/* Beside what stands above it, as soon as there is room for both. */}
+        <div className="flex min-h-11 min-w-[min(100%,22rem)] flex-1 items-center gap-2">
+          {!isLoading && <SearchRow {...props} isSmall={isLow && isBrowsing} />}
+          {isLow && isBrowsing && <CategoryLine {...tabs} />}
+        </div>
       </div>
       <div
         ref={bodyRef}

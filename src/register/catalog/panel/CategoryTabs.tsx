@@ -148,6 +148,15 @@ interface TabProps {
 
 /** A name up to this length shows whole. One that may be cut off costs every frame a clip. */
 const SHORT_NAME = 16;
+const LINE_LENGTH = 10;
+
+/** A long name takes two lines, so that more categories stand beside each other. */
+function linesOf(name: string): string[] {
+  const middle = name.length / 2;
+  const spaces = [...name.matchAll(/ /g)].map(({ index }) => index + 1);
+  const [nearest] = spaces.sort((a, b) => Math.abs(a - middle) - Math.abs(b - middle));
+  return nearest && name.length > LINE_LENGTH ? [name.slice(0, nearest), name.slice(nearest)] : [name];
+}
 
 function Pill({ category, position, isActive, onSelect }: TabProps) {
   const subCount = subCategoriesOf(category).length;
@@ -161,7 +170,7 @@ function Pill({ category, position, isActive, onSelect }: TabProps) {
       onClick={() => onSelect(category.id)}
       style={isActive ? { backgroundColor: accent, borderColor: accent } : undefined}
       className={cn(
-        "focus-halo flex h-11 max-w-64 items-center gap-2 rounded-md border border-border ps-2 pe-3 text-sm font-bold uppercase",
+        "focus-halo flex h-11 max-w-64 items-center gap-1.5 rounded-md border border-border ps-1.5 pe-2 text-start text-sm leading-4 font-bold whitespace-nowrap uppercase",
         isActive ? "text-white" : "bg-surface text-main can-hover:bg-surface-2 active:bg-surface-2",
       )}
     >
@@ -170,7 +179,13 @@ function Pill({ category, position, isActive, onSelect }: TabProps) {
         className={cn("h-5 w-1 shrink-0 rounded-full", isActive && "bg-white")}
         style={isActive ? undefined : { backgroundColor: accent }}
       />
-      <span className={category.name.length > SHORT_NAME ? "truncate" : undefined}>{category.name}</span>
+      <span className="min-w-0">
+        {linesOf(category.name).map((line, index) => (
+          <span key={index} className={cn("block", line.length > SHORT_NAME && "truncate")}>
+            {line}
+          </span>
+        ))}
+      </span>
       {subCount > 0 && (
         <span className={cn("text-xs tabular-nums", isActive ? "text-white" : "text-muted")}>{subCount}</span>
       )}

@@ -17,7 +17,7 @@ interface DealTileProps {
 
 /** A set of products among the product tiles, at whatever size the grid gives it. */
 export const DealTile = ({ name, image, showImage = true, price, mark, details, label, onSelect }: DealTileProps) => (
-  <div className="size-full min-w-0 [container-type:size]">
+  <div className="h-(--tile-height,100%) w-full min-w-0 [container-type:size]">
     <button
       type="button"
       aria-label={label}

@@ -6,8 +6,8 @@ import { cn } from "@/ui/kit";
 import type { CatalogSection } from "../catalogHelpers";
 import { EdgeFade } from "./ScrollShadow";
 import { TileGrid } from "./TileGrid";
-import { computeTileGrid, TILE_GAP, type TileGridLayout } from "./tileGrid";
-import { drawnPart, HEADING_HEIGHT, rowHeight } from "./tileWindow";
+import { computeTileGrid } from "./tileGrid";
+import { drawnPart } from "./tileWindow";
 import type { AreaSize } from "./useAreaSize";
 import { useScrollEdges } from "./useScrollEdges";
 
@@ -38,13 +38,22 @@ export const TileArea = memo(function TileArea({
 }: TileAreaProps) {
   const showImages = useStore(deviceSettingsStore, (state) => state.showProductImages);
   const [edgesRef, edges] = useScrollEdges("y");
-  const sectionCount = sections.reduce((sum, section) => sum + section.items.length, 0);
-  const mainCount = extraTileCount + items.length;
+  const { starts, itemCount } = useMemo(() => {
+    let next = extraTileCount + items.length;
+
+    return {
+      starts: sections.map((section) => {
+        next += section.items.length;
+        return next - section.items.length;
+      }),
+      itemCount: next,
+    };
+  }, [extraTileCount, items, sections]);
   const layout = useMemo(
-    () => computeTileGrid({ itemCount: mainCount + sectionCount, width, height, showImages }),
-    [mainCount, sectionCount, width, height, showImages],
+    () => computeTileGrid({ itemCount, starts, width, height, showImages }),
+    [itemCount, starts, width, height, showImages],
   );
-  const scrolls = !layout || layout.scrolls || sectionCount > 0;
+  const scrolls = !layout || layout.scrolls;
 
   const scroller = useRef<HTMLDivElement | null>(null);
   const [scrolled, setScrolled] = useState({ place, scrollTop: 0 });
@@ -72,9 +81,6 @@ export const TileArea = memo(function TileArea({
     [edgesRef],
   );
 
-  const shared = { layout, part, onAdd, onShowInfo };
-  const tops = sectionTops(layout, mainCount, sections);
-
   return (
     <div className="relative min-h-0 min-w-0 flex-1 contain-strict">
       <div
@@ -85,38 +91,12 @@ export const TileArea = memo(function TileArea({
           scrolls ? "scrollbar-none overflow-y-auto overscroll-contain" : "overflow-hidden",
         )}
       >
-        {mainCount > 0 && (
-          <TileGrid {...shared} items={items} extraTiles={extraTiles} extraTileCount={extraTileCount} top={0} />
-        )}
-        {sections.map((section, index) => (
-          <section key={section.id} aria-label={section.title}>
-            <h2
-              className="flex items-end pb-2 text-xs font-bold tracking-wider text-muted uppercase"
-              style={{ height: HEADING_HEIGHT }}
-            >
-              {section.title}
-            </h2>
-            <TileGrid {...shared} items={section.items} top={tops[index] ?? 0} />
-          </section>
-        ))}
+        <TileGrid
+          {...{ layout, part, extraTiles, extraTileCount, items, sections, starts, itemCount, onAdd, onShowInfo }}
+        />
       </div>
       <EdgeFade side="top" isShown={scrolls && edges.before} />
       <EdgeFade side="bottom" isShown={scrolls && edges.after} />
     </div>
   );
 });
-
-/** Where the tiles of each section start. */
-function sectionTops(layout: TileGridLayout | null, mainCount: number, sections: readonly CatalogSection[]): number[] {
-  if (!layout) return [];
-  const heightOf = (count: number) =>
-    count === 0 ? 0 : Math.ceil(count / layout.columns) * rowHeight(layout) - TILE_GAP;
-
-  let bottom = heightOf(mainCount);
-
-  return sections.map(({ items }) => {
-    const top = bottom + HEADING_HEIGHT;
-    bottom = top + heightOf(items.length);
-    return top;
-  });
-}

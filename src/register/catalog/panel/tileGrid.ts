@@ -13,6 +13,13 @@ export interface TileGridLayout {
 export type TileKind = "photo" | "text";
 
 export const TILE_GAP = 8;
+/** Above a row in which a sub-category begins. */
+export const HEADING_HEIGHT = 20;
+
+/** The rows in which one begins, told by the places of their first tiles. */
+export const headedRows = (starts: readonly number[], columns: number): number[] => [
+  ...new Set(starts.map((start) => Math.floor(start / columns))),
+];
 
 interface TileLimits {
   /** Width / height. */
@@ -39,6 +46,7 @@ function fit(
   height: number,
   gap: number,
   { ratio, minWidth, minHeight, maxWidth }: TileLimits,
+  starts: readonly number[] = [],
 ) {
   const fewest = Math.max(1, Math.ceil((width + gap) / (maxWidth + gap)));
   const most = Math.max(fewest, count) + 12;
@@ -46,7 +54,8 @@ function fit(
   for (let columns = fewest; ; columns += 1) {
     const rows = Math.max(1, Math.ceil(count / columns));
     const tileWidth = (width - (columns - 1) * gap) / columns;
-    const tileHeight = Math.min((height - (rows - 1) * gap) / rows, tileWidth / ratio);
+    const headings = headedRows(starts, columns).length * HEADING_HEIGHT;
+    const tileHeight = Math.min((height - headings - (rows - 1) * gap) / rows, tileWidth / ratio);
     const fits = tileWidth >= minWidth && tileHeight >= minHeight;
     if (fits || columns === most) return { columns, rows, tileWidth, tileHeight, fits };
   }
@@ -56,6 +65,8 @@ export const tileTitleSize = (tileWidth: number): number => Math.max(11, Math.mi
 
 export interface TileGridInput {
   itemCount: number;
+  /** The first tile of each sub-category. */
+  starts?: readonly number[];
   width: number;
   height: number;
   gap?: number;
@@ -66,6 +77,7 @@ export interface TileGridInput {
 /** Photo tiles if they fit, else text tiles; when not even those do, the smallest text tiles, and the grid scrolls. */
 export function computeTileGrid({
   itemCount,
+  starts,
   width,
   height,
   gap = TILE_GAP,
@@ -81,6 +93,7 @@ export function computeTileGrid({
       height,
       gap,
       limitsOf(kind, titleLines),
+      starts,
     );
 
     if (!fits) continue;

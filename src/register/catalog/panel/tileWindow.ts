@@ -1,7 +1,4 @@
-import { TILE_GAP, type TileGridLayout } from "./tileGrid";
-
-/** The heading of a block and the room above it: fixed, so that every tile's place is known without measuring. */
-export const HEADING_HEIGHT = 44;
+import { HEADING_HEIGHT, headedRows, TILE_GAP, type TileGridLayout } from "./tileGrid";
 
 /** The part of a scrolled area that is drawn, in pixels from the top of its content. */
 export interface DrawnPart {
@@ -20,7 +17,11 @@ export function drawnPart(scrollTop: number, viewHeight: number, isSearch = fals
   return { top: start - step, bottom: start + viewHeight + 2 * step };
 }
 
-export const rowHeight = (layout: TileGridLayout): number => layout.tileHeight + TILE_GAP;
+/** Where a row begins, its headings included: every tile's place is known without measuring. */
+export function rowTop({ columns, tileHeight }: TileGridLayout, starts: readonly number[], row: number): number {
+  const headings = headedRows(starts, columns).filter((headed) => headed < row).length;
+  return row * (tileHeight + TILE_GAP) + headings * HEADING_HEIGHT;
+}
 
 export interface TileRange {
   /** Index of the first tile drawn; the start of a row. */
@@ -31,18 +32,23 @@ export interface TileRange {
   height: number;
 }
 
-/** Which tiles of a block that starts at `blockTop` lie in the drawn part. */
-export function tileRange(layout: TileGridLayout, count: number, blockTop: number, part: DrawnPart): TileRange {
-  const height = rowHeight(layout);
+/** Which tiles lie in the drawn part, and with sub-categories a few more. */
+export function tileRange(
+  layout: TileGridLayout,
+  count: number,
+  starts: readonly number[],
+  part: DrawnPart,
+): TileRange {
+  const height = layout.tileHeight + TILE_GAP;
   const rows = Math.ceil(count / layout.columns);
   const row = (position: number) => Math.min(rows, Math.max(0, position));
-  const first = row(Math.floor((part.top - blockTop) / height));
-  const last = row(Math.ceil((part.bottom - blockTop) / height));
+  const first = row(Math.floor((part.top - starts.length * HEADING_HEIGHT) / height));
+  const last = row(Math.ceil(part.bottom / height));
 
   return {
     from: first * layout.columns,
     to: Math.min(count, last * layout.columns),
-    offset: first * height,
-    height: Math.max(0, rows * height - TILE_GAP),
+    offset: rowTop(layout, starts, first),
+    height: Math.max(0, rowTop(layout, starts, rows) - TILE_GAP),
   };
 }

@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
-import { computeTileGrid, maxFittingTiles, TILE_GAP } from "./tileGrid";
+import { computeTileGrid, HEADING_HEIGHT, maxFittingTiles } from "./tileGrid";
 import { tilePrice } from "./tilePrice";
-import { drawnPart, tileRange } from "./tileWindow";
+import { drawnPart, rowTop, tileRange } from "./tileWindow";
 import { fitsTwoLines } from "./titleRoom";
 
 const area = { width: 800, height: 600 };
@@ -47,26 +47,31 @@ it("tells how many tiles an area shows", () => {
   expect(maxFittingTiles(800, 600, "text")).toEqual({ count: 49, columns: 7, rows: 7 });
 });
 
-it("always draws the tiles in view, and never many more", () => {
+it("keeps sub-categories on the screen by letting several begin in one row", () => {
+  const input = { itemCount: 12, starts: [1, 6, 9] };
+  expect(computeTileGrid({ width: 692, height: 358, ...input })).toMatchObject({ columns: 4, rows: 3, scrolls: false });
+  expect(computeTileGrid({ ...area, ...input })).toMatchObject({ columns: 4, tileHeight: 174, compact: false });
+});
+
+it.each([
+  ["without sub-categories", []],
+  ["with some", [3, 40, 41, 900]],
+])("always draws the tiles in view, and never many more: %s", (_, starts) => {
   const layout = computeTileGrid({ ...area, itemCount: 2000 });
   if (!layout) throw new Error("no layout");
-  const row = layout.tileHeight + TILE_GAP;
-  // A block that starts below the top, as a section does.
-  const blockTop = 300;
+  const { columns, tileHeight } = layout;
+  const tops = Array.from({ length: Math.ceil(2000 / columns) }, (_row, row) => rowTop(layout, starts, row));
 
   for (const isSearch of [false, true]) {
-    for (let scrollTop = 0; scrollTop < layout.rows * row - area.height; scrollTop += 37) {
-      const { from, to, offset } = tileRange(layout, 2000, blockTop, drawnPart(scrollTop, area.height, isSearch));
-      const firstInView = Math.max(0, Math.floor((scrollTop - blockTop) / row)) * layout.columns;
-      const endInView = Math.min(
-        2000,
-        Math.max(0, Math.ceil((scrollTop + area.height - blockTop) / row)) * layout.columns,
-      );
+    for (let scrollTop = 0; scrollTop < (tops.at(-1) ?? 0) - area.height; scrollTop += 37) {
+      const { from, to, offset } = tileRange(layout, 2000, starts, drawnPart(scrollTop, area.height, isSearch));
+      const firstInView = tops.findIndex((top) => top + HEADING_HEIGHT + tileHeight > scrollTop);
+      const endInView = tops.findIndex((top) => top >= scrollTop + area.height);
 
-      expect(from).toBeLessThanOrEqual(firstInView);
-      expect(to).toBeGreaterThanOrEqual(endInView);
+      expect(from).toBeLessThanOrEqual(firstInView * columns);
+      expect(to).toBeGreaterThanOrEqual(endInView * columns);
       expect(to - from).toBeLessThan(130);
-      expect(offset).toBe((from / layout.columns) * row);
+      expect(offset).toBe(tops[from / columns]);
     }
   }
 });
