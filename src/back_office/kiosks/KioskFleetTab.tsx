@@ -84,7 +84,6 @@ export function KioskFleetTab({ fleet, search, onSearch, pairing, onPairing }: K
           placeholder={tr("Rechercher...")}
           aria-label={tr("Rechercher une borne")}
           containerClassName="min-w-0 flex-1 basis-60"
-          className="h-12 bg-surface"
         />
         <POSButton variant="action" disabled={isConnecting} onClick={() => void connect()}>
           <Link2 aria-hidden size={18} />

@@ -13,7 +13,7 @@ import {
   Ticket,
   UtensilsCrossed,
 } from "lucide-react";
-import { useCallback, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { fetchMenuCounts, type MenuCounts } from "@/back_office/shared/catalogue/menuOverview";
@@ -21,7 +21,7 @@ import { MENU_SECTIONS, menuAdminUiStore, type MenuSection } from "@/back_office
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { reportError } from "@/core/errors/reportError";
 import { tr } from "@/i18n";
-import { cn, ds, ModuleSettingsLink, ModuleTabs, PageHeader, SearchInput } from "@/ui/kit";
+import { cn, ds, ModuleHeader, ModuleTabs, SearchInput } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";
 import { guardedNavigate } from "@/ui/unsaved";
 import { tabsOf } from "./menuTabs";
@@ -83,14 +83,13 @@ function Toolbar({ onTool, isBusy }: ToolbarProps) {
   ] as const;
 
   return (
-    <div className="flex flex-wrap items-center gap-2 max-sm:scrollbar-none max-sm:-mx-4 max-sm:w-screen max-sm:flex-nowrap max-sm:overflow-x-auto max-sm:px-4 max-sm:py-1">
+    <div className="flex flex-wrap items-center gap-2 max-sm:scrollbar-none max-sm:-mx-4 max-sm:-my-1 max-sm:w-screen max-sm:flex-nowrap max-sm:overflow-x-auto max-sm:px-4 max-sm:py-1">
       <SearchInput
         value={search}
         onChange={setSearch}
         onClear={() => setSearch("")}
         placeholder={tr("Rechercher...")}
         containerClassName="min-w-44 flex-1 md:max-w-xs"
-        className="h-11"
       />
       <button
         type="button"
@@ -128,20 +127,6 @@ function Toolbar({ onTool, isBusy }: ToolbarProps) {
   );
 }
 
-/** Whether the row of sections is wider than the page: its end then fades, so that people see that there is more. */
-function useMoreToTheSide() {
-  const [hasMore, setHasMore] = useState(false);
-  const watch = useCallback((element: HTMLElement | null) => {
-    const row = element?.querySelector('[role="tablist"]');
-    if (!row) return undefined;
-    const observer = new ResizeObserver(() => setHasMore(row.scrollWidth > row.clientWidth));
-    observer.observe(row);
-    return () => observer.disconnect();
-  }, []);
-
-  return { hasMore, watch };
-}
-
 /** What the restaurant sells, in its owner's hands. The tabs share the toolbar's search and the mode of dragging. */
 export function MenuPage() {
   const { section, tab, show } = useMenuPlace();
@@ -166,33 +151,23 @@ export function MenuPage() {
     };
   }, [section, refreshes, menuChanges]);
 
-  const sections = useMoreToTheSide();
   const tabs = tabsOf(section);
 
   return (
     <div className="flex h-full flex-col bg-background text-main">
-      <div
-        ref={sections.watch}
-        className="flex shrink-0 flex-col gap-2 border-b border-border bg-surface px-4 pt-3 md:px-6"
-      >
-        <PageHeader title={tr("Menu")} actions={<ModuleSettingsLink section="menu" />} />
-        <ModuleTabs
-          className={
-            sections.hasMore
-              ? "ltr:mask-r-from-[calc(100%-24px)] ltr:mask-r-to-100% rtl:mask-l-from-[calc(100%-24px)] rtl:mask-l-to-100%"
-              : ""
-          }
-          aria-label={tr("Sections du menu")}
-          active={section}
-          onChange={(next) => show(next)}
-          tabs={MENU_SECTIONS.filter((id) => tabsOf(id).length > 0).map((id) => {
-            const { label, icon: Icon } = SECTIONS[id];
-            return { id, label: label(), icon: <Icon aria-hidden size={16} /> };
-          })}
-        />
-      </div>
+      <ModuleHeader
+        title={tr("Menu")}
+        settings="menu"
+        aria-label={tr("Sections du menu")}
+        active={section}
+        onChange={(next) => show(next)}
+        tabs={MENU_SECTIONS.filter((id) => tabsOf(id).length > 0).map((id) => {
+          const { label, icon: Icon } = SECTIONS[id];
+          return { id, label: label(), icon: <Icon aria-hidden size={16} /> };
+        })}
+      />
       {organizeMode && <OrganizeBanner />}
-      <div className="flex shrink-0 flex-wrap items-center justify-between gap-x-4 gap-y-1 border-b border-border px-4 py-2 md:px-6">
+      <div className="flex shrink-0 flex-wrap items-center justify-between gap-x-4 border-b border-border px-4 py-1 md:px-6">
         <Toolbar onTool={(name) => guardedNavigate(() => setTool(name))} isBusy={tool !== undefined} />
         {tabs.length > 1 && (
           <ModuleTabs

@@ -48,7 +48,7 @@ export function SortableColumnHeader<Key extends string>({
       aria-label={title}
       onClick={() => onSort(column)}
       className={cn(
-        "focus-halo inline-flex min-h-11 items-center gap-1 rounded-sm text-xs font-semibold tracking-wider uppercase",
+        "touch-target focus-halo relative inline-flex min-h-9 items-center gap-1 rounded-sm text-xs font-semibold tracking-wider uppercase",
         isActive ? "text-main" : "text-muted can-hover:text-main",
         className,
       )}

@@ -8,7 +8,7 @@ import { cn, ds } from "@/ui/kit";
 import { DownloadStatus } from "@/ui/page/DownloadStatus";
 import { useDownload } from "@/ui/page/useDownload";
 
-const button = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4 text-sm");
+const button = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm");
 
 /** The period that the figures are of, and the files for the accountant. */
 export function PeriodBar({
@@ -60,9 +60,10 @@ export function PeriodBar({
 
   return (
     // It would take half of a phone's screen if it stayed there, and all of it on one that is held sideways.
-    <div className="z-10 flex flex-wrap items-start gap-2 border-b border-border bg-surface px-4 py-2 sm:sticky sideways:static sm:top-0 md:px-6 print:hidden">
-      <PeriodPicker period={period} withTimes className="min-w-0 flex-1 basis-96" />
-      <div className="flex flex-wrap gap-2">
+    <div className="z-10 flex flex-wrap items-center gap-2 border-b border-border bg-surface px-4 py-2 sm:sticky sideways:static sm:top-0 md:px-6 print:hidden">
+      {/* Its fields and the buttons share the lines. */}
+      <PeriodPicker period={period} withTimes className="contents" />
+      <div className="ms-auto flex gap-2 max-sm:ms-0">
         <DownloadStatus download={file} />
         {can("fiscal_exports") &&
           exports.map(([label, start]) => (
@@ -75,7 +76,7 @@ export function PeriodBar({
           title={tr("Imprimer")}
           aria-label={tr("Imprimer")}
           onClick={() => window.print()}
-          className={cn(button, "px-3")}
+          className={button}
         >
           <Printer aria-hidden size={18} />
         </button>
@@ -85,14 +86,14 @@ export function PeriodBar({
           aria-label={tr("Actualiser")}
           disabled={isLoading}
           onClick={onRefresh}
-          className={cn(button, "px-3")}
+          className={button}
         >
           <RefreshCw aria-hidden size={18} className={cn(isLoading && "animate-spin")} />
         </button>
       </div>
       {/* The figures on the screen are those of the hours, and the books go by whole days. */}
       {can("fiscal_exports") && (fromTime || toTime) && (
-        <p role="status" className="basis-full text-sm text-muted">
+        <p role="status" className="order-last basis-full text-sm text-muted">
           {tr("Excel, CSV et FEC contiennent les journées entières, sans tenir compte des heures choisies.")}
         </p>
       )}

@@ -184,7 +184,7 @@ export function StatsView({ reports }: { reports: ReactNode }) {
       />
       <div ref={scroller} className="min-h-0 flex-1 overflow-y-auto">
         {hasPeriod && <PeriodBar period={period} isLoading={isLoading} onRefresh={() => stats.reload()} />}
-        <div key={active} className="flex max-w-[110rem] flex-col gap-4 p-4 md:p-6">
+        <div key={active} className="flex max-w-[110rem] flex-col gap-3 px-4 py-3 md:px-6">
           <p aria-hidden className="hidden font-display text-lg font-bold print:block">
             {tr("Statistiques")} · {tabs.find(({ id }) => id === active)?.label}
             {(hasFigures || active === "offers") && ` · ${periodText(period)}`}

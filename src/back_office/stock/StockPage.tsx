@@ -2,7 +2,7 @@ import { ArrowLeftRight, Bell, Boxes, type LucideIcon, PackagePlus, Truck } from
 import { useState } from "react";
 import { shownStock } from "@/back_office/shared/stock/records";
 import { tr, trPlural } from "@/i18n";
-import { ModuleTabs, PageHeader, POSButton } from "@/ui/kit";
+import { ModuleHeader, POSButton } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import { AlertsTab } from "./alerts/AlertsTab";
 import { alertsIn, countOpenAlerts } from "./alerts/stockAlerts";
@@ -30,7 +30,7 @@ export function StockPage() {
   const total = value && value.products.length + value.entries.length;
   const alertCount = value ? countOpenAlerts(alertsIn(value)) : 0;
   const entryButton = (
-    <POSButton onClick={() => guardedNavigate(() => setEntering(true))} className="h-11 px-4 text-sm max-sm:px-3">
+    <POSButton onClick={() => guardedNavigate(() => setEntering(true))} className="h-11 shrink-0 px-3 text-sm">
       <PackagePlus aria-hidden size={18} />
       <span className="max-sm:sr-only">{tr("Entrée de stock")}</span>
     </POSButton>
@@ -38,37 +38,23 @@ export function StockPage() {
 
   return (
     <div className="flex h-full flex-col bg-background text-main">
-      <div className="flex shrink-0 flex-col gap-1 border-b border-border bg-surface px-4 pt-3 md:px-6">
-        <PageHeader
-          className="min-h-11"
-          title={
-            <>
-              {`${tr("Stock")} `}
-              {total !== undefined && (
-                <span className="ms-2 text-sm font-normal text-muted tabular-nums max-sm:ms-0 max-sm:block">
-                  {trPlural(total, "{{n}} produit au catalogue", "{{n}} produits au catalogue")}
-                </span>
-              )}
-            </>
-          }
-          actions={section !== "overview" && entryButton}
-        />
-        <ModuleTabs
-          aria-label={tr("Stock")}
-          active={section}
-          onChange={showSection}
-          tabs={STOCK_SECTIONS.map((id) => {
-            const { label, icon: Icon } = SECTIONS[id];
-            const badge = id === "alerts" && alertCount > 0 && (
-              <span className="min-w-5 rounded-full bg-error-solid px-1.5 text-center text-xs leading-5 text-white tabular-nums">
-                {alertCount}
-              </span>
-            );
+      <ModuleHeader
+        title={tr("Stock")}
+        note={total !== undefined && trPlural(total, "{{n}} produit au catalogue", "{{n}} produits au catalogue")}
+        actions={section !== "overview" && entryButton}
+        active={section}
+        onChange={showSection}
+        tabs={STOCK_SECTIONS.map((id) => {
+          const { label, icon: Icon } = SECTIONS[id];
+          const badge = id === "alerts" && alertCount > 0 && (
+            <span className="min-w-5 rounded-full bg-error-solid px-1.5 text-center text-xs leading-5 text-white tabular-nums">
+              {alertCount}
+            </span>
+          );
 
-            return { id, label: label(), icon: <Icon aria-hidden size={16} />, badge };
-          })}
-        />
-      </div>
+          return { id, label: label(), icon: <Icon aria-hidden size={16} />, badge };
+        })}
+      />
       <div key={section} className="flex min-h-0 flex-1 animate-rise-in">
         {section === "overview" && (
           <OverviewTab stock={stock} subTab={subTab} onSubTabChange={showSubTab} actions={entryButton} />

@@ -32,7 +32,6 @@ export function TableSearch({ onPick }: { onPick: (table: FloorTable) => void })
           if (event.key === "Escape") setSearch("");
         }}
         placeholder={tr("Rechercher une table...")}
-        className="h-11"
       />
       {found.length > 0 && (
         <ul className="absolute inset-x-0 top-full z-30 mt-1 overflow-hidden rounded-md border border-border bg-surface shadow-float">

@@ -23,35 +23,35 @@ export function ReservationCard({ reservation, tableName, isBusy, onEdit, onStat
   );
 
   return (
-    <article className={cn(ds.card, "relative flex flex-col gap-3 p-4", isClosed && "dimmed")}>
+    <article className={cn(ds.card, "relative flex flex-col gap-2 p-3", isClosed && "dimmed")}>
       {/* The whole card opens it; the buttons stand above this one. */}
       <button
         type="button"
         onClick={onEdit}
-        className="focus-halo flex flex-col gap-2 rounded-sm text-start after:absolute after:inset-0 after:rounded-lg"
+        className="focus-halo flex flex-col gap-1 rounded-sm text-start after:absolute after:inset-0 after:rounded-lg"
       >
         <span className="flex w-full items-start justify-between gap-3">
-          <span className="min-w-0 font-display text-lg leading-snug font-bold break-words text-main">
-            {customerName}
+          <span className="flex min-w-0 flex-wrap items-baseline gap-x-4 gap-y-1 text-sm text-muted tabular-nums">
+            <span className="min-w-0 font-display text-lg leading-snug font-bold break-words text-main">
+              {customerName}
+            </span>
+            <span className="inline-flex items-center gap-1.5 font-semibold text-main">
+              <Clock aria-hidden size={16} />
+              {time}
+            </span>
+            <span className="inline-flex items-center gap-1.5">
+              <Users aria-hidden size={16} />
+              {tr("{{n}} pers.", { n: partySize })}
+            </span>
+            {phone && (
+              <span className="inline-flex items-center gap-1.5">
+                <Phone aria-hidden size={16} />
+                {phone}
+              </span>
+            )}
+            {tableName && <span>{tr("Table {{p0}}", { p0: tableName })}</span>}
           </span>
           <span className={cn(ds.badge.base, badge.tone, "shrink-0")}>{badge.label()}</span>
-        </span>
-        <span className="flex flex-wrap gap-x-4 gap-y-1 text-sm text-muted tabular-nums">
-          <span className="inline-flex items-center gap-1.5 font-semibold text-main">
-            <Clock aria-hidden size={16} />
-            {time}
-          </span>
-          <span className="inline-flex items-center gap-1.5">
-            <Users aria-hidden size={16} />
-            {tr("{{n}} pers.", { n: partySize })}
-          </span>
-          {phone && (
-            <span className="inline-flex items-center gap-1.5">
-              <Phone aria-hidden size={16} />
-              {phone}
-            </span>
-          )}
-          {tableName && <span>{tr("Table {{p0}}", { p0: tableName })}</span>}
         </span>
         {notes && <span className="line-clamp-2 text-sm text-muted">{notes}</span>}
       </button>

@@ -99,7 +99,7 @@ export function ReservationsPage() {
 
   return (
     <div className="h-full overflow-y-auto bg-background text-main">
-      <div className="mx-auto flex w-full max-w-7xl flex-col gap-4 p-4 md:p-6">
+      <div className="flex w-full max-w-7xl flex-col gap-3 px-4 py-2 md:px-6">
         <PageHeader
           title={tr("Reservations")}
           actions={
@@ -109,34 +109,34 @@ export function ReservationsPage() {
                 todayLabel={tr("Aujourd'hui")}
                 value={day}
                 onChange={(next) => next && setDay(next)}
-                className="w-52 max-sm:w-full"
               />
-              <POSButton variant="action" onClick={() => setDialog({})} className="max-sm:w-full h-11 px-4 text-sm">
+              <POSButton variant="action" onClick={() => setDialog({})} className="h-11 px-3 text-sm">
                 <Plus aria-hidden size={18} />
-                {tr("Nouvelle reservation")}
+                <span className="max-sm:sr-only">{tr("Nouvelle reservation")}</span>
               </POSButton>
             </>
           }
-        />
-        <SegmentedControl className="self-start max-w-full">
-          {RESERVATION_FILTERS.map(({ key, label }) => {
-            const count = passes(key).length;
+        >
+          <SegmentedControl className="max-w-full">
+            {RESERVATION_FILTERS.map(({ key, label }) => {
+              const count = passes(key).length;
 
-            return (
-              <SegmentButton
-                key={key}
-                active={key === filter}
-                onClick={() => setFilter(key)}
-                className="h-11 px-4 text-sm"
-              >
-                {label()}
-                {count > 0 && (
-                  <span className="rounded-sm bg-black/10 px-1.5 text-xs tabular-nums dark:bg-white/15">{count}</span>
-                )}
-              </SegmentButton>
-            );
-          })}
-        </SegmentedControl>
+              return (
+                <SegmentButton
+                  key={key}
+                  active={key === filter}
+                  onClick={() => setFilter(key)}
+                  className="h-9 px-3 text-sm"
+                >
+                  {label()}
+                  {count > 0 && (
+                    <span className="rounded-sm bg-black/10 px-1.5 text-xs tabular-nums dark:bg-white/15">{count}</span>
+                  )}
+                </SegmentButton>
+              );
+            })}
+          </SegmentedControl>
+        </PageHeader>
         {isLastSeen && (
           <LastSeenNotice isLoading={false} onRetry={() => void reload()}>
             {tr("Le serveur ne répond pas : d'autres réservations ont pu être prises pour cette date.")}

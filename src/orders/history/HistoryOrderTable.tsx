@@ -91,7 +91,7 @@ export function HistoryOrderTable({ orders, isLastSeen, selectedId, onSelect }: 
                 <button
                   type="button"
                   aria-pressed={order.id === selectedId}
-                  className="focus-halo -my-2 h-11 min-w-11 rounded-sm text-start font-semibold tabular-nums"
+                  className="focus-halo -my-2.5 h-11 min-w-11 rounded-sm text-start font-semibold tabular-nums"
                 >
                   #{getDisplayOrderNumber(order)}
                 </button>

@@ -11,7 +11,7 @@ import { exportOrdersCsv, fetchOrder } from "@/core/orders/service/orderService"
 import { formatAmount, tr, trPlural } from "@/i18n";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
-import { cn, ds, ErrorRetry, ModuleSettingsLink, SearchInput } from "@/ui/kit";
+import { cn, ds, ErrorRetry, FilterLine, ModuleSettingsLink, SearchInput } from "@/ui/kit";
 import { DownloadStatus } from "@/ui/page/DownloadStatus";
 import { useDownload } from "@/ui/page/useDownload";
 import { activeFilterCount, historyFiltersToQuery } from "./historyFilters";
@@ -69,7 +69,7 @@ function ExportButton({ search, status, origin, filters }: HistoryOrders) {
 }
 
 const Header = ({ history }: { history: HistoryOrders }) => (
-  <header className="flex shrink-0 flex-wrap items-center gap-x-3 gap-y-2 border-b border-border bg-surface px-4 py-2 md:px-6">
+  <header className="flex shrink-0 flex-wrap items-center gap-x-3 gap-y-1 border-b border-border bg-surface px-4 py-1 md:px-6">
     <nav aria-label={tr("Ventes")} className="flex min-w-0 flex-1 items-center gap-2 text-sm text-muted md:flex-none">
       <Link
         to="/sales"
@@ -88,7 +88,6 @@ const Header = ({ history }: { history: HistoryOrders }) => (
       onClear={() => history.setSearch("")}
       placeholder={tr("N° de commande, article, table, client...")}
       containerClassName="order-last min-w-0 flex-1 basis-full md:order-none md:basis-40"
-      className="h-11"
     />
     <div className="flex items-center gap-2">
       <ExportButton {...history} />
@@ -119,7 +118,7 @@ function Chips<T extends string>({
   onChange: (value: T) => void;
 }) {
   return (
-    <div role="group" aria-label={label} className="flex gap-2">
+    <div role="group" aria-label={label} className="flex gap-1.5">
       {choices.map(([each, text]) => (
         <button
           key={each}
@@ -141,9 +140,8 @@ function Filters({ history }: { history: HistoryOrders }) {
 
   return (
     <>
-      <div className="flex flex-wrap gap-x-4 gap-y-2">
-        {/* On a phone they pass sideways: the orders are what people came for. */}
-        <div className="scrollbar-none -mx-4 flex gap-4 overflow-x-auto px-4 py-1 md:mx-0 md:flex-wrap md:px-0">
+      <div className="@container flex items-center gap-3">
+        <FilterLine className="gap-3">
           <Chips
             label={tr("Statut")}
             value={history.status}
@@ -164,21 +162,24 @@ function Filters({ history }: { history: HistoryOrders }) {
               ["manual", tr("Caisse")],
             ]}
           />
-        </div>
-        <div className="flex gap-2 py-1">
           <Link to="/sales?tab=unpaid" className={cn(chip, otherChip, "inline-flex items-center")}>
             {tr("Impayés")}
           </Link>
-          <button
-            type="button"
-            aria-expanded={isOpen}
-            onClick={() => setOpen(!isOpen)}
-            className={cn(chip, "inline-flex items-center gap-2", isOpen || active > 0 ? chosenChip : otherChip)}
-          >
-            <SlidersHorizontal aria-hidden size={16} />
-            {active > 0 ? tr("Filtres ({{p0}})", { p0: active }) : tr("Plus de filtres")}
-          </button>
-        </div>
+        </FilterLine>
+        {/* Beside what passes sideways: it is there in one touch. */}
+        <button
+          type="button"
+          aria-expanded={isOpen}
+          onClick={() => setOpen(!isOpen)}
+          className={cn(chip, "inline-flex items-center gap-2", isOpen || active > 0 ? chosenChip : otherChip)}
+        >
+          <SlidersHorizontal aria-hidden size={16} />
+          {active > 0 ? (
+            tr("Filtres ({{p0}})", { p0: active })
+          ) : (
+            <span className="@max-md:sr-only">{tr("Plus de filtres")}</span>
+          )}
+        </button>
       </div>
       {isOpen && <HistoryFiltersPanel filters={history.filters} onChange={history.setFilters} />}
     </>
@@ -192,13 +193,11 @@ function Title({ orders, total }: Pick<HistoryOrders, "orders" | "total">) {
   const { count, collected } = todayFigures([...known.values()]);
 
   return (
-    <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
-      <div>
-        <h1 className={ds.text.pageTitle}>{tr("Historique des commandes")}</h1>
-        <p className="min-h-5 text-sm text-muted tabular-nums">
-          {total !== undefined && trPlural(total, "{{n}} commande au total", "{{n}} commandes au total")}
-        </p>
-      </div>
+    <div className="flex flex-wrap items-baseline gap-x-3 gap-y-0.5">
+      <h1 className={ds.text.pageTitle}>{tr("Historique des commandes")}</h1>
+      <p className="min-h-5 text-[13px] text-muted tabular-nums">
+        {total !== undefined && trPlural(total, "{{n}} commande au total", "{{n}} commandes au total")}
+      </p>
       <p className="flex flex-wrap gap-2 tabular-nums">
         <span className={cn(ds.badge.base, ds.badge.neutral)}>{tr("{{n}} cmd. aujourd'hui", { n: count })}</span>
         <span className={cn(ds.badge.base, ds.badge.success)}>
@@ -293,7 +292,7 @@ export function HistoryPage() {
       <div className="relative flex min-h-0 flex-1">
         <div ref={list} className="min-w-0 flex-1 overflow-y-auto overscroll-contain">
           <PullToRefreshIndicator distance={distance} isRefreshing={isRefreshing} />
-          <div className="flex flex-col gap-4 p-4 md:p-6">
+          <div className="flex flex-col gap-2 px-4 py-3 md:px-6">
             <Title {...history} />
             <Filters history={history} />
             {history.isLastSeen && (

@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { CashControlEntry, CashControlKind } from "@/core/cash/cashRecords";
 import { fetchCashControls } from "@/core/cash/cashService";
 import { formatDayAndTime, formatMoney, tr } from "@/i18n";
-import { cn, ds, EmptyState } from "@/ui/kit";
+import { cn, ds, EmptyState, FilterLine } from "@/ui/kit";
 import { loadFailureText } from "@/ui/page/loadFailureText";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
@@ -36,7 +36,7 @@ interface ChipsProps<T> {
 }
 
 const Chips = <T extends string | number>({ label, choices, chosen, onChoose }: ChipsProps<T>) => (
-  <div role="group" aria-label={label} className="flex flex-wrap gap-2">
+  <div role="group" aria-label={label} className="flex gap-1.5">
     {choices.map(([choice, text]) => (
       <button
         key={choice}
@@ -112,7 +112,7 @@ export function CashControlsTab() {
   };
 
   return (
-    <div className="flex flex-col gap-4">
+    <div className="flex flex-col gap-3">
       <div className={kpiGrid}>
         {kinds().map(([each, label]) => {
           const { count, amount } = controls?.totals[each] ?? { count: 0, amount: 0 };
@@ -129,16 +129,16 @@ export function CashControlsTab() {
           );
         })}
       </div>
-      <div className="flex flex-wrap items-center gap-3">
+      <FilterLine className="gap-3">
         <Chips label={tr("Période")} choices={periods()} chosen={days} onChoose={setDays} />
-        <span aria-hidden className="h-6 w-px bg-border max-md:hidden" />
+        <span aria-hidden className="h-6 w-px bg-border" />
         <Chips
           label={tr("Type")}
           choices={[["Tout", tr("Tout")] as const, ...kinds(), ...rare]}
           chosen={kind}
           onChoose={setKind}
         />
-      </div>
+      </FilterLine>
       {list()}
     </div>
   );

@@ -20,11 +20,7 @@ const SHOWN_CLOSURES = 8;
 
 /** An empty list that could not be read says so: "nothing" would be taken for the truth. */
 const EmptyList = ({ error, text }: { error: unknown; text: string }) => (
-  <EmptyState
-    compact={false}
-    title={error ? loadFailureText(error) : text}
-    className={cn("py-8", Boolean(error) && "text-error")}
-  />
+  <EmptyState compact title={error ? loadFailureText(error) : text} className={cn(Boolean(error) && "text-error")} />
 );
 
 function Movements({ answer }: { answer: Pick<Loaded<CashMovement[]>, "value" | "error" | "isLoading"> }) {
@@ -32,7 +28,7 @@ function Movements({ answer }: { answer: Pick<Loaded<CashMovement[]>, "value" | 
 
   return (
     <section>
-      <h2 className="mb-2 flex flex-wrap items-baseline justify-between gap-2">
+      <h2 className="mb-1 flex flex-wrap items-baseline justify-between gap-2">
         <span className={ds.text.sectionTitle}>{tr("Mouvements d'espèces · session en cours")}</span>
         <span className="text-sm text-muted">{trPlural(movements.length, "{{n}} mouvement", "{{n}} mouvements")}</span>
       </h2>
@@ -71,7 +67,7 @@ function PreviousSessions({ answer }: { answer: Loaded<PeriodReport[]> }) {
 
   return (
     <section>
-      <div className="mb-1 flex items-center justify-between gap-2">
+      <div className="flex items-center justify-between gap-2">
         <h2 className={ds.text.sectionTitle}>{tr("Sessions précédentes")}</h2>
         <button
           type="button"
@@ -140,7 +136,7 @@ export function CashMovementsTab() {
   const hint = (text: string): string => (x.error ? tr("indisponible") : text);
 
   return (
-    <div className="flex flex-col gap-5">
+    <div className="flex flex-col gap-3">
       <div className={kpiGrid}>
         <SalesKpiCard
           label={tr("Fond de caisse")}

@@ -76,8 +76,8 @@ export function CreditNotesTab() {
   };
 
   return (
-    <div className="flex flex-col gap-4">
-      <div className="flex flex-wrap items-center gap-3">
+    <div className="flex flex-col gap-3">
+      <div className="flex flex-wrap items-center gap-2">
         <SearchInput
           value={search}
           onChange={setSearch}
@@ -85,7 +85,6 @@ export function CreditNotesTab() {
           aria-label={tr("Rechercher un avoir")}
           placeholder={tr("Code avoir, client, n° de commande, motif...")}
           containerClassName="min-w-0 flex-1 basis-72"
-          className="h-12 bg-surface"
         />
         <div
           role="group"
@@ -97,7 +96,7 @@ export function CreditNotesTab() {
               key={status}
               active={status === asked.status}
               onClick={() => ask(status, 1)}
-              className="h-11 px-3 text-sm"
+              className="h-9 px-3 text-sm"
             >
               {label} <span className="tabular-nums">{summary?.counts[status]}</span>
             </SegmentButton>

@@ -45,7 +45,7 @@ function SessionStrip() {
 
   return (
     <>
-      <div className="flex min-h-16 flex-wrap items-center gap-3 rounded-lg border border-border bg-surface px-4 py-2">
+      <div className="flex min-h-11 flex-wrap items-center gap-3">
         <span aria-hidden className={cn("size-2.5 rounded-full", isOpen ? "bg-success-solid" : "bg-light")} />
         <p className="min-w-0 flex-1 text-sm">
           {isOpen ? (
@@ -101,7 +101,7 @@ export function SalesPage() {
         <UnpaidOrdersTab />
       ) : (
         <div key={active} className="min-h-0 flex-1 overflow-y-auto">
-          <div className="mx-auto flex max-w-7xl flex-col gap-4 p-4 md:p-6">
+          <div className="flex max-w-7xl flex-col gap-3 px-4 py-3 md:px-6">
             {active === "movements" && <SessionStrip />}
             {active === "credits" && <CreditNotesTab />}
             {active === "controls" && <CashControlsTab />}

@@ -1,6 +1,7 @@
 import { getAnalysedWindow, type PeriodPreset } from "@/core/time";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
+import { FilterLine } from "../kit/FilterLine";
 import { ds } from "../kit/tokens";
 import { SegmentButton, SegmentedControl } from "../kit/SegmentedControl";
 import { formatDay } from "./calendar";
@@ -31,76 +32,68 @@ export function PeriodPicker({ period, withTimes = false, className }: PeriodPic
   const isFromMidnightToMidnight = dayStartMinutes <= 0 && !fromTime && !toTime;
 
   return (
-    <div className={cn("flex flex-col gap-2", className)}>
-      <div className="flex flex-wrap items-center gap-2">
-        <SegmentedControl role="group" aria-label={tr("Période")}>
-          {presets().map(({ id, label }) => (
-            <SegmentButton
-              key={id}
-              active={period.preset === id}
-              onClick={() => period.applyPreset(id)}
-              className="h-9 min-w-11 px-3 text-sm"
+    <div className={cn("flex flex-wrap items-center gap-2", className)}>
+      <SegmentedControl role="group" aria-label={tr("Période")}>
+        {presets().map(({ id, label }) => (
+          <SegmentButton
+            key={id}
+            active={period.preset === id}
+            onClick={() => period.applyPreset(id)}
+            className="h-9 min-w-11 px-3 text-sm max-sm:px-2"
+          >
+            {label}
+          </SegmentButton>
+        ))}
+      </SegmentedControl>
+      <DateRangeField
+        label={tr("Période")}
+        value={{ from, to, fromTime: "", toTime: "" }}
+        onChange={(range) => period.setCustomRange(range.from, range.to || range.from)}
+        withTimes={false}
+        withPresets={false}
+        clearable={false}
+      />
+      {withTimes && (
+        // On a phone they share the line of the dates, and pass sideways.
+        <FilterLine className="flex-1 basis-40 text-sm whitespace-nowrap text-muted sm:flex-initial sm:basis-auto">
+          <span>
+            {tr("Du")} <strong className="font-semibold text-main">{day(startDate)}</strong> {tr("à")}
+          </span>
+          <TimeField
+            label={tr("Heure de début")}
+            placeholder={startTime}
+            value={fromTime}
+            onChange={period.setFromTime}
+            minuteStep={15}
+            clearable
+          />
+          <span>
+            {tr("au")} <strong className="font-semibold text-main">{day(endDate)}</strong> {tr("à")}
+          </span>
+          <TimeField
+            label={tr("Heure de fin")}
+            placeholder={endTime}
+            value={toTime}
+            onChange={period.setToTime}
+            minuteStep={15}
+            clearable
+          />
+          {openingHours && !fromTime && !toTime && (
+            <button
+              type="button"
+              onClick={() => {
+                period.setFromTime(openingHours.open);
+                period.setToTime(openingHours.close);
+              }}
+              className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}
             >
-              {label}
-            </SegmentButton>
-          ))}
-        </SegmentedControl>
-        <DateRangeField
-          label={tr("Période")}
-          value={{ from, to, fromTime: "", toTime: "" }}
-          onChange={(range) => period.setCustomRange(range.from, range.to || range.from)}
-          withTimes={false}
-          withPresets={false}
-          clearable={false}
-          className="w-52"
-        />
-        {withTimes && (
-          <div className="flex flex-wrap items-center gap-2 text-sm text-muted">
-            <div className="flex items-center gap-2">
-              <span>
-                {tr("Du")} <strong className="font-semibold text-main">{day(startDate)}</strong> {tr("à")}
-              </span>
-              <TimeField
-                label={tr("Heure de début")}
-                placeholder={startTime}
-                value={fromTime}
-                onChange={period.setFromTime}
-                minuteStep={15}
-                clearable
-                className="w-32"
-              />
-            </div>
-            <div className="flex items-center gap-2">
-              <span>
-                {tr("au")} <strong className="font-semibold text-main">{day(endDate)}</strong> {tr("à")}
-              </span>
-              <TimeField
-                label={tr("Heure de fin")}
-                placeholder={endTime}
-                value={toTime}
-                onChange={period.setToTime}
-                minuteStep={15}
-                clearable
-                className="w-32"
-              />
-            </div>
-            {openingHours && !fromTime && !toTime && (
-              <button
-                type="button"
-                onClick={() => {
-                  period.setFromTime(openingHours.open);
-                  period.setToTime(openingHours.close);
-                }}
-                className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}
-              >
-                {tr("Heures d'ouverture : {{p0}} à {{p1}}", { p0: openingHours.open, p1: openingHours.close })}
-              </button>
-            )}
-          </div>
-        )}
-      </div>
+              {tr("Heures d'ouverture : {{p0}} à {{p1}}", { p0: openingHours.open, p1: openingHours.close })}
+            </button>
+          )}
+        </FilterLine>
+      )}
       {withTimes && !isFromMidnightToMidnight && (
-        <p className="text-[13px] text-muted">
+        <p className="order-last basis-full text-[13px] text-muted">
           {tr("Période analysée : du {{p0}} {{p1}} au {{p2}} {{p3}}", {
             p0: day(startDate),
             p1: startTime,

@@ -1,20 +1,57 @@
+import type { ReactNode } from "react";
 import { cn } from "./cn";
 import { ModuleSettingsLink, type ModuleSettingsSection } from "./ModuleSettingsLink";
 import { ModuleTabs, type ModuleTabsProps } from "./ModuleTabs";
 import { ds } from "./tokens";
 
-interface ModuleHeaderProps<Id extends string> extends Omit<ModuleTabsProps<Id>, "aria-label"> {
+interface ModuleHeaderProps<Id extends string> extends ModuleTabsProps<Id> {
   title: string;
-  settings: ModuleSettingsSection;
+  /** Stands small beside the title. */
+  note?: ReactNode;
+  settings?: ModuleSettingsSection;
+  actions?: ReactNode;
 }
 
-/** The head of a page that is all tabs: its name, the way to its settings, and the tabs. */
-export const ModuleHeader = <Id extends string>({ title, settings, className, ...tabs }: ModuleHeaderProps<Id>) => (
-  <header className={cn("shrink-0 border-b border-border bg-surface px-4 pt-3 md:px-6", className)}>
-    <div className="flex items-center justify-between gap-3">
-      <h1 className={ds.text.pageTitle}>{title}</h1>
-      <ModuleSettingsLink section={settings} />
-    </div>
-    <ModuleTabs aria-label={title} className="mt-1" {...tabs} />
-  </header>
-);
+/** So many tabs have room beside the title of a tablet's page, in every language. */
+const FEW_TABS = 6;
+
+/**
+ * The head of a page that is all tabs: its name, the tabs, and the way to its settings. It takes one line where it can:
+ * the rest of the screen is for what people came for.
+ */
+export function ModuleHeader<Id extends string>({
+  title,
+  note,
+  settings,
+  actions,
+  className,
+  ...tabs
+}: ModuleHeaderProps<Id>) {
+  const isOneLine = tabs.tabs.length <= FEW_TABS;
+  const line = (
+    <ModuleTabs
+      aria-label={title}
+      {...tabs}
+      className={cn("basis-full", isOneLine && "order-last lg:order-none lg:flex-1 lg:basis-0 lg:self-end")}
+    />
+  );
+
+  return (
+    <header
+      className={cn(
+        "flex shrink-0 flex-wrap items-center gap-x-3 border-b border-border bg-surface px-4 md:px-6",
+        isOneLine && "lg:flex-nowrap",
+        className,
+      )}
+    >
+      <div className={cn("flex min-h-11 min-w-0 flex-1 items-baseline gap-x-2 py-2", isOneLine && "lg:flex-none")}>
+        <h1 className={ds.text.pageTitle}>{title}</h1>
+        {note && <p className="min-w-0 truncate text-[13px] text-muted tabular-nums">{note}</p>}
+      </div>
+      {isOneLine && line}
+      {actions}
+      {settings && <ModuleSettingsLink section={settings} />}
+      {!isOneLine && line}
+    </header>
+  );
+}

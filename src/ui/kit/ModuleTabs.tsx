@@ -1,6 +1,7 @@
 import { clsx } from "clsx";
 import type { KeyboardEvent, ReactNode } from "react";
 import { guardedNavigate } from "../unsaved/unsavedChangesStore";
+import { fadeEnd, sidewaysLine } from "./sideways";
 
 export interface ModuleTab<Id extends string = string> {
   id: Id;
@@ -52,11 +53,12 @@ export function ModuleTabs<Id extends string>({
 }: ModuleTabsProps<Id>) {
   return (
     <div
+      ref={fadeEnd}
       role="tablist"
       tabIndex={-1}
       aria-label={label}
       onKeyDown={moveFocus}
-      className={clsx("scrollbar-none flex gap-1 overflow-x-auto", className)}
+      className={clsx(sidewaysLine, "gap-1", className)}
     >
       {tabs.map((tab) => {
         const selected = tab.id === active;
@@ -72,7 +74,7 @@ export function ModuleTabs<Id extends string>({
               if (!selected) guardedNavigate(() => onChange(tab.id));
             }}
             className={clsx(
-              "relative inline-flex h-11 shrink-0 items-center gap-2 whitespace-nowrap rounded-sm px-4 text-sm font-semibold transition-colors focus-visible:-outline-offset-2",
+              "relative inline-flex h-11 shrink-0 items-center gap-2 whitespace-nowrap rounded-sm px-3 text-sm font-semibold transition-colors focus-visible:-outline-offset-2",
               selected ? "text-action-text" : "text-muted can-hover:text-main",
             )}
           >

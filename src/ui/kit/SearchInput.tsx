@@ -46,7 +46,7 @@ export function SearchInput({
         value={value}
         onChange={(event) => onChange(event.target.value)}
         className={cn(
-          "h-10 w-full rounded-md border border-border bg-surface-2 ps-9 pe-8 text-sm text-main outline-none transition-colors placeholder:text-muted focus:border-action-text focus:ring-2 focus:ring-action/15",
+          "h-11 w-full rounded-md border border-border bg-surface ps-9 pe-8 text-sm text-main outline-none transition-colors placeholder:text-muted focus:border-action-text focus:ring-2 focus:ring-action/15",
           className,
         )}
       />

@@ -1,21 +1,12 @@
 import type { ComponentPropsWithRef } from "react";
 import { cn } from "./cn";
 import { SegmentButton, type SegmentButtonProps } from "./SegmentedControl";
-import { adminDs } from "./tokens";
 
 export { EmptyState as AdminEmptyState } from "./EmptyState";
 export { SegmentedControl as AdminSegmentedControl } from "./SegmentedControl";
 
 export const AdminToolbar = ({ className, ...rest }: ComponentPropsWithRef<"div">) => (
-  <div
-    className={cn(
-      adminDs.surface.toolbar,
-      adminDs.spacing.toolbar,
-      "flex flex-col gap-2.5 md:flex-row md:items-center",
-      className,
-    )}
-    {...rest}
-  />
+  <div className={cn("flex flex-wrap items-center gap-2", className)} {...rest} />
 );
 
 export const AdminSegmentButton = ({ className, ...rest }: SegmentButtonProps) => (

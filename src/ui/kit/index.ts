@@ -3,6 +3,7 @@ export { chooseLanguage } from "./chooseLanguage";
 export { cn } from "./cn";
 export { EmptyState } from "./EmptyState";
 export { ErrorRetry } from "./ErrorRetry";
+export { FilterLine } from "./FilterLine";
 export { ModuleHeader } from "./ModuleHeader";
 export { ModuleSettingsLink } from "./ModuleSettingsLink";
 export { LanguageFlag } from "./LanguageFlag";

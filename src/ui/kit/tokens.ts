@@ -88,14 +88,3 @@ export const ds = {
     neutral: "bg-surface-2 text-muted",
   },
 } as const;
-
-/** The menu and stock administration lifts its panels a little and lets its buttons give way under the finger. */
-export const adminDs = {
-  ...ds,
-  surface: {
-    ...ds.surface,
-    panel: `${ds.surface.panel} shadow-raised`,
-    toolbar: `${ds.surface.toolbar} shadow-raised`,
-  },
-  button: { ...ds.button, base: `${ds.button.base} transition active:scale-[0.98] disabled:active:scale-100` },
-} as const;

@@ -8,6 +8,6 @@ export const figuresTable = `${table} tabular-nums [&_td]:whitespace-nowrap`;
 export const nameCell = "min-w-32 whitespace-normal! font-semibold";
 
 export const chip =
-  "focus-halo h-11 shrink-0 whitespace-nowrap rounded-full border px-4 text-sm font-semibold transition-colors";
+  "focus-halo h-11 shrink-0 whitespace-nowrap rounded-full border px-3 text-sm font-semibold transition-colors";
 export const chosenChip = "border-action-text bg-action/12 text-action-text";
 export const otherChip = "border-border bg-surface text-muted can-hover:bg-surface-2 can-hover:text-main";

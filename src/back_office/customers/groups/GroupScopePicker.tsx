@@ -46,7 +46,6 @@ export function GroupScopePicker({
         onChange={setSearch}
         onClear={() => setSearch("")}
         placeholder={customerTranslate("Rechercher une categorie ou un produit")}
-        className="h-11"
       />
       <p role="status" className="text-sm text-muted">
         {customerTranslate("{{p0}} categorie(s) et {{p1}} produit(s) selectionne(s)", {

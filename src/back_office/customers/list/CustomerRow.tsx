@@ -9,7 +9,7 @@ import { CUSTOMER_SEGMENTS, customerSegment } from "./segments";
 
 /** Name, phone, orders, spent, balance: the head of the list is laid out alike. */
 export const rowGrid =
-  "grid flex-1 items-center gap-3 grid-cols-[2.75rem_minmax(0,1fr)_auto] @2xl:grid-cols-[2.75rem_minmax(0,1fr)_9rem_3.5rem_6rem_5.5rem]";
+  "grid flex-1 items-center gap-3 grid-cols-[2.75rem_minmax(0,1fr)_auto] @2xl:grid-cols-[2.75rem_minmax(0,1fr)_8rem_2.5rem_5.5rem_4.5rem]";
 export const wideCell = "hidden @2xl:block";
 
 export const customerInitial = (name: string): string => [...name.trim()][0]?.toUpperCase() ?? "?";
@@ -61,7 +61,7 @@ export function CustomerRow({
         type="button"
         aria-pressed={isSelected}
         onClick={onSelect}
-        className={cn(rowGrid, "focus-halo min-h-16 py-2 ps-3 text-start")}
+        className={cn(rowGrid, "focus-halo min-h-14 py-1 ps-3 text-start")}
       >
         <CustomerAvatar name={name} />
         <span className="min-w-0">

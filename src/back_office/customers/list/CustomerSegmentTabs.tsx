@@ -10,11 +10,7 @@ interface CustomerSegmentTabsProps {
 }
 
 export const CustomerSegmentTabs = ({ value, onChange, counts }: CustomerSegmentTabsProps) => (
-  <div
-    role="tablist"
-    aria-label={customerTranslate("Segments de clients")}
-    className="scrollbar-none flex gap-2 overflow-x-auto"
-  >
+  <div role="tablist" aria-label={customerTranslate("Segments de clients")} className="flex gap-1.5">
     {CUSTOMER_SEGMENTS.map(({ id, label, dot }) => (
       <button
         key={id}

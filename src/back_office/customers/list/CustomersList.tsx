@@ -6,7 +6,7 @@ import { exportCustomersCsv } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
 import type { Customer } from "@/customers/records";
 import { ACQUISITION_SOURCE_FILTERS } from "@/customers/vocabulary";
-import { cn, ds, EmptyState, ErrorRetry, POSButton, SearchInput } from "@/ui/kit";
+import { cn, ds, EmptyState, ErrorRetry, FilterLine, POSButton, SearchInput } from "@/ui/kit";
 import { loadFailureText } from "@/ui/page/loadFailureText";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
@@ -20,6 +20,9 @@ import { CustomersPager } from "./CustomersPager";
 import { NewCustomerDialog } from "./NewCustomerDialog";
 import { countSegments, customerSegment, type CustomerSegment } from "./segments";
 import { type SourceFilter, useCustomersPage } from "./useCustomersPage";
+
+/** On a phone the signs alone stand beside the search. */
+const headButton = "h-11 shrink-0 px-3 text-sm";
 
 export interface CustomersListProps {
   onOpenCustomer: (id: string) => void;
@@ -71,16 +74,17 @@ export function CustomersList({
       onChange={list.setSearch}
       onClear={() => list.setSearch("")}
       placeholder={customerTranslate("Nom, téléphone, email…")}
-      containerClassName="min-w-0 flex-1 basis-56"
-      className="h-12 bg-surface"
+      containerClassName="min-w-0 flex-1"
     />
   );
   const actions = (
     <>
       {canManageCustomerPrivacy && <CsvExportButton />}
-      <POSButton variant="action" onClick={() => setCreating(true)}>
+      <POSButton variant="action" onClick={() => setCreating(true)} className={headButton}>
         <Plus aria-hidden size={18} />
-        {inlinePanel || hasRoom ? customerTranslate("Nouveau client") : customerTranslate("Nouveau")}
+        <span className="max-sm:sr-only">
+          {inlinePanel || hasRoom ? customerTranslate("Nouveau client") : customerTranslate("Nouveau")}
+        </span>
       </POSButton>
     </>
   );
@@ -141,7 +145,7 @@ export function CustomersList({
 
   return (
     <div className="flex h-full min-h-0">
-      <div className="@container flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto p-4">
+      <div className="@container flex min-w-0 flex-1 flex-col gap-2 overflow-y-auto px-4 py-3 *:shrink-0 md:px-6">
         <ListHead
           isCompact={inlinePanel}
           total={found?.total}
@@ -149,7 +153,7 @@ export function CustomersList({
           actions={actions}
           onOpenStats={onOpenStats}
         />
-        <div className="flex min-w-0 flex-wrap items-center gap-2">
+        <FilterLine>
           <select
             aria-label={customerTranslate("Origine des clients")}
             value={list.source}
@@ -162,14 +166,12 @@ export function CustomersList({
               </option>
             ))}
           </select>
-          <div className="min-w-0">
-            <CustomerSegmentTabs
-              value={segment}
-              onChange={setSegment}
-              counts={found?.totalPages === 1 ? countSegments(found.customers) : undefined}
-            />
-          </div>
-        </div>
+          <CustomerSegmentTabs
+            value={segment}
+            onChange={setSegment}
+            counts={found?.totalPages === 1 ? countSegments(found.customers) : undefined}
+          />
+        </FilterLine>
         {results()}
         {found && !error && found.totalPages > 1 && (
           <CustomersPager total={found.total} page={list.page} totalPages={found.totalPages} onChange={list.setPage} />
@@ -223,11 +225,11 @@ function ListHead({ isCompact, total, search, actions, onOpenStats }: ListHeadPr
 
   return (
     <>
-      <div className="flex flex-wrap items-center gap-2">
+      <div className="flex items-center gap-2">
         {search}
         {actions}
       </div>
-      <div className="flex flex-wrap items-center justify-between gap-x-4">
+      <div className="-my-1.5 flex flex-wrap items-center justify-between gap-x-4">
         <h2 className={ds.text.sectionTitle}>
           {total === undefined ? customerTranslate("Clients") : customerTranslate("Clients ({{p0}})", { p0: total })}
         </h2>
@@ -264,9 +266,11 @@ function CsvExportButton() {
   };
 
   return (
-    <POSButton variant="secondary" disabled={isExporting} onClick={() => void exportAll()}>
+    <POSButton variant="secondary" disabled={isExporting} onClick={() => void exportAll()} className={headButton}>
       <Download aria-hidden size={18} />
-      {isExporting ? customerTranslate("Export...") : customerTranslate("Exporter CSV")}
+      <span className="max-sm:sr-only">
+        {isExporting ? customerTranslate("Export...") : customerTranslate("Exporter CSV")}
+      </span>
     </POSButton>
   );
 }

@@ -1,11 +1,14 @@
+import type { ReactNode } from "react";
 import type { Menu } from "@/back_office/shared/catalogue/menus";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { tr } from "@/i18n";
 import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, FilterLine } from "@/ui/kit";
 import { subcategoryChips, topCategoryChips } from "./articleList";
 
 interface ArticleFiltersProps {
+  /** Begins the line. */
+  lead: ReactNode;
   products: readonly AdminProduct[];
   categories: readonly AdminCategory[];
   menus: readonly Menu[];
@@ -26,9 +29,8 @@ const Chip = ({ isChosen, onClick, children }: { isChosen: boolean; onClick: () 
   </button>
 );
 
-const chipRow = "scrollbar-none -mx-4 flex items-center gap-2 overflow-x-auto px-4 py-1 md:-mx-6 md:px-6";
-
 export function ArticleFilters({
+  lead,
   products,
   categories,
   menus,
@@ -42,14 +44,15 @@ export function ArticleFilters({
 
   return (
     <>
-      <div className={chipRow}>
+      <FilterLine className="gap-1.5">
+        {lead}
         {menus.length > 0 && (
           <select
             title={tr("Filtrer par menu")}
             aria-label={tr("Filtrer par menu")}
             value={menuId ?? ""}
             onChange={(event) => onMenu(event.target.value || undefined)}
-            className={cn(ds.select, "max-w-48 shrink-0")}
+            className={cn(ds.select, "max-w-48")}
           >
             <option value="">{tr("Tous les menus")}</option>
             {menus.map(({ id, name }) => (
@@ -67,9 +70,9 @@ export function ArticleFilters({
             {`${name} (${count})`}
           </Chip>
         ))}
-      </div>
+      </FilterLine>
       {below && (
-        <div className={chipRow}>
+        <FilterLine className="gap-1.5">
           <Chip isChosen={categoryId === below.parentId} onClick={() => onCategory(below.parentId)}>
             {`${tr("Tout")} ${below.parentName}`}
           </Chip>
@@ -78,7 +81,7 @@ export function ArticleFilters({
               {`${name} (${count})`}
             </Chip>
           ))}
-        </div>
+        </FilterLine>
       )}
     </>
   );

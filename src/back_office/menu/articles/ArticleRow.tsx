@@ -43,8 +43,8 @@ function AvailabilityPill({ product }: { product: AdminProduct }) {
   );
 }
 
-/** The rows of a long list are only made when they come into view: all have the same height. */
-export const ARTICLE_ROW_HEIGHT = 64;
+/** The rows of a long list are only made when they come into view: all have the same height, that of `h-16 md:h-13`. */
+export const articleRowHeight = (isPhone: boolean): number => (isPhone ? 64 : 52);
 
 export const ArticleRow = memo(function ArticleRow({
   product,
@@ -59,7 +59,7 @@ export const ArticleRow = memo(function ArticleRow({
   return (
     <div
       className={cn(
-        "flex h-16 items-center gap-1 border-b border-border bg-surface pe-1 md:gap-2",
+        "flex h-16 md:h-13 items-center gap-1 border-b border-border bg-surface pe-1 md:gap-2",
         isSelected && "bg-action/8",
         isOpen && "inset-ring-2 inset-ring-action/40",
       )}

@@ -14,6 +14,7 @@ import { tr } from "@/i18n";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { cn, ds, EmptyState, ErrorRetry, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { useLatestActions } from "@/ui/page/useLatestActions";
+import { useMediaQuery } from "@/ui/page/useMediaQuery";
 import { guardedNavigate } from "@/ui/unsaved";
 import { FloatingBars } from "../../shared/selection/FloatingBars";
 import { NoSearchResults } from "../products/NoSearchResults";
@@ -34,7 +35,7 @@ import {
   sortProducts,
   type StatusFilter,
 } from "./articleList";
-import { ARTICLE_ROW_HEIGHT, type ArticleActions, ArticleRow } from "./ArticleRow";
+import { type ArticleActions, ArticleRow, articleRowHeight } from "./ArticleRow";
 import { useArticleBulkActions } from "./useArticleBulkActions";
 
 const PRODUCT_STATUS_FILTERS: ReadonlyArray<readonly [StatusFilter, () => string]> = [
@@ -58,6 +59,7 @@ export function ArticlesTab() {
   const sortBy = (key: SortKey) => setSort(nextSortState(sort, key));
   const [showsPhotos, setShowsPhotos] = useState(false);
   const scroller = useRef<HTMLDivElement>(null);
+  const isPhone = !useMediaQuery("(min-width: 48rem)");
   const selection = useSelection();
   const drafts = usePriceDrafts({
     onProductPrice: (id, price) =>
@@ -157,7 +159,7 @@ export function ArticlesTab() {
       );
 
     return (
-      <>
+      <div>
         <div className="flex items-center gap-1 border-b border-border ps-11 md:gap-2">
           <SortableColumnHeader column="photo" label={tr("Photo")} sort={sort} onSort={sortBy} />
           <SortableColumnHeader column="name" label={tr("Nom")} sort={sort} onSort={sortBy} className="flex-1" />
@@ -180,39 +182,43 @@ export function ArticlesTab() {
           <LongList
             items={shown}
             scroller={scroller}
-            heightOf={() => ARTICLE_ROW_HEIGHT}
+            heightOf={() => articleRowHeight(isPhone)}
             renderRow={(product) => row(product)}
           />
         )}
-      </>
+      </div>
     );
   };
+
+  const statusSwitch = (
+    <SegmentedControl role="group" aria-label={tr("Statut")}>
+      {PRODUCT_STATUS_FILTERS.map(([value, label]) => (
+        <SegmentButton
+          key={value}
+          active={value === filterStatus}
+          onClick={() => setFilterStatus(value)}
+          className="h-9 px-3 text-sm"
+        >
+          {label()}
+        </SegmentButton>
+      ))}
+    </SegmentedControl>
+  );
 
   return (
     <>
       <div className="relative flex min-w-0 flex-1 flex-col">
         <div
           ref={scroller}
-          className="@container relative flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-3 pb-36 *:shrink-0 md:px-6"
+          className="@container relative flex min-h-0 flex-1 flex-col gap-1 overflow-y-auto overscroll-contain px-4 py-1 pb-36 *:shrink-0 md:px-6"
         >
-          <div className="flex flex-wrap items-center justify-between gap-2">
+          <div className="flex flex-wrap items-center justify-between gap-x-2">
             <h2 className={cn(ds.text.dialogTitle, "tabular-nums")}>
               {tr("Produits (")}
               {status === "ready" ? productCountLabel(search, shown.length, products.length) : "…"})
             </h2>
             <div className="flex flex-wrap items-center gap-2">
-              <SegmentedControl role="group" aria-label={tr("Statut")}>
-                {PRODUCT_STATUS_FILTERS.map(([value, label]) => (
-                  <SegmentButton
-                    key={value}
-                    active={value === filterStatus}
-                    onClick={() => setFilterStatus(value)}
-                    className="h-9 px-3 text-sm"
-                  >
-                    {label()}
-                  </SegmentButton>
-                ))}
-              </SegmentedControl>
+              {!isPhone && statusSwitch}
               <button
                 type="button"
                 title={tr("Photos en masse")}
@@ -236,6 +242,7 @@ export function ArticlesTab() {
           </div>
           {status !== "failed" && (
             <ArticleFilters
+              lead={isPhone && statusSwitch}
               products={products}
               categories={categories}
               menus={menus}

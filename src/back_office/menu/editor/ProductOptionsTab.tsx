@@ -100,7 +100,6 @@ export function ProductOptionsTab({
           onChange={setSearch}
           onClear={() => setSearch("")}
           placeholder={tr("Rechercher un groupe...")}
-          className="h-11"
           containerClassName="mb-2"
         />
         {found.length === 0 && <p className="text-sm text-muted">{emptyText()}</p>}

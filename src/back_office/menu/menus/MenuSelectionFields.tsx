@@ -129,7 +129,6 @@ export function MenuSelectionFields({ selection, onChange, categories, products 
         onChange={setSearch}
         onClear={() => setSearch("")}
         placeholder={tr("Rechercher une categorie ou un article...")}
-        className="h-11"
         containerClassName="mb-2"
       />
       <div className="max-h-96 overflow-y-auto overscroll-contain rounded-md border border-border">

@@ -58,7 +58,6 @@ export function FormulaGroupPicker({
         onClear={() => setSearch("")}
         placeholder={tr("Rechercher une catégorie ou un article…")}
         aria-label={tr("Rechercher dans {{p0}}", { p0: label })}
-        className="h-11"
         containerClassName="mb-1"
       />
       <div className="max-h-80 overflow-y-auto overscroll-contain">

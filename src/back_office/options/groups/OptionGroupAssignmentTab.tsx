@@ -191,13 +191,7 @@ export function OptionGroupAssignmentTab({ group, categories, products, onReload
           {tr("Tout retirer")}
         </button>
       </div>
-      <SearchInput
-        value={search}
-        onChange={setSearch}
-        onClear={() => setSearch("")}
-        placeholder={searchLabel}
-        className="h-11"
-      />
+      <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={searchLabel} />
       <div>{mode === "category" ? <ByCategory {...choice} /> : <ByProduct {...choice} products={products} />}</div>
       <div className="sticky bottom-[calc(-1*var(--foot-room,1rem))] -mx-4 mb-[calc(-1*var(--foot-room,1rem))] border-t border-border bg-background px-4 pt-4 pb-[var(--foot-room,1rem)]">
         <POSButton className="w-full" disabled={isSaving} onClick={() => void save()}>

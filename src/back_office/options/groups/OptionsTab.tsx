@@ -168,7 +168,6 @@ export function OptionsTab() {
             onClear={() => menuAdminUiStore.getState().setSearch("")}
             placeholder={tr("Rechercher des personnalisations")}
             containerClassName="min-w-48 flex-1"
-            className="h-11"
           />
           <button
             type="button"

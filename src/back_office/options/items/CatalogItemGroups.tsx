@@ -41,7 +41,6 @@ export function CatalogItemGroups({ form, set, sample, groups }: CatalogItemGrou
         }}
         onClear={() => setSearch("")}
         placeholder={tr("Rechercher un groupe")}
-        className="h-11"
       />
       {found.length === 0 && <p className="text-sm text-muted">{tr("Aucun groupe trouve.")}</p>}
       {ordered.slice(0, shownCount).map(({ id, name }) => {

@@ -96,7 +96,6 @@ function ArticleChoice({
         onChange={setSearch}
         onClear={() => setSearch("")}
         placeholder={tr("Rechercher un article...")}
-        className="h-11"
       />
       <ul className="mt-1 max-h-56 overflow-y-auto overscroll-contain">
         {found.length === 0 && <li className="py-2 text-sm text-muted">{tr("Aucun resultat")}</li>}

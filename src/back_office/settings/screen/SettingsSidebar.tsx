@@ -100,7 +100,6 @@ export function SettingsSidebar({
         placeholder={tr("Rechercher : SIRET, Uber Eats, marge…")}
         aria-label={tr("Rechercher dans les réglages")}
         containerClassName="shrink-0"
-        className="h-11"
       />
       {establishmentName && query === "" && (
         <button

@@ -197,7 +197,6 @@ export function BulkPhotoModal({
           onClear={() => setSearch("")}
           placeholder={tr("Rechercher...")}
           containerClassName="min-w-40 flex-1"
-          className="h-11"
         />
         <label className="flex min-h-11 items-center gap-3 text-sm">
           <input

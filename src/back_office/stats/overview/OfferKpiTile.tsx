@@ -1,15 +1,15 @@
 import { ArrowUpRight } from "lucide-react";
 import { tr } from "@/i18n";
+import { SalesKpiCard } from "@/ui/tables/SalesKpiCard";
 import { moneyText } from "../amounts";
 import { fetchOfferStats, type StatsRange } from "../data/statsService";
 import { useAsyncData } from "../data/useAsyncData";
-import { KpiTile } from "./KpiTile";
 
 export function OfferKpiTile({ range, onOpen }: { range: StatsRange; onOpen: () => void }) {
   const { data } = useAsyncData(() => fetchOfferStats(range), [range.from, range.to, range.fromTime, range.toTime]);
   const count = data ? data.totals.uses + (data.gifted?.quantity ?? 0) : null;
 
-  const subLine = () => {
+  const hint = () => {
     if (count === null) return undefined;
     return count > 0 ? tr("{{p0}} offre(s) et offert(s)", { p0: count }) : tr("Aucune offre sur la période");
   };
@@ -21,13 +21,13 @@ export function OfferKpiTile({ range, onOpen }: { range: StatsRange; onOpen: () 
       onClick={onOpen}
       className="focus-halo relative min-w-0 rounded-lg text-start"
     >
-      <KpiTile
+      <SalesKpiCard
         label={tr("Offre")}
         accent="amber"
         value={data ? moneyText(data.totals.cost + (data.gifted?.cost ?? 0)) : "-"}
-        subLine={subLine()}
+        hint={hint()}
       />
-      <ArrowUpRight aria-hidden size={18} className="absolute end-3 top-3 text-muted" />
+      <ArrowUpRight aria-hidden size={18} className="absolute end-2 top-2 text-muted" />
     </button>
   );
 }

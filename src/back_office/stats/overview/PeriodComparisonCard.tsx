@@ -36,7 +36,7 @@ export function PeriodComparisonCard({
   const { current, previous, variation } = comparison;
 
   return (
-    <Panel className="grid gap-4 xl:grid-cols-[1.2fr_2fr] xl:items-center">
+    <Panel className="grid gap-3 xl:grid-cols-[1.2fr_2fr] xl:items-center">
       <div>
         <h2 className={ds.text.sectionTitle}>{tr("Comparatif période à période")}</h2>
         <p className="text-sm text-muted">

@@ -1,4 +1,5 @@
 import { tr } from "@/i18n";
+import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
 import { fixedAmount, moneyText } from "../amounts";
 import { StatsBarChart } from "../charts/StatsBarChart";
 import type {
@@ -10,7 +11,6 @@ import type {
   TopProductRow,
 } from "../data/statsService";
 import { DailyComparisonPanel } from "./DailyComparisonPanel";
-import { KpiTile } from "./KpiTile";
 import { OfferKpiTile } from "./OfferKpiTile";
 import { PaymentSplitCard } from "./PaymentSplitCard";
 import { PeriodComparisonCard } from "./PeriodComparisonCard";
@@ -64,25 +64,25 @@ export function StatsOverview(props: StatsOverviewProps) {
     }));
 
   return (
-    <div className="flex flex-col gap-4">
-      <div className="grid grid-cols-2 gap-3 md:grid-cols-3 xl:grid-cols-4">
-        <KpiTile
+    <div className="flex flex-col gap-3">
+      <div className={kpiGrid}>
+        <SalesKpiCard
           label={tr("CA période")}
           value={fixedAmount(totalRevenue)}
-          subLine={formatPeriodVariation(periodComparison?.variation?.revenue)}
+          hint={formatPeriodVariation(periodComparison?.variation?.revenue)}
           accent="green"
         />
-        <KpiTile
+        <SalesKpiCard
           label={tr("Commandes")}
           value={totalOrders}
-          subLine={
+          hint={
             periodComparison?.previous
               ? tr("Période préc. : {{p0}}", { p0: periodComparison.previous.orders })
               : undefined
           }
           accent="blue"
         />
-        <KpiTile label={tr("Panier moyen")} value={fixedAmount(avgTicket)} accent="amber" />
+        <SalesKpiCard label={tr("Panier moyen")} value={fixedAmount(avgTicket)} accent="amber" />
         <OfferKpiTile range={range} onOpen={onOpenOffers} />
       </div>
       <PeriodComparisonCard comparison={periodComparison} loading={isComparisonLoading} />

@@ -139,7 +139,6 @@ export function ProductsStats(props: ProductsStatsProps) {
                 onClear={() => setSearch("")}
                 placeholder={tr("Rechercher un produit")}
                 containerClassName="ms-auto w-full sm:w-64"
-                className="h-11"
               />
             </>
           )}

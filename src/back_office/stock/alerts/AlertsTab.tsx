@@ -32,7 +32,7 @@ export function AlertsTab({ stock, subTab, onSubTabChange }: AlertsTabProps) {
 
   return (
     <div className="relative flex min-h-0 flex-1">
-      <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
+      <div className="flex min-w-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-2 pb-24 *:shrink-0 md:px-6">
         <SubTabs active={subTab} onChange={onSubTabChange} />
         <StockWhenLoaded stock={stock}>
           {(lists) => {
@@ -53,7 +53,6 @@ export function AlertsTab({ stock, subTab, onSubTabChange }: AlertsTabProps) {
                       onClear={() => setSearch("")}
                       placeholder={tr("Rechercher une alerte...")}
                       containerClassName="flex-1"
-                      className="h-11"
                     />
                   </AdminToolbar>
                 )}

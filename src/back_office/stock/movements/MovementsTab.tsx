@@ -73,7 +73,6 @@ function Movements({ subTab, entryCount }: Pick<MovementsTabProps, "subTab" | "e
           onClear={() => setSearch("")}
           placeholder={placeholder}
           containerClassName="min-w-52 flex-1"
-          className="h-11"
         />
         <AdminSegmentedControl role="group" aria-label={tr("Type")}>
           {stockMovementFilters().map(([type, label]) => (
@@ -128,7 +127,7 @@ function Movements({ subTab, entryCount }: Pick<MovementsTabProps, "subTab" | "e
 
 /** Every delivery, sale, loss and count, as the server keeps them. */
 export const MovementsTab = ({ subTab, onSubTabChange, entryCount }: MovementsTabProps) => (
-  <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
+  <div className="flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-2 pb-24 *:shrink-0 md:px-6">
     <SubTabs active={subTab} onChange={onSubTabChange} />
     <Movements key={subTab} subTab={subTab} entryCount={entryCount} />
   </div>

@@ -63,7 +63,7 @@ export function OverviewAllTable({ stock, lists, search, opened, onOpen, scrolle
       <StockAlertBanner alerts={lists.alerts} onShow={status === "all" ? () => setStatus("out") : undefined} />
       <div className="flex flex-wrap items-center justify-between gap-2">
         <StatusFilters status={status} onChange={setStatus} />
-        <p className="text-sm text-muted tabular-nums">
+        <p className="text-[13px] text-muted tabular-nums">
           {trPlural(shown.length, "{{n}} produit affiché", "{{n}} produits affichés")}
         </p>
       </div>

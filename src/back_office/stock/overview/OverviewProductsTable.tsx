@@ -83,7 +83,7 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
         summary={summary}
         onFilter={setStatus}
       />
-      <AdminToolbar className="flex-row flex-wrap items-center">
+      <AdminToolbar>
         <label className="relative min-w-44 flex-1">
           <ScanBarcode
             aria-hidden
@@ -99,7 +99,7 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
             onKeyDown={(event) => {
               if (event.key === "Enter") void find(barcode);
             }}
-            className={cn(ds.form.input, "ps-10")}
+            className={cn(ds.form.surfaceInput, "ps-10")}
           />
         </label>
         <StatusFilters status={status} onChange={setStatus} />

@@ -40,9 +40,9 @@ export function OverviewTab({ stock, subTab, onSubTabChange, actions }: Overview
     <div className="relative flex min-h-0 flex-1">
       <div
         ref={scroller}
-        className="relative flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6"
+        className="relative flex min-w-0 flex-1 flex-col gap-1.5 overflow-y-auto overscroll-contain px-4 py-1.5 pb-24 md:gap-2 md:py-2 *:shrink-0 md:px-6"
       >
-        <div className="flex flex-wrap items-center gap-2">
+        <div className="flex flex-wrap items-center gap-x-2">
           <SearchInput
             value={search}
             onChange={setSearch}
@@ -53,10 +53,9 @@ export function OverviewTab({ stock, subTab, onSubTabChange, actions }: Overview
               subTab === "items" ? tr("Rechercher un item...") : tr("Rechercher un produit ou une categorie...")
             }
             containerClassName="min-w-44 flex-1"
-            className="h-11"
           />
           {/* Where they need a row of their own, it is the last one. */}
-          <div className={opened ? "order-last" : "max-lg:order-last"}>
+          <div className={opened ? "order-last" : "max-md:order-last"}>
             <SubTabs active={subTab} counts={counts} onChange={onSubTabChange} />
           </div>
           {actions}

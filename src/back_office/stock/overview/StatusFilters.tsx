@@ -23,7 +23,7 @@ export function StatusFilters({
           key={value}
           active={value === status}
           onClick={() => onChange(value)}
-          className="h-9 px-3 text-sm"
+          className="h-9 px-3 text-sm max-sm:px-2"
         >
           {label}
         </AdminSegmentButton>

@@ -11,7 +11,8 @@ interface StockSummaryCardsProps {
   onFilter: (status: StatusFilter) => void;
 }
 
-const card = "flex min-w-0 flex-col rounded-lg border border-border bg-surface px-3 py-1.5 text-start md:px-4 md:py-2";
+const card =
+  "flex min-h-11 min-w-0 flex-col justify-center gap-x-1.5 rounded-lg border border-border bg-surface px-1.5 text-start sm:flex-row sm:items-baseline sm:justify-start sm:px-3 sm:py-2";
 
 /** The whole of a list in four figures. Most of them filter it. */
 export function StockSummaryCards({ title, caption, summary, onFilter }: StockSummaryCardsProps) {
@@ -23,14 +24,16 @@ export function StockSummaryCards({ title, caption, summary, onFilter }: StockSu
   ];
 
   return (
-    <section className="flex flex-col gap-2">
-      {title && <h2 className={ds.text.dialogTitle}>{title}</h2>}
-      <p className="text-sm text-muted">{caption}</p>
-      <div className="grid grid-cols-4 gap-2">
+    <section className="flex flex-wrap items-center gap-x-4 gap-y-1">
+      <div className="flex flex-wrap items-baseline gap-x-2 leading-tight lg:flex-col">
+        {title && <h2 className={ds.text.sectionTitle}>{title}</h2>}
+        <p className="text-[13px] text-muted">{caption}</p>
+      </div>
+      <div className="grid flex-1 basis-full grid-cols-4 gap-2 lg:basis-0">
         {cards.map(([count, label, tone, filter]) => {
           const content = (
             <>
-              <span className={cn("font-display text-xl font-bold tabular-nums", tone)}>{count}</span>
+              <span className={cn("font-display text-lg leading-tight font-bold tabular-nums", tone)}>{count}</span>
               <span className="truncate text-xs text-muted">{label}</span>
             </>
           );
@@ -68,16 +71,16 @@ export function StockAlertBanner({
   if (alerts.length === 0) return null;
 
   return (
-    <div role="status" className={cn(notice, "bg-error/10 text-error")}>
-      <TriangleAlert aria-hidden size={18} className="shrink-0" />
-      <p className="min-w-0 flex-1">
+    <div role="status" className={cn(notice, "min-h-11 bg-error/10 py-0 text-error max-sm:gap-x-2 max-sm:px-2")}>
+      <TriangleAlert aria-hidden size={18} className="shrink-0 max-sm:hidden" />
+      <p className="line-clamp-3 min-w-0 flex-1 leading-snug max-sm:text-xs">
         <strong>
           {tr("{{p0}} produit{{p1}} en stock bas ou en rupture", {
             p0: alerts.length,
             p1: alerts.length > 1 ? "s" : "",
           })}
-        </strong>
-        <span className="line-clamp-2">{alerts.map(({ productName }) => productName).join(", ")}</span>
+        </strong>{" "}
+        <span>{alerts.map(({ productName }) => productName).join(", ")}</span>
       </p>
       {onShow && (
         <button

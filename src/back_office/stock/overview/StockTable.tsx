@@ -26,7 +26,7 @@ interface StockTableProps {
   action?: (row: StockOverviewRow) => ReactNode;
 }
 
-const ROW_HEIGHT = 64;
+const ROW_HEIGHT = 52;
 const HEADING_HEIGHT = 40;
 const widths = {
   lead: "w-11 shrink-0",
@@ -59,7 +59,7 @@ export function StockTable({
 
   return (
     <div className="@container">
-      <div className="flex min-h-11 items-center gap-2 border-b border-border px-2 md:gap-4">
+      <div className="flex min-h-8 items-center gap-2 border-b border-border px-2 md:gap-4">
         {lead && <span className={widths.lead} />}
         <span className="min-w-0 flex-1">{head("name", nameLabel)}</span>
         <span className={widths.quantity}>{head("quantity", tr("Quantite"))}</span>
@@ -77,7 +77,7 @@ export function StockTable({
           ) : (
             <div
               className={cn(
-                "relative flex h-16 items-center gap-2 border-b border-border bg-surface px-2 md:gap-4",
+                "relative flex h-13 items-center gap-2 border-b border-border bg-surface px-2 md:gap-4",
                 opened?.id === row.id &&
                   opened.entityType === row.entityType &&
                   "bg-action/8 inset-ring-2 inset-ring-action/40",

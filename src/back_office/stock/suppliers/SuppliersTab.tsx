@@ -98,7 +98,7 @@ export function SuppliersTab() {
 
   return (
     <div className="relative flex min-h-0 flex-1">
-      <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
+      <div className="flex min-w-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-2 pb-24 *:shrink-0 md:px-6">
         <AdminToolbar>
           <SearchInput
             value={search}
@@ -107,7 +107,6 @@ export function SuppliersTab() {
             placeholder={tr("Rechercher un fournisseur...")}
             aria-label={tr("Rechercher un fournisseur")}
             containerClassName="flex-1"
-            className="h-11"
           />
           <POSButton onClick={() => edit("new")} className="h-11 text-sm">
             <Plus aria-hidden size={18} />

@@ -87,7 +87,7 @@ export function EmployeesTab() {
   return (
     <div className="relative flex min-h-0 flex-1">
       <div className="min-w-0 flex-1 overflow-y-auto">
-        <div className="flex max-w-[110rem] flex-col gap-4 p-4 md:p-6">
+        <div className="flex max-w-[110rem] flex-col gap-3 px-4 py-3 md:px-6">
           <div className="flex flex-wrap items-center gap-3">
             <SearchInput
               value={search}
@@ -95,10 +95,9 @@ export function EmployeesTab() {
               onClear={() => setSearch("")}
               placeholder={tr("Rechercher un employé...")}
               containerClassName="min-w-0 flex-1 basis-60"
-              className="h-12 bg-surface"
             />
             {mayAdd && (
-              <POSButton variant="action" onClick={() => setAdding(true)}>
+              <POSButton variant="action" onClick={() => setAdding(true)} className="h-11 px-3 text-sm">
                 <Plus aria-hidden size={18} />
                 {tr("Ajouter un caissier")}
               </POSButton>

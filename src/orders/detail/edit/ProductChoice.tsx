@@ -48,7 +48,6 @@ export function ProductChoice({ serviceMode, onAdd }: ProductChoiceProps) {
         onChange={setSearch}
         onClear={() => setSearch("")}
         placeholder={placeholder}
-        className="h-11"
         containerClassName="shrink-0"
       />
       {!isSearching && (

@@ -106,7 +106,6 @@ export function OptionItemSearchPanel({
         onChange={setSearch}
         onClear={() => setSearch("")}
         placeholder={tr("Rechercher un item (catalogue + articles)...")}
-        className="h-11"
       />
       {search.trim() !== "" && (
         <div className={cn(ds.panel, "mt-1 max-h-96 overflow-y-auto overscroll-contain p-1")}>
