@@ -578,6 +578,34 @@ it.each([
   expect([taken("CASH"), taken("COUNTER")]).toEqual([0, 2.2]);
 });
 
+it("owes less as soon as the counter has given a discount, and as much as before once it is taken back", async () => {
+  const page = await tableWith([SOUPS]);
+  const { tableDue } = await import("@/tables/tableDue");
+  const shown = () => page.session() && tableDue(page.session()!);
+
+  const give = async (discount: object | null) => {
+    await demoClient(backEnd)("PATCH", `/api/orders/${page.first}/discount`, { discount });
+    await page.hearOf(page.first);
+  };
+
+  expect(shown()).toBe(17.8);
+  await give({ type: "percent", value: 10 });
+  // Before anybody has opened the bill, and after.
+  expect([shown(), await page.left(), shown()]).toEqual([16.02, 16.02, 16.02]);
+  await give(null);
+  expect([shown(), await page.left()]).toEqual([17.8, 17.8]);
+});
+
+it("asks for the dishes that are left when the counter has counted a card of the table in one of its orders", async () => {
+  const page = await tableWith([SOUPS], [dish("burger-comptoir", "Burger", 16.5, 2)]);
+  expect(await page.pay(["Soupe", "Burger"], "COUNTER", 25.4)).toBe("part");
+  await payAtCounter(page.first, "MIXED", { method: "COUNTER", amount: 8.9 }, { method: "CASH", amount: 8.9 });
+  await page.hearOf(page.first);
+  expect(await page.left()).toBe(16.5);
+  expect(await page.pay(["Burger"], "CASH", 16.5)).toBe("closed");
+  expect([drawerOf(page.deviceId), drawerOf(COUNTER), taken("COUNTER")]).toEqual([16.5, 8.9, 25.4]);
+});
+
 it("keeps a table whose guests have only had something on the house", async () => {
   const page = await tableWith([COFFEE]);
   const { discountTableLine } = await import("@/tables/server/discountLine");

@@ -10,7 +10,7 @@ export const otherTillBill = ({ status, covers, left }: OtherTillsTable): PlanBi
 });
 
 /** A table of which only its unpaid orders are known. */
-export const orderAloneBill = (left: number): PlanBill => ({
+export const orderAloneBill = (left: number | undefined): PlanBill => ({
   status: "OPEN",
   covers: 0,
   remainingAmount: left,

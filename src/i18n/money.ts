@@ -64,3 +64,7 @@ export function formatMoney(value: unknown, options: MoneyOptions = {}): string 
 
 /** An amount as the receipts and the fiscal reports have it: with a point, whatever the currency's habits. */
 export const formatAmount = (value: unknown): string => `${toAmount(value).toFixed(2)} ${currencySymbol()}`;
+
+/** What is not known yet is no sum that anybody could ask for. */
+export const orUnknown = (amount: number | undefined, format: (amount: number) => string): string =>
+  amount === undefined ? "?" : format(amount);

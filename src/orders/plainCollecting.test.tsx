@@ -22,7 +22,6 @@ import { followMoneyInHand } from "@/payments/collect/inHand/endMoneyInHand";
 import { allMoneyInHand, forgetMoneyInHand, moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
 import { UnknownChargeDialog } from "@/payments/collect/card/UnknownChargeDialog";
 import { resumeSetAside } from "@/payments/collect/resumeCollections";
-import { createDeposit } from "@/payments/credits/deposits";
 import { getTpeConfig, saveTpeConfig } from "@/payments/terminal/tpeConfig";
 import { refreshTpeStatus } from "@/payments/terminal/tpeStatus";
 import { KITCHEN, openInShell } from "@/printing/testing/shell";
@@ -110,9 +109,13 @@ const dearer = async () => {
 };
 
 /** 17.00, of which 10.00 are paid. */
+/** At another till. */
+const deposit = (orderId: string, amount: number) =>
+  getClient().post("/api/admin/cash/deposits", { orderId, amount, deviceId: "tablette" });
+
 const withDeposit = async () => {
   const { id } = await order({ paymentDeferred: true, customerName: "Ana" });
-  await createDeposit(id, 10);
+  await deposit(id, 10);
   return fetchOrder(id);
 };
 
@@ -1023,7 +1026,7 @@ describe("an order with a deposit at a plain server", () => {
     const owed = await withDeposit();
     show(owed);
     await shows(7);
-    await createDeposit(owed.id, 2);
+    await deposit(owed.id, 2);
     await press(/^TPE externe/);
     await shows(5);
     expect([legsOf(owed, "SALE"), toasts()]).toEqual([
@@ -1108,7 +1111,7 @@ describe("an order with a deposit at a plain server", () => {
     show(owed);
     await shows(7);
     const dialog = await gather();
-    await createDeposit(owed.id, 2);
+    await deposit(owed.id, 2);
     fireEvent.click(dialog.getByText("Valider le paiement"));
     await waitFor(() => expect(toasts()).toEqual([expect.stringMatching(/^Le montant de cette commande a changé/)]));
     expect(legsOf(owed, "SALE")).toEqual([]);
@@ -1131,7 +1134,7 @@ describe("an order with a deposit at a plain server", () => {
       customerName: "Ana",
     });
 
-    await createDeposit(id, 16.9);
+    await deposit(id, 16.9);
     show(await fetchOrder(id));
     await shows(16.9);
     const dialog = await splitDialog();
@@ -1145,7 +1148,7 @@ describe("an order with a deposit at a plain server", () => {
     await shows(7);
     await press(/^Espèces/);
     await screen.findByRole("button", { name: /^Confirmer — rendu 0[.,]00/ });
-    await createDeposit(owed.id, 2);
+    await deposit(owed.id, 2);
     act(() => ordersStore.getState().onOrderUpdated(owed));
     await screen.findByRole("button", { name: /^Confirmer — rendu 2[.,]00/ });
     expect(toasts()).toEqual([expect.stringMatching(/^Le montant de cette commande a changé/)]);
@@ -1306,6 +1309,14 @@ it("misses no list that only our back end keeps, and reads three pages of the hi
 
   expect((await loadUnpaidOrders()).orders.map(({ id }) => id)).toContain(model.id);
   expect([asked.filter((url) => url.startsWith("/api/admin/orders?")).length, await fetchOpenTills()]).toEqual([3, []]);
+
+  // Weeks later: what this till has seen owed is asked about until it is seen paid.
+  for (let index = 0; index < 400; index += 1)
+    orders.patch(COMPTOIR.id, `old-${index}`, { createdAt: new Date(Date.now() + 60_000).toISOString() });
+  const isListed = async () => (await loadUnpaidOrders()).orders.some(({ id }) => id === model.id);
+  expect(await isListed()).toBe(true);
+  orders.patch(COMPTOIR.id, model.id, { paymentStatus: "SUCCEEDED" });
+  expect(await isListed()).toBe(false);
 });
 
 it("shows the terminal as it was saved, though the answer does not say it", async () => {

@@ -1,12 +1,11 @@
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { lacksDue } from "@/core/orders/owedFor";
 import { readUnpaidOrders } from "@/core/orders/service/orderCaches";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { currentTime } from "@/core/time/clock";
 import { trPlural } from "@/i18n";
-import { getDeposits } from "@/payments/credits/deposits";
 import { owedBy } from "@/payments/credits/useOwedElsewhere";
+import { askDues } from "@/payments/credits/withDue";
 import { type OrderedElsewhere, orderedElsewhere } from "@/tables/otherTills/orderedElsewhere";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableDue } from "@/tables/tableDue";
@@ -18,9 +17,10 @@ export async function tellTableRest(paid: Order): Promise<void> {
   const before = [paid, ...readUnpaidOrders().filter(({ id }) => id !== paid.id)];
   const open = orderedElsewhere(before, floor, currentTime());
   const theirTable = open.find(({ orders }) => orders.includes(paid))?.tableName;
-  const asked = open.filter(({ tableName }) => tableName === theirTable).flatMap(({ orders }) => orders);
-  const deposits = await getDeposits(asked.filter(lacksDue).map(({ id }) => id)).catch(() => ({}));
-  const owed = owedBy(open, deposits);
+  await askDues(open.flatMap(({ tableName, orders }) => (tableName === theirTable ? orders : []))).catch(
+    () => undefined,
+  );
+  const owed = owedBy(open);
   const table = owed.find(({ orders }) => orders.some(({ id }) => id === paid.id));
   if (!table) return;
   const { tableId, tableName } = table;

@@ -13,6 +13,10 @@ export function isDeferredUnpaid({
   return paymentDeferred === true || status === "PREPARING" || status === "READY" || status === "COMPLETED";
 }
 
+/** A customer owes it: one without a name has nobody to be asked. */
+export const isDebt = (order: Order): boolean =>
+  isDeferredUnpaid(order) && Boolean(order.customerId || order.customerName);
+
 /**
  * Whether a member may do this with the order as it is. A sale that has not reached the server yet has nothing there to
  * change.

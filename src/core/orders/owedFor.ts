@@ -2,6 +2,7 @@ import { round2 } from "@/core/lib/money";
 import { keptBalance } from "./keptBalances";
 import { OFFLINE_ORDER_PREFIX, type Order } from "./order";
 import { isMoneyTaken, type OrderDue } from "./orderActs";
+import { isDeferredUnpaid } from "./orderCapabilities";
 
 /**
  * What is owed for an order. One that does not say so itself is added up here, without a deposit: see `withDeposit`.
@@ -35,6 +36,24 @@ export const withPayPlace = (order: Order, place: Partial<OrderDue> | undefined)
 
 /** What the guests of its open table have handed over for it. Once that table is closed, the order is paid whole. */
 export const paidAtTable = ({ due }: Pick<Order, "due">): number => (due?.payAt ? due.takenAtTable : 0);
+
+/**
+ * What is still to be handed over for it. Undefined while nobody knows what was taken in advance: that is no sum to ask
+ * for. It is taken on orders that are paid later, so nobody waits to pay another one.
+ */
+export const leftToPay = (order: Order): number | undefined =>
+  lacksDue(order) && isDeferredUnpaid(order)
+    ? undefined
+    : Math.max(0, round2(owedFor(order).left - paidAtTable(order)));
+
+/** A guest has paid all of it in cash at the table, which settles it: a deposit leaves a cent to be paid. */
+export const isLastCent = (order: Order): boolean => owedFor(order).deposit > 0 && (leftToPay(order) ?? 1) <= 0.01;
+
+/** What all of them still owe, or undefined while that is not known of each. */
+export const leftOfAll = (orders: readonly Order[]): number | undefined =>
+  orders
+    .map(leftToPay)
+    .reduce((sum, left) => (sum === undefined || left === undefined ? undefined : round2(sum + left)), 0);
 
 /** What the customer hands over, below zero what they get back. */
 export const amountToPay = (order: Parameters<typeof owedFor>[0]): number => {

@@ -1,4 +1,4 @@
-import { formatMoney, tr } from "@/i18n";
+import { formatMoney, orUnknown, tr } from "@/i18n";
 import { tableLabel } from "@/tables/tableName";
 import { cn, ds, POSButton } from "@/ui/kit";
 import type { CollectView } from "./tablesToCollect";
@@ -7,7 +7,7 @@ interface OtherTableCardProps {
   name: string;
   /** Who serves it, or what was ordered. */
   about: string;
-  left: number;
+  left: number | undefined;
   view: CollectView;
   onCollect: () => void;
 }
@@ -25,7 +25,9 @@ export function OtherTableCard({ name, about, left, view, onCollect }: OtherTabl
         <h3 className="text-lg font-bold">{name}</h3>
         <p className="mt-0.5 text-sm text-muted tabular-nums">{about}</p>
       </div>
-      <p className={cn("font-display font-bold tabular-nums", isGrid ? "text-3xl" : "text-xl")}>{formatMoney(left)}</p>
+      <p className={cn("font-display font-bold tabular-nums", isGrid ? "text-3xl" : "text-xl")}>
+        {orUnknown(left, formatMoney)}
+      </p>
       <POSButton variant="action" onClick={onCollect} className={cn("h-12 px-5 max-sm:w-full", isGrid && "w-full")}>
         {tr("Encaisser")}
       </POSButton>

@@ -1,5 +1,5 @@
 import { formatElapsed } from "@/floor/planTexts";
-import { formatAmount, tr } from "@/i18n";
+import { formatAmount, orUnknown, tr } from "@/i18n";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { useMediaQuery } from "@/ui/page/useMediaQuery";
 import { statusPillText, type StatusTone, statusTone, type TableStatusRow } from "./tableStatusRows";
@@ -29,7 +29,7 @@ const Pill = ({ row, now }: { row: TableStatusRow; now: Date }) => (
   </span>
 );
 const seatsText = ({ couverts, seats }: TableStatusRow) => `${couverts ?? NONE}/${seats}`;
-const dueText = ({ remaining }: TableStatusRow) => (remaining > 0 ? formatAmount(remaining) : NONE);
+const dueText = ({ remaining }: TableStatusRow) => (remaining === 0 ? NONE : orUnknown(remaining, formatAmount));
 
 const row =
   "focus-halo w-full rounded-md border border-border bg-surface text-start transition-colors can-hover:bg-surface-2 active:bg-surface-2";

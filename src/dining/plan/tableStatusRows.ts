@@ -20,7 +20,8 @@ export interface TableStatusRow {
   couverts?: number;
   /** Units still unpaid. */
   itemCount: number;
-  remaining: number;
+  /** Undefined as long as it is not known. */
+  remaining: number | undefined;
   openedAt?: string;
   statusSince?: string;
   reservationLabel?: string;

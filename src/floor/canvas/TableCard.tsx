@@ -3,7 +3,7 @@ import { memo, type ReactNode } from "react";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableDue } from "@/tables/tableDue";
-import { formatAmount, tr } from "@/i18n";
+import { formatAmount, orUnknown, tr } from "@/i18n";
 import { useNow } from "@/ui/date/useNow";
 import { cn } from "@/ui/kit";
 import { formatElapsed, formatElapsedFigures, isTableOverdue, reservationChipLabel } from "../planTexts";
@@ -12,7 +12,8 @@ import { formatElapsed, formatElapsedFigures, isTableOverdue, reservationChipLab
 export interface PlanBill {
   status: "OPEN" | "BILL_REQUESTED";
   covers: number;
-  remainingAmount: number;
+  /** Undefined as long as it is not known. */
+  remainingAmount: number | undefined;
   /** Open on another till. */
   isOnTill?: boolean;
   /** All that is known of it is an order that is not paid. */
@@ -81,7 +82,7 @@ function describeBill(
       status: tr("Commande à régler"),
       title: tr("Commande à régler"),
       hasDot: true,
-      details: !isCompact && <b>{formatAmount(remainingAmount)}</b>,
+      details: !isCompact && <b>{orUnknown(remainingAmount, formatAmount)}</b>,
     };
 
   const isRequested = status === "BILL_REQUESTED";
@@ -101,7 +102,7 @@ function describeBill(
           <Covers count={covers} />
           {isOnTill && <MonitorSmartphone aria-hidden size={18} />}
         </span>
-        <b>{formatAmount(remainingAmount)}</b>
+        <b>{orUnknown(remainingAmount, formatAmount)}</b>
         {(isRequested || !isOnTill) && <span>{tr(isRequested ? "Addition" : "Serveur")}</span>}
       </>
     ),

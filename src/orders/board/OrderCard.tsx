@@ -7,10 +7,11 @@ import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import { keptBalancesStore } from "@/core/orders/keptBalances";
 import type { Order, OrderItem, OrderStatus } from "@/core/orders/order";
 import { optionSummaryText } from "@/core/orders/texts/optionText";
-import { amountToPay, balanceOf } from "@/core/orders/owedFor";
+import { balanceOf, isLastCent, leftToPay } from "@/core/orders/owedFor";
 import { trainingGuard } from "@/core/training/trainingMode";
-import { tr } from "@/i18n";
+import { orUnknown, tr } from "@/i18n";
 import { takenBackStore, withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
+import { useOwed } from "@/payments/credits/useOwed";
 import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel } from "@/tables/tableName";
@@ -167,7 +168,7 @@ function Footer({ order, amount, step }: { order: Order; amount: number | undefi
   return (
     <div className="flex flex-wrap items-center justify-end gap-2">
       <span className="me-auto font-display text-lg font-bold tabular-nums">
-        {amount === undefined ? "?" : formatBoardAmount(amount)}
+        {orUnknown(amount, formatBoardAmount)}
       </span>
       {step && order.status === "READY" && !order.isFinalized && (
         <button
@@ -202,11 +203,11 @@ function AwaitingFooter({
   step,
   ...payment
 }: Omit<ComponentProps<typeof UnfinishedPayment>, "isDueUnknown"> & { step: NextStep | undefined }) {
-  const { order, isUnknown } = useOwedOrder(shown, undefined);
+  const { order, isUnknown } = useOwedOrder(shown);
 
   return (
     <>
-      <Footer order={order} amount={isUnknown ? undefined : amountToPay(order)} step={step} />
+      <Footer order={order} amount={leftToPay(order)} step={step} />
       <UnfinishedPayment order={order} isDueUnknown={isUnknown} {...payment} />
     </>
   );
@@ -243,8 +244,10 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
   const tableName = useStore(tableStore, () => tableOfOrder(order).tableName);
   const { said } = tableOfOrder(order);
   const source = orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source));
+  const [owed = order] = useOwed([order]);
   // At a table everybody eats first: only who should have paid already is marked.
-  const shouldHavePaid = isUnpaidKitchenOrder(order) && !takerOf(order).payAt;
+  const shouldHavePaid = isUnpaidKitchenOrder(order) && !takerOf(order).payAt && !isLastCent(owed);
+  const isToPay = shouldHavePaid || balanceOf(order) > 0;
 
   return (
     <article
@@ -277,7 +280,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
           {order.customerName && (
             <span className="truncate font-semibold uppercase text-main">{order.customerName}</span>
           )}
-          {(shouldHavePaid || balanceOf(order) > 0) && <UnpaidBadge order={order} />}
+          {isToPay && <UnpaidBadge order={order} />}
         </p>
         <Items
           order={order}
@@ -297,7 +300,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
             integratedCardLabel={integratedCardLabel}
           />
         ) : (
-          <Footer order={order} amount={order.totalAmount} step={nextStep(props)} />
+          <Footer order={order} amount={isToPay ? leftToPay(owed) : order.totalAmount} step={nextStep(props)} />
         )}
       </div>
     </article>

@@ -1,13 +1,13 @@
 import { knowsAdditions } from "@/core/http/additions";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
+import { leftToPay } from "@/core/orders/owedFor";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { isAllPaid } from "@/payments/collect/collection";
 import { withDueAndPlace } from "@/payments/credits/withDue";
 import { integratedCardStatusLabel, isIntegratedCardReady, refreshTpeStatus } from "@/payments/terminal/tpeStatus";
 import { collectOrder } from "../collectOrder";
-import { remainingDue } from "../detail/orderMoney";
 import { AmountChanged } from "../ordersStore";
 
 /** Charges the card for an order that awaits its payment, and books it. True once both are done. */
@@ -29,5 +29,5 @@ export async function retryCard(order: Order): Promise<boolean> {
   else if (payAt) toast(new AmountChanged().message, "error");
   else if (deposit > 0) toast(tr("Après un acompte, règle le reste en espèces ou au TPE externe"), "info");
   if (!owed || payAt || deposit > 0) return false;
-  return isAllPaid(await collectOrder({ order, method: "CARD", cardAmount: remainingDue(order, 0) }));
+  return isAllPaid(await collectOrder({ order, method: "CARD", cardAmount: leftToPay(owed) ?? 0 }));
 }

@@ -6,7 +6,7 @@ import type { Order } from "@/core/orders/order";
 import type { CheckoutMethod, PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails";
 import { stageOf } from "@/core/orders/orderActs";
 import { isDeferredUnpaid, mayAct } from "@/core/orders/orderCapabilities";
-import { balanceOf, owedFor, paidAtTable } from "@/core/orders/owedFor";
+import { balanceOf, leftToPay, owedFor, paidAtTable } from "@/core/orders/owedFor";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr } from "@/i18n";
 import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
@@ -26,7 +26,7 @@ import { GivingBack } from "./GivingBack";
 import { type KeepPanel, useKeptPanel } from "./keepPanel";
 import { OrderContents } from "./OrderContents";
 import { OrderHeader } from "./OrderHeader";
-import { creditableAmount, remainingDue } from "./orderMoney";
+import { creditableAmount } from "./orderMoney";
 import { PaymentElsewhere, PaymentPlace } from "./PaymentPlace";
 import { PaidWith } from "./PaidWith";
 import { PanelFrame, type PanelVariant } from "./PanelFrame";
@@ -61,10 +61,8 @@ export interface OrderDetailInputs extends CardRetry {
   variant?: PanelVariant;
   /** For a screen that closes the panel by itself when the order is over. */
   keepPanel?: KeepPanel;
-  /** Cash taken in advance, for an order that does not say so itself. */
-  depositPaid?: number;
-  /** Stands above the payment choices. */
-  paymentExtra?: ReactNode;
+  /** Stands above the payment choices, once it is known what is owed. */
+  paymentExtra?: (owed: Order) => ReactNode;
   /** Goes on to another order of the same table. */
   onShow?: (order: Order) => void;
 }
@@ -206,7 +204,6 @@ function Panel({
   onCreditNote,
   variant = "modal",
   keepPanel,
-  depositPaid,
   paymentExtra,
   onShow,
   ...card
@@ -214,13 +211,13 @@ function Panel({
   const { can } = usePermissions();
   // Another window may collect a balance.
   useStore(keptBalancesStore);
-  const { order, ...asked } = useOwedOrder(live, depositPaid);
+  const { order, ...asked } = useOwedOrder(live);
   const owed = owedFor(order);
   const { deposit } = owed;
   const paid = deposit + paidAtTable(order);
   const { said } = tableOfOrder(order);
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
-  const due = remainingDue(order, deposit);
+  const due = leftToPay(order) ?? 0;
   const payment = usePayment(order, due, onConfirm, card);
   const isPaidHere = payment.isPaying || card.isRetryingCard === true;
   // What is being paid elsewhere, or at its table, is ended there.
@@ -267,7 +264,7 @@ function Panel({
             )}
             {payAt && <PaymentPlace payAt={payAt} onClose={onClose} />}
             {isUnderWay && <PaymentElsewhere isHere={isOnThisTill} />}
-            {isFree && isDeferredUnpaid(order) && paymentExtra}
+            {isFree && isDeferredUnpaid(order) && !asked.isUnknown && paymentExtra?.(order)}
             {canPay && payment.isShared && (
               <ReceivedParts
                 money={payment.money}

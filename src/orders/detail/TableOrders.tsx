@@ -2,9 +2,9 @@ import { ChevronRight } from "lucide-react";
 import { useStore } from "zustand";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { Order } from "@/core/orders/order";
-import { amountToPay } from "@/core/orders/owedFor";
+import { leftToPay } from "@/core/orders/owedFor";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
-import { formatMoney, formatTime, tr } from "@/i18n";
+import { formatMoney, formatTime, orUnknown, tr } from "@/i18n";
 import { type OwedElsewhere, useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableDue } from "@/tables/tableDue";
@@ -16,7 +16,7 @@ const showInHistory = ({ id }: Order) => goTo(aboutOrder(id).link);
 interface DebtProps {
   name: string;
   about?: string;
-  amount: number;
+  amount: number | undefined;
   onPress: () => void;
 }
 
@@ -30,7 +30,7 @@ const Debt = ({ name, about, amount, onPress }: DebtProps) => (
       <span className="min-w-0 flex-1 truncate">
         <strong>{name}</strong> {about}
       </span>
-      <strong>{formatMoney(amount)}</strong>
+      <strong>{orUnknown(amount, formatMoney)}</strong>
       <ChevronRight aria-hidden size={18} className="rtl:-scale-x-100" />
     </button>
   </li>
@@ -63,7 +63,7 @@ export function UnpaidOrders({ owed, shownId, onShow = showInHistory }: UnpaidOr
       key={order.id}
       name={`#${getDisplayOrderNumber(order)}`}
       about={[formatTime(order.createdAt), ...(order.userName ? [order.userName] : [])].join(" · ")}
-      amount={amountToPay(order)}
+      amount={leftToPay(order)}
       onPress={() => onShow(order)}
     />
   );
@@ -73,7 +73,7 @@ export function UnpaidOrders({ owed, shownId, onShow = showInHistory }: UnpaidOr
       {theirs.length > 0 && (
         <>
           <p className="font-semibold">
-            {tr("{{p0}} : {{p1}} à régler en tout", { p0, p1: formatMoney(guests.left) })}
+            {tr("{{p0}} : {{p1}} à régler en tout", { p0, p1: orUnknown(guests.left, formatMoney) })}
           </p>
           <ul>{theirs.map(debt)}</ul>
         </>

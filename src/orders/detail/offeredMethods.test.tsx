@@ -1,6 +1,7 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import type { ReactElement } from "react";
 import { afterEach, expect, it } from "vitest";
+import type { Order } from "@/core/orders/order";
 import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
 import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -36,7 +37,7 @@ const order = (hasDeposit = false) => (
     integratedCardReady
   />
 );
-const deposit = <DepositBox orderId="a" deposit={0} due={20} onChange={nothing} />;
+const deposit = <DepositBox order={{ id: "a", status: "PENDING", totalAmount: 20 } as Order} />;
 
 const CASH = /^(Espèces|Complement en especes|Encaisser$)/;
 const CARD = /^(Carte|TPE externe|Complement en carte)/;

@@ -1,15 +1,8 @@
 import { round2 } from "@/core/lib/money";
 import type { Order, OrderItem } from "@/core/orders/order";
-import { owedFor, paidAtTable } from "@/core/orders/owedFor";
+import { owedFor } from "@/core/orders/owedFor";
 import { moneyOfLines, pointsOfLines, type RefundableOrder } from "@/pricing/refundShare";
 import { vatOf } from "@/pricing/vat";
-
-/**
- * What the customer still hands over: the meal and the tip, less the cash that was taken in advance and what was paid
- * at its table.
- */
-export const remainingDue = (order: Pick<Order, "totalAmount" | "tip" | "due">, deposit: number): number =>
-  Math.max(0, round2(order.totalAmount + (order.tip ?? 0) - deposit - paidAtTable(order)));
 
 const sum = <T>(list: readonly T[], amount: (entry: T) => number): number =>
   list.reduce((total, entry) => total + amount(entry), 0);

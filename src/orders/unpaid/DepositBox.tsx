@@ -4,32 +4,28 @@ import { apiErrorMessage } from "@/core/http/serverMessages";
 import { OutcomeUnknown } from "@/core/http/doOnce";
 import { mayHaveBeenDone } from "@/core/http/failures";
 import { notifStore } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { leftToPay, owedFor } from "@/core/orders/owedFor";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { openDrawerForCash } from "@/payments/collect/drawer";
-import { createDeposit, refundDeposit } from "@/payments/credits/deposits";
+import { createDeposit, getDeposits, refundDeposit } from "@/payments/credits/deposits";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { maxDepositFor, parseDepositAmount } from "./unpaidFigures";
 
-interface DepositBoxProps {
-  orderId: string;
-  deposit: number;
-  /** What is left to pay. */
-  due: number;
-  onChange: () => void;
-}
-
 /** Takes cash in advance on an order, or gives it back. */
-export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps) {
+export function DepositBox({ order }: { order: Order }) {
+  const orderId = order.id;
+  const { deposit } = owedFor(order);
   const id = useId();
   const [text, setText] = useState("");
   const [isBusy, setBusy] = useState(false);
   const takesCash = useStore(deviceSettingsStore, (state) => state.paymentMethods.cash);
   const mayReturn = usePermissions().can("refund") && deposit > 0;
-  const most = maxDepositFor(due);
+  const most = maxDepositFor(leftToPay(order) ?? 0);
   const amount = parseDepositAmount(text);
   const isInvalid = text.trim() !== "" && (amount === undefined || amount > most);
 
@@ -56,14 +52,12 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
     try {
       addNotif(await work(), "success");
       setText("");
-      onChange();
     } catch (error) {
       const isOpen = mayHaveBeenDone(error);
       // Called impossible, the customer would get back money that may be booked. An unknown outcome has told itself.
       if (!(error instanceof OutcomeUnknown))
         addNotif(apiErrorMessage(error, isOpen ? new OutcomeUnknown().message : fallback), "error");
-      // Read again what was taken for the order.
-      if (isOpen) onChange();
+      if (isOpen) await getDeposits([orderId]).catch(() => undefined);
     } finally {
       setBusy(false);
     }

@@ -2,13 +2,12 @@ import { tableLabel } from "@/tables/tableName";
 import { BellRing, Clock } from "lucide-react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { Order } from "@/core/orders/order";
-import { paidAtTable } from "@/core/orders/owedFor";
-import { formatMoney, tr } from "@/i18n";
-import { remainingDue } from "@/orders/detail/orderMoney";
+import { leftToPay, owedFor, paidAtTable } from "@/core/orders/owedFor";
+import { formatMoney, orUnknown, tr } from "@/i18n";
 import { takerOf, useTaker } from "@/orders/takerOf";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { table, tableFrame } from "@/ui/tables/tableStyles";
-import { type Deposits, formatDaysAgo } from "./unpaidFigures";
+import { formatDaysAgo } from "./unpaidFigures";
 
 // Beside an open order the list is narrow: what the order shows anyway makes room for what is due.
 const small = "hidden @md:table-cell";
@@ -25,7 +24,6 @@ interface UnpaidOrderTableProps {
   orders: readonly Order[];
   /** The server may have others. */
   isLastSeen: boolean;
-  deposits: Deposits;
   selectedId: string | undefined;
   onSelect: (orderId: string) => void;
   isReminding: boolean;
@@ -67,7 +65,6 @@ function Reminder({
 export function UnpaidOrderTable({
   orders,
   isLastSeen,
-  deposits,
   selectedId,
   onSelect,
   isReminding,
@@ -102,8 +99,8 @@ export function UnpaidOrderTable({
         </thead>
         <tbody>
           {orders.map((order) => {
-            const deposit = deposits.get(order.id);
-            const paid = (deposit ?? 0) + paidAtTable(order);
+            const paid = owedFor(order).deposit + paidAtTable(order);
+            const left = leftToPay(order);
             const paidText = paid > 0 ? formatMoney(paid) : "—";
 
             return (
@@ -129,12 +126,8 @@ export function UnpaidOrderTable({
                 <td className={cn(medium, "whitespace-nowrap tabular-nums")}>
                   {formatMoney(order.totalAmount + (order.tip ?? 0))}
                 </td>
-                <td className={cn(medium, "whitespace-nowrap tabular-nums")}>
-                  {deposit === undefined ? "?" : paidText}
-                </td>
-                <td className="whitespace-nowrap font-bold tabular-nums text-error">
-                  {deposit === undefined ? "?" : formatMoney(remainingDue(order, deposit))}
-                </td>
+                <td className={cn(medium, "whitespace-nowrap tabular-nums")}>{left === undefined ? "?" : paidText}</td>
+                <td className="whitespace-nowrap font-bold tabular-nums text-error">{orUnknown(left, formatMoney)}</td>
                 <td className="text-end">
                   <Reminder order={order} isReminding={isReminding} onRemind={onRemind} />
                 </td>

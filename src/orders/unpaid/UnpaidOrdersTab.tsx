@@ -1,8 +1,7 @@
 import { useState } from "react";
+import { leftOfAll } from "@/core/orders/owedFor";
 import { formatMoney, tr } from "@/i18n";
 import { OrderDetailModal } from "@/orders/detail/OrderDetailModal";
-import { remainingDue } from "@/orders/detail/orderMoney";
-import { UnknownDeposit } from "@/orders/detail/UnknownDeposit";
 import { LastSeenOrders } from "@/orders/LastSeenOrders";
 import { cn, ErrorRetry, POSButton } from "@/ui/kit";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
@@ -10,19 +9,14 @@ import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
 import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
 import { DepositBox } from "./DepositBox";
 import { SettledDeferredList } from "./SettledDeferredList";
-import { customerCount, formatDaysAgo, totalDue } from "./unpaidFigures";
+import { customerCount, formatDaysAgo } from "./unpaidFigures";
 import { canBeReminded, UnpaidOrderTable } from "./UnpaidOrderTable";
 import { useUnpaidOrders } from "./useUnpaidOrders";
 
 type Unpaid = ReturnType<typeof useUnpaidOrders>;
 
-function Indicators({
-  orders,
-  deposits,
-  summary,
-  isWhole,
-}: Pick<Unpaid, "orders" | "deposits" | "summary" | "isWhole">) {
-  const due = isWhole ? totalDue(orders, deposits) : undefined;
+function Indicators({ orders, summary, isWhole }: Pick<Unpaid, "orders" | "summary" | "isWhole">) {
+  const due = isWhole ? leftOfAll(orders) : undefined;
   const customers = customerCount(orders);
   const count = tr("{{p0}} commande{{p1}} · {{p2}} client{{p3}}", {
     p0: orders.length,
@@ -62,36 +56,18 @@ function Indicators({
   );
 }
 
-function SelectedOrder({ unpaid }: { unpaid: Unpaid }) {
-  const { selected: order, deposits, reload, collect } = unpaid;
-  if (!order) return null;
-  const deposit = deposits.get(order.id);
-  const close = () => unpaid.select(undefined);
-
-  return (
+const SelectedOrder = ({ unpaid: { selected, select, collect } }: { unpaid: Unpaid }) =>
+  selected && (
     <div className="absolute inset-0 z-10 lg:static lg:z-auto">
-      {deposit === undefined ? (
-        <OrderDetailModal
-          variant="inline"
-          order={order}
-          onClose={close}
-          paymentExtra={<UnknownDeposit isReloading={unpaid.isReloading} onRetry={reload} />}
-        />
-      ) : (
-        <OrderDetailModal
-          variant="inline"
-          order={order}
-          depositPaid={deposit}
-          onClose={close}
-          onConfirm={collect}
-          paymentExtra={
-            <DepositBox orderId={order.id} deposit={deposit} due={remainingDue(order, deposit)} onChange={reload} />
-          }
-        />
-      )}
+      <OrderDetailModal
+        variant="inline"
+        order={selected}
+        onClose={() => select(undefined)}
+        onConfirm={collect}
+        paymentExtra={(owed) => <DepositBox order={owed} />}
+      />
     </div>
   );
-}
 
 /** The orders taken to be paid later. */
 export function UnpaidOrdersTab() {
@@ -115,7 +91,6 @@ export function UnpaidOrdersTab() {
       <UnpaidOrderTable
         orders={orders}
         isLastSeen={isLastSeen}
-        deposits={unpaid.deposits}
         selectedId={unpaid.selected?.id}
         onSelect={unpaid.select}
         isReminding={isReminding}

@@ -11,12 +11,12 @@ import { confirmCounterPayment, startCounterPayment } from "@/core/payments/coun
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney } from "@/i18n";
 import * as drawer from "@/payments/collect/drawer";
-import { createDeposit, getDeposits } from "@/payments/credits/deposits";
+import { createDeposit, depositsStore, getDeposits } from "@/payments/credits/deposits";
 import { ordersOf, saleOf } from "@/core/testing/tillWindow";
 import { ApiError } from "../../../server/kernel/errors";
 import { kinds } from "../../../server/model";
 import { ordersStore } from "../ordersStore";
-import { loadDeposits, loadUnpaidOrders } from "./loadUnpaid";
+import { loadUnpaidOrders } from "./loadUnpaid";
 import { customerCount, formatDaysAgo, maxDepositFor, parseDepositAmount } from "./unpaidFigures";
 import { UnpaidOrdersTab } from "./UnpaidOrdersTab";
 
@@ -297,11 +297,14 @@ it("asks for the deposits of any number of orders, and keeps what is unknown apa
   const ids = Array.from({ length: 450 }, (_, index) => `order-${index}`);
   let asked = 0;
   backEnd.faults.dropAnswer = ({ url }) => url.startsWith("/api/admin/cash/deposits") && (asked += 1) === 2;
-  const deposits = await loadDeposits(ids);
-  expect(asked).toBe(3);
+  depositsStore.setState({}, true);
+  // Card by card, as a screen asks.
+  await Promise.allSettled(ids.map((id) => getDeposits([id])));
+  await vi.waitFor(() => expect(asked).toBe(3));
+  const deposits = Object.values(depositsStore.getState());
   // One answer was lost: of 200 orders, or of the last 50.
-  expect([250, 400]).toContain(deposits.size);
-  expect([...deposits.values()].every((amount) => amount === 0)).toBe(true);
+  expect([250, 400]).toContain(deposits.length);
+  expect(deposits.every((amount) => amount === 0)).toBe(true);
 });
 
 it("finds every unpaid order page by page, the oldest first", async () => {

@@ -1,18 +1,8 @@
 import { readDecimal, round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { tr } from "@/i18n";
-import { remainingDue } from "@/orders/detail/orderMoney";
 
 const DAY_MS = 86_400_000;
-
-/** The cash taken in advance for each order. One that is missing has not been asked for, or got no answer. */
-export type Deposits = ReadonlyMap<string, number>;
-
-/** What all of them still owe; undefined as long as a deposit is unknown. */
-export function totalDue(orders: readonly Order[], deposits: Deposits): number | undefined {
-  if (orders.some(({ id }) => !deposits.has(id))) return undefined;
-  return round2(orders.reduce((sum, order) => sum + remainingDue(order, deposits.get(order.id) ?? 0), 0));
-}
 
 export const customerCount = (orders: readonly Order[]): number =>
   new Set(orders.map(({ customerId, customerName, id }) => customerId || customerName || id)).size;

@@ -9,23 +9,18 @@ import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { isOlder } from "@/orders/liveOrders";
 import { AmountChanged, collectFailureText, collectUnpaidOrder, onOrderHeard } from "@/orders/ordersStore";
 import { useMissedOrders } from "@/orders/useMissedOrders";
+import { useOwed } from "@/payments/credits/useOwed";
 import { useLoaded } from "@/ui/page/useLoaded";
-import { loadDeposits, loadUnpaidOrders, withHeard } from "./loadUnpaid";
+import { loadUnpaidOrders, withHeard } from "./loadUnpaid";
 
 async function load() {
   const { orders, isLastSeen } = await loadUnpaidOrders().catch((error: unknown) => {
     toast(tr("Erreur de chargement des impayés"), "error");
     throw error;
   });
-  const [deposits, summary] = await Promise.all([
-    loadDeposits(orders.map(({ id }) => id)),
-    fetchDeferredOrders().catch(() => undefined),
-  ]);
 
-  return { orders, isLastSeen, deposits, summary };
+  return { orders, isLastSeen, summary: await fetchDeferredOrders().catch(() => undefined) };
 }
-
-const NOTHING = { orders: [], isLastSeen: false, deposits: new Map<string, number>(), summary: undefined };
 
 /** The latest that was said of each order while this screen is open. */
 function useHeardOrders(): ReadonlyMap<string, Order> {
@@ -48,12 +43,8 @@ export function useUnpaidOrders() {
   const { value, error, isLoading, reload } = useLoaded("unpaid", load);
   useMissedOrders(reload);
   const heard = useHeardOrders();
-  const {
-    orders: known,
-    isLastSeen,
-    deposits,
-    summary,
-  } = useMemo(() => (value ? withHeard(value, heard.values()) : NOTHING), [value, heard]);
+  const { isLastSeen = false, summary } = value ?? {};
+  const known = useOwed(useMemo(() => (value ? withHeard(value.orders, heard.values()) : []), [value, heard]));
   const orders = useMemo(() => known.filter(isDeferredUnpaid), [known]);
   const [selectedId, select] = useState<string>();
   const [isReminding, setReminding] = useState(false);
@@ -94,7 +85,6 @@ export function useUnpaidOrders() {
     isLastSeen,
     /** All that is owed is known: whoever goes by the sum of a part takes the rest for paid. */
     isWhole: value !== undefined && !isLastSeen,
-    deposits,
     summary,
     /** Only before the first answer: a list that is brought up to date stays where it is. */
     isLoading: isLoading && value === undefined,

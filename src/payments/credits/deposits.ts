@@ -1,3 +1,4 @@
+import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
 import { replayAdminMutations, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { knowsAdditions } from "@/core/http/additions";
@@ -7,6 +8,7 @@ import { bookOnce, endEntry, unansweredPosts, type WritePlan } from "@/core/http
 import { asRecord, toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { getDeviceId } from "@/core/session/device";
+import { onLogout } from "@/core/session/restaurantSession";
 import { takeCash } from "../collect/inHand/moneyInHand";
 
 const DEPOSITS = "/api/admin/cash/deposits";
@@ -16,14 +18,20 @@ const MAX_ORDERS = 200;
 /** The cash taken in advance for each order; one without a deposit may be missing. */
 export type Deposits = Record<string, number>;
 
+/** What this till knows of them: one that is missing is unknown, not zero. Whoever shows what is owed follows it. */
+export const depositsStore = createStore<Deposits>()(() => ({}));
+onLogout(() => depositsStore.setState({}, true));
+
 const aboutDeposit = (orderId: string): string => `deposit:${orderId}`;
 
 async function readDeposits(orderIds: readonly string[]): Promise<Deposits> {
   const { data } = await getClient().get<unknown>(DEPOSITS, { params: { orderIds: orderIds.join(",") } });
-
-  return Object.fromEntries(
+  const balances = Object.fromEntries(
     Object.entries(asRecord(asRecord(data).balances)).map(([id, amount]) => [id, toNumber(amount)]),
   );
+
+  depositsStore.setState(Object.fromEntries(orderIds.map((id) => [id, balances[id] ?? 0])));
+  return balances;
 }
 
 /** A write is known by what it leaves on the order. With any other sum a colleague was at it too. */
@@ -49,10 +57,12 @@ const unansweredDeposits = (orderIds: readonly string[]) =>
       : [];
   });
 
-export async function getDeposits(orderIds: readonly string[]): Promise<Deposits> {
-  if (orderIds.length === 0) return {};
-  const asked = orderIds.slice(0, MAX_ORDERS);
-  const balances = await readDeposits(asked);
+async function askDeposits(asked: readonly string[]): Promise<Deposits> {
+  const batches = Array.from({ length: Math.ceil(asked.length / MAX_ORDERS) }, (_, index) =>
+    asked.slice(index * MAX_ORDERS, (index + 1) * MAX_ORDERS),
+  );
+  const answers = await Promise.all(batches.map(readDeposits));
+  const balances = Object.fromEntries(answers.flatMap((answer) => Object.entries(answer)));
 
   // Cash that friends gave apart is in hand until it stands on their order: the next of them is asked for the rest.
   for (const { orderId, amount, before } of unansweredDeposits(asked))
@@ -61,12 +71,34 @@ export async function getDeposits(orderIds: readonly string[]): Promise<Deposits
   return balances;
 }
 
+let question: { orderIds: Set<string>; answer: Promise<Deposits> } | undefined;
+
+/** Each card of a screen asks for its own order: what is asked for in one moment is one question. */
+export function getDeposits(orderIds: readonly string[]): Promise<Deposits> {
+  if (orderIds.length === 0) return Promise.resolve({});
+  const asked = question?.orderIds ?? new Set<string>();
+  for (const id of orderIds) asked.add(id);
+
+  question ??= {
+    orderIds: asked,
+    answer: Promise.resolve().then(() => {
+      question = undefined;
+      return askDeposits([...asked]);
+    }),
+  };
+  return question.answer;
+}
+
 async function takeDeposit(
   deposit: { orderId: string; amount: number; tablePartialOrderIds?: readonly string[] },
   entry?: { about: string; shown: number },
 ): Promise<number> {
-  const plan = foundBy(deposit.orderId, (before) => before + deposit.amount);
-  return toNumber(asRecord(await bookOnce(DEPOSITS, { ...deposit, deviceId: getDeviceId() }, entry, plan)).balance);
+  const { orderId, amount } = deposit;
+  const plan = foundBy(orderId, (before) => before + amount);
+  const answer = asRecord(await bookOnce(DEPOSITS, { ...deposit, deviceId: getDeviceId() }, entry, plan));
+  const balance = toNumber(answer.balance);
+  depositsStore.setState({ [orderId]: balance });
+  return balance;
 }
 
 /**
@@ -105,17 +137,17 @@ export const forgetTableCash = (orderIds: readonly string[]): void =>
   unansweredDeposits(orderIds).forEach(({ forget }) => forget());
 
 /** Gives the whole deposit back, and says how much that was. */
-export const refundDeposit = async (orderId: string, shown = 0): Promise<number> =>
-  toNumber(
-    asRecord(
-      await bookOnce(
-        `${DEPOSITS}/${orderId}/refund`,
-        { deviceId: getDeviceId() },
-        { about: aboutDeposit(orderId), shown },
-        foundBy(orderId, () => 0),
-      ),
-    ).refunded,
+export async function refundDeposit(orderId: string, shown = 0): Promise<number> {
+  const answer = await bookOnce(
+    `${DEPOSITS}/${orderId}/refund`,
+    { deviceId: getDeviceId() },
+    { about: aboutDeposit(orderId), shown },
+    foundBy(orderId, () => 0),
   );
+
+  depositsStore.setState({ [orderId]: 0 });
+  return toNumber(asRecord(answer).refunded);
+}
 
 /**
  * Tells the server of cash received at a table before its orders are settled: it lies in this till's drawer, also when

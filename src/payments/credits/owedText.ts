@@ -1,5 +1,5 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { formatMoney, tr } from "@/i18n";
+import { formatMoney, orUnknown, tr } from "@/i18n";
 import type { OwedElsewhere } from "./useOwedElsewhere";
 
 /** "#1, #2, Karim": what was ordered, and by whom. */
@@ -11,4 +11,4 @@ export const orderedText = ({ orders }: OwedElsewhere): string =>
 
 /** For whoever opens the table all the same: its guests would have a second bill that nobody gives them. */
 export const owedText = (table: OwedElsewhere): string =>
-  tr("Aussi à régler : {{p0}} ({{p1}})", { p0: formatMoney(table.left), p1: orderedText(table) });
+  tr("Aussi à régler : {{p0}} ({{p1}})", { p0: orUnknown(table.left, formatMoney), p1: orderedText(table) });

@@ -101,6 +101,24 @@ it("leaves each table its own order where two tills call theirs by the same numb
   ]);
 });
 
+it("has dishes that changed tables together as one sum, apart from what was ordered there before", () => {
+  const at = (seconds: string, userName = "Karim") => ({ createdAt: `2027-03-12T19:20:${seconds}Z`, userName });
+
+  expect(
+    found(
+      order("theirs", "7"),
+      order("curry", "7", at("01")),
+      order("risotto", "7", at("04")),
+      order("fondant", "7", at("09")),
+      order("of another waiter", "7", at("10", "Hugo")),
+    ),
+  ).toEqual([
+    ["t7", "7", "theirs"],
+    ["t7", "7", "curry", "risotto", "fondant"],
+    ["t7", "7", "of another waiter"],
+  ]);
+});
+
 it.each<[string, Order]>([
   ["is paid", order("o", "7", { paymentStatus: "SUCCEEDED" })],
   ["was sold without the server", order("o", "7", { paymentStatus: "OFFLINE_PENDING_SYNC" })],

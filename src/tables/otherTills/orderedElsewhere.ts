@@ -18,6 +18,14 @@ export interface OrderedElsewhere {
 /** Nobody orders nothing for longer: what is unpaid since then is a debt, and no guest of now. */
 const LONGEST_MEAL_MS = 6 * 3600_000;
 
+/** Dishes that change tables together become an order each: nobody seats other guests between two of them. */
+const TOGETHER_MS = 10_000;
+
+const isTogether = (order: Order, before: Order | undefined): boolean =>
+  before !== undefined &&
+  order.userName === before.userName &&
+  Date.parse(order.createdAt) - Date.parse(before.createdAt) <= TOGETHER_MS;
+
 /**
  * What is to be paid at tables that another device serves, or none: all that is known of them is what their orders say.
  * What the waiters' app or our back end tells of a table is shown as such.
@@ -46,8 +54,12 @@ export function orderedElsewhere(orders: readonly Order[], floor: Floor, now: Da
     if (!ordered || !isOfNow(last)) continue;
     const tableName = tableOfOrder(last, floor).tableName ?? ordered;
     const table = floor.tables.find(({ name }) => tableKey(name) === tableKey(tableName));
-    const known = found.get(last.id)?.orders ?? [];
-    found.set(last.id, { tableId: table?.id, tableName: table?.name ?? tableName, orders: [...known, order] });
+    const guests = { tableId: table?.id, tableName: table?.name ?? tableName };
+    const together = [...found].find(
+      ([, known]) => last === order && known.tableName === guests.tableName && isTogether(order, known.orders.at(-1)),
+    );
+    const key = together?.[0] ?? last.id;
+    found.set(key, { ...guests, orders: [...(found.get(key)?.orders ?? []), order] });
   }
 
   return [...found.values()];

@@ -4,7 +4,7 @@ import { tr } from "@/i18n";
 import type { TableBill, TableBillOrder } from "@/tables/store/billData";
 import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
 import { buildTablePaymentRecord } from "./paymentRecords";
-import { bookedLegs, isOrderPaid, givenLegs, moneyInHand, sumOfLegs } from "./money";
+import { bookedLegs, cardCountedElsewhere, isOrderPaid, givenLegs, moneyInHand, sumOfLegs } from "./money";
 
 /**
  * The money of a waiters' table that several tills collect. Its bill has one sum for all of them: each till tells what
@@ -54,7 +54,8 @@ export function untoldSum(session: TableSession): { billId: string; taken: numbe
 /** Whether money was taken here of which nobody knew who collected the table elsewhere: it belongs to the guests. */
 export function hasMoneyOfItsOwn(session: TableSession): boolean {
   const billId = session.externalBillIds?.[0];
-  return moneyInHand(session) > (billId ? knownOn(session, billId) : 0);
+  const known = billId ? knownOn(session, billId) : 0;
+  return round2(moneyInHand(session) + sumOfLegs(cardCountedElsewhere(session))) > known;
 }
 
 /**

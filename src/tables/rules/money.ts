@@ -93,15 +93,19 @@ export const depositOn = ({ orders }: Pick<Money, "orders">, orderId: string): n
 export const cashOnOrders = ({ orders }: Pick<Money, "orders">): number =>
   sumOfLegs(orders.flatMap(({ paid, legs = [] }) => (paid ? [] : legs)));
 
-/** What of each order's dishes was paid in cash. */
-export function dishesPaidInCash({
-  items,
-  payments,
-}: Pick<TableSession, "items" | "payments">): Readonly<Record<string, number>> {
+/** What other tills have taken off its unpaid orders. */
+export const discountElsewhere = ({ orders, discount }: Pick<TableSession, "orders" | "discount">): number =>
+  discount ? 0 : round2(orders.reduce((sum, order) => sum + (order.paid ? 0 : (order.discountElsewhere ?? 0)), 0));
+
+/** What of each order's dishes was paid in this way. */
+export function dishesPaidIn(
+  method: PaymentLeg["method"],
+  { items, payments }: Pick<TableSession, "items" | "payments">,
+): Readonly<Record<string, number>> {
   const paid: Record<string, number> = {};
 
   for (const { legs, selection = [] } of payments) {
-    const share = cashIn(legs) / (sumOfLegs(legs) || 1);
+    const share = sumOfLegs(legs.filter((leg) => leg.method === method)) / (sumOfLegs(legs) || 1);
 
     for (const { itemId, quantity } of selection) {
       const line = items.find(({ id }) => id === itemId);
@@ -113,9 +117,23 @@ export function dishesPaidInCash({
   return paid;
 }
 
+/** What is in hand of a card that paid for dishes of this order. */
+export function cardPaidFor(session: TableSession, orderId: string): PaymentLeg[] {
+  const inHand = sumOfLegs(legsInHand(session).filter(({ method }) => method === "COUNTER"));
+  const amount = round2(Math.min(inHand, dishesPaidIn("COUNTER", session)[orderId] ?? 0));
+  return amount > 0 ? [{ method: "COUNTER", amount }] : [];
+}
+
 const isPaidElsewhere = ({ paid }: TableOrder) => paid !== undefined && paid !== "here";
 
-/** What paid orders of other tills have had of this table's money: its cash that stood on them. */
+/**
+ * What of the table's card money another till has written down with an order that was paid in several ways. If it has
+ * not, that is to be given back.
+ */
+export const cardCountedElsewhere = ({ orders }: Pick<Money, "orders">): PaymentLeg[] =>
+  orders.flatMap(({ paid, legs = [] }) => (paid === "shared" ? legs.filter(({ method }) => method === "COUNTER") : []));
+
+/** What paid orders of other tills have had of this table's money: its cash that stood on them, or its card. */
 export const spentElsewhere = (session: Pick<Money, "orders">): PaymentLeg[] => bookedLegs(session, isPaidElsewhere);
 
 /**
@@ -125,10 +143,10 @@ export const spentElsewhere = (session: Pick<Money, "orders">): PaymentLeg[] => 
 export function paidAhead(session: Pick<TableSession, "items" | "orders" | "payments">): number {
   const amounts = session.payments.filter(({ selection }) => !selection).flatMap(({ legs }) => legs);
   if (amounts.length === 0) return 0;
-  const ofDishes = dishesPaidInCash(session);
+  const ofDishes = dishesPaidIn("CASH", session);
   const spent = session.orders
     .filter(isPaidElsewhere)
-    .reduce((sum, { id, legs }) => sum + Math.max(0, sumOfLegs(legs) - (ofDishes[id] ?? 0)), 0);
+    .reduce((sum, { id, legs }) => sum + Math.max(0, cashIn(legs) - (ofDishes[id] ?? 0)), 0);
 
   return Math.max(0, round2(amounts.reduce((sum, { amount, tip = 0 }) => sum + amount - tip, 0) - spent));
 }

@@ -309,7 +309,7 @@ export function movedLine(
   ];
 }
 
-const withOrder = (
+export const withOrder = (
   session: TableSession,
   orderId: string,
   change: (order: TableOrder) => TableOrder,

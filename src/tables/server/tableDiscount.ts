@@ -50,6 +50,10 @@ const isOfBill = ({ discountType, discountValue }: Order, { externalBillTerms = 
         : (discountValue ?? 0) <= (discount?.value ?? 0)),
   );
 
+/** What the order got for itself, from whichever till. */
+export const ownDiscount = (order: Order, table: DiscountedTable): number =>
+  wasGiven(order) || isOfBill(order, table) ? 0 : (order.discountAmount ?? 0);
+
 const worthOf = ({ items }: Order): number => items.reduce((sum, { totalPrice }) => sum + totalPrice, 0);
 
 /**
@@ -62,7 +66,7 @@ async function giveShare(order: Order, share: OrderDiscount | null, table: Disco
     return;
   }
 
-  const own = wasGiven(order) || isOfBill(order, table) ? 0 : (order.discountAmount ?? 0);
+  const own = ownDiscount(order, table);
   // Whoever only looks at the bill again, or collects it, may have no right to give a discount.
   const isThere = wasGiven(order) && markOn(order) === markOf(share);
   if (isThere || own > tableDiscountAmount(worthOf(order), share)) return;

@@ -3,7 +3,15 @@ import { isCancelledHere } from "@/core/orders/cancelledHere";
 import type { Order } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
-import { isOrderOf, isOrderPaid, legsInHand, moneyInHand, unpaidOrderIds, withPaidUnits } from "@/tables/rules/money";
+import {
+  cardPaidFor,
+  isOrderOf,
+  isOrderPaid,
+  legsInHand,
+  moneyInHand,
+  unpaidOrderIds,
+  withPaidUnits,
+} from "@/tables/rules/money";
 import { hasMoneyOfItsOwn, isLeftToGuests } from "@/tables/rules/billMoney";
 import { normalizeSessionCustomer } from "@/tables/rules/customer";
 import { isExternalLine } from "@/tables/rules/lines";
@@ -14,6 +22,7 @@ import {
   openedSession,
   splitPaidSession,
   transferred,
+  withOrder,
   withoutOrder,
   withoutSession,
   withPaidOrder,
@@ -57,6 +66,8 @@ export interface SessionActions {
    * different.
    */
   followOrder: (order: Pick<Order, "id" | "items">) => string | null;
+  /** So much of an order was given off at another till. */
+  noteDiscountElsewhere: (orderId: string, amount: number) => void;
   /**
    * Takes what was cancelled elsewhere off its table, and says which one that was. A table with nothing left is free
    * again.
@@ -154,7 +165,9 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       // Where friends had paid at the table's terminal, another till has written that down as "TPE externe".
       const mayCountCard = method === "COUNTER" && legsInHand(session).some((leg) => leg.method === "COUNTER");
       const where = method === "MIXED" || mayCountCard ? "shared" : "elsewhere";
-      const updated = withPaidUnits(withPaidOrder(session, orderId, tip, where));
+      // It has paid for no other dish then: the others are still asked for theirs.
+      const counted = where === "shared" && !session.externalBillIds?.length ? cardPaidFor(session, orderId) : [];
+      const updated = withPaidUnits(withPaidOrder(session, orderId, tip, where, counted));
       const hasMoney = hasMoneyOfItsOwn(updated);
       const isDone =
         updated.items.every((line) => line.paidQuantity >= line.quantity) &&
@@ -188,6 +201,15 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
         ...(cancelled.length > 0 ? { cancelledItems: [...(session.cancelledItems ?? []), ...cancelled] } : {}),
       }));
       return session.tableId;
+    },
+
+    noteDiscountElsewhere: (orderId, amount) => {
+      const session = tableOfOrder(latest(), orderId);
+      const known = session?.orders.find(({ id }) => id === orderId)?.discountElsewhere ?? 0;
+      if (session && known !== amount)
+        changeSession(session.tableId, (now) =>
+          withOrder(now, orderId, (order) => ({ ...order, discountElsewhere: amount })),
+        );
     },
 
     releaseOrder: (orderId) => {

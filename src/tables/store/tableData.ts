@@ -229,9 +229,11 @@ export interface TableOrder {
   paid?: "here" | "elsewhere" | "shared";
   /**
    * What of the table's money it has. Before it is paid that is cash, which a plain server has as its deposit: other
-   * tills ask for the rest.
+   * tills ask for the rest. With "shared", also the card that may have been counted.
    */
   legs?: readonly PaymentLeg[];
+  /** What another till has taken off it: a discount of the whole table takes its place. */
+  discountElsewhere?: number;
 }
 
 /**

@@ -1,4 +1,5 @@
 import { reportError } from "@/core/errors/reportError";
+import { knowsAdditions } from "@/core/http/additions";
 import { wait } from "@/core/lib/wait";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -6,6 +7,7 @@ import { fetchOrder } from "@/core/orders/service/orderService";
 import { tr } from "@/i18n";
 import { followedOrder } from "@/tables/rules/orderLines";
 import { isTableChanging } from "@/tables/server/lineChange";
+import { ownDiscount } from "@/tables/server/tableDiscount";
 import { sessionOfOrder, tableStore } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 
@@ -20,17 +22,22 @@ const looking = new Set<string>();
 
 const isOpen = ({ status, paymentStatus }: Order) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED";
 
-/** The time of a dish has come, or somebody has called for it: that changes nothing of the order. */
-function followCalls({ items }: Order): void {
-  const { endKeptBack } = tableStore.getState();
-  for (const { id, isHeld } of items) if (!isHeld) endKeptBack(id);
+/**
+ * What changes no dish of the order: the time of one has come, or somebody has called for it; another till has given a
+ * discount.
+ */
+function followTerms(order: Order): void {
+  const { endKeptBack, noteDiscountElsewhere } = tableStore.getState();
+  for (const { id, isHeld } of order.items) if (!isHeld) endKeptBack(id);
+  const session = sessionOfOrder(order.id);
+  if (session && !knowsAdditions()) noteDiscountElsewhere(order.id, ownDiscount(order, session));
 }
 
 /** Takes over what others have changed on an order that a table here has, from an answer of just now. */
 export function followTableOrder(order: Order): void {
   const session = sessionOfOrder(order.id);
   if (!session || isTableChanging(session.tableId) || !isOpen(order)) return;
-  followCalls(order);
+  followTerms(order);
   const tableId = tableStore.getState().followOrder(order);
   if (tableId)
     toast(
@@ -45,7 +52,7 @@ export function followTableOrder(order: Order): void {
 /** An order was changed, here or elsewhere. */
 export async function onTableOrderChanged(order: Order): Promise<void> {
   const { id } = order;
-  followCalls(order);
+  followTerms(order);
   const session = sessionOfOrder(id);
   if (!session || looking.has(id) || !isOpen(order)) return;
   if (!followedOrder(session, order, () => "")) return;

@@ -3,7 +3,15 @@ import { notifStore, toast } from "@/core/notify/notifStore";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
 import { hasMoneyOfItsOwn } from "@/tables/rules/billMoney";
-import { cashOnOrders, isOrderPaid, legsInHand, moneyInHand, returnedLegs, sumOfLegs } from "@/tables/rules/money";
+import {
+  cardCountedElsewhere,
+  cashOnOrders,
+  isOrderPaid,
+  legsInHand,
+  moneyInHand,
+  returnedLegs,
+  sumOfLegs,
+} from "@/tables/rules/money";
 import { visitOf, visitsOf } from "@/tables/rules/sessions";
 import { restByMoney } from "@/tables/rules/totals";
 import type { PaymentLeg, TableData, TableLine, TableSession } from "@/tables/store/tableData";
@@ -99,8 +107,9 @@ function sayMoney({ name, before, after, isFree }: PaidTable): void {
   const { tableId, openedAt } = before;
 
   if (after) {
-    const surplus = -restByMoney(after);
-    const amounts = { p0: name, p1: amountToReturn(legsInHand(after), surplus) };
+    const counted = cardCountedElsewhere(after);
+    const surplus = round2(Math.max(0, -restByMoney(after)) + sumOfLegs(counted));
+    const amounts = { p0: name, p1: amountToReturn([...legsInHand(after), ...counted], surplus) };
     if (surplus > ROUNDING && hasMoneyOfItsOwn(after))
       toast(
         after.orders.some((order) => order.paid === "shared")

@@ -7,6 +7,7 @@ import { replaceableKey, storage } from "@/core/lib/storage";
 import { onLogout } from "@/core/session/restaurantSession";
 import { isClosedStatus, type Order, OFFLINE_ORDER_PREFIX } from "../order";
 import { isMoneyTaken } from "../orderActs";
+import { isDebt, isDeferredUnpaid } from "../orderCapabilities";
 import { readOrderSearch } from "./orderSearch";
 
 /** An order as a list holds it after a page of the server. */
@@ -33,6 +34,8 @@ interface Cache {
   /** How long its changes gather before they are stored. */
   delayMs: number;
   keeps: (order: Order) => boolean;
+  /** What stays however much is sold after it: a plain server tells of its latest orders alone. */
+  keepsBeyond: (order: Order) => boolean;
   /** What this window last read or wrote: parsing hundreds of orders at every event would be felt at the till. */
   text?: string;
   orders?: Order[];
@@ -50,12 +53,14 @@ const active: Cache = {
   limit: 250,
   delayMs: 5_000,
   keeps: (order) => !isClosedStatus(order.status),
+  keepsBeyond: isDeferredUnpaid,
 };
 const history: Cache = {
   key: replaceableKey("caisse_history_orders_cache"),
   limit: 1000,
   delayMs: 15_000,
   keeps: () => true,
+  keepsBeyond: isDebt,
 };
 
 function readStored(cache: Cache): Order[] {
@@ -69,10 +74,11 @@ function readStored(cache: Cache): Order[] {
 const newestFirst = (a: Order, b: Order): number => compareTexts(b.createdAt, a.createdAt);
 
 /** Of several copies of an order the first is kept, so callers put the new ones in front. */
-function arrange({ keeps, limit }: Cache, orders: readonly Order[]): Order[] {
+function arrange({ keeps, keepsBeyond, limit }: Cache, orders: readonly Order[]): Order[] {
   const byId = new Map<string, Order>();
   for (const order of orders) if (!byId.has(order.id)) byId.set(order.id, order);
-  return [...byId.values()].filter(keeps).sort(newestFirst).slice(0, limit);
+  const kept = [...byId.values()].filter(keeps).sort(newestFirst);
+  return kept.filter((order, index) => index < limit || keepsBeyond(order));
 }
 
 /** Nearly every order is written again as it was. */
@@ -152,6 +158,10 @@ export const readUnpaidOrders = (): Order[] =>
   [...read(active), ...read(history).filter(({ status }) => status === "COMPLETED")].filter(
     ({ paymentStatus }) => !isMoneyTaken(paymentStatus),
   );
+
+/** What customers owe, as far as this till has seen it: each is asked about again until it is seen paid. */
+export const readDebts = (): Order[] =>
+  read(history).filter((order) => isDebt(order) && !order.id.startsWith(OFFLINE_ORDER_PREFIX));
 
 /**
  * Puts orders at the head of both caches. What else they hold stays: an order that is now closed leaves the open ones.

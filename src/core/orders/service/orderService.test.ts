@@ -7,7 +7,15 @@ import { kinds } from "../../../../server/model";
 import { isUnpaidKitchenOrder } from "../classifyOrders";
 import { buildOfflineOrder } from "../offlineOrder";
 import type { Order } from "../order";
-import { cacheOrder, queryCachedOrders, readActiveOrdersCache, replaceCachedOrder } from "./orderCaches";
+import {
+  cacheOrder,
+  cacheOrders,
+  queryCachedOrders,
+  readActiveOrdersCache,
+  readDebts,
+  readUnpaidOrders,
+  replaceCachedOrder,
+} from "./orderCaches";
 import { isDeferredUnpaid } from "../orderCapabilities";
 import { createOrder, fetchActiveOrders, fetchOrders, updateOrderItems } from "./orderService";
 
@@ -121,6 +129,19 @@ it("drops closed orders from the open ones and swaps an offline sale for the ser
   cacheOrder(order("d"));
   authStore.getState().logout();
   expect(queryCachedOrders(1, 10).total).toBe(0);
+});
+
+it("keeps what is still owed however much is sold after it", () => {
+  const at = (second: number) => new Date(Date.parse("2026-03-02T10:00:00Z") + second * 1000).toISOString();
+  const unpaid = { status: "PREPARING" as const, paymentStatus: "PENDING" };
+  cacheOrder(order("round", { ...unpaid, createdAt: at(0) }));
+  cacheOrder(order("debt", { ...unpaid, createdAt: at(1), customerName: "Thomas" }));
+  cacheOrders(Array.from({ length: 1100 }, (_, index) => order(`sale-${index}`, { createdAt: at(2 + index) })));
+  expect(ids(readUnpaidOrders())).toEqual(["debt", "round"]);
+  expect(ids(readDebts())).toEqual(["debt"]);
+  cacheOrder(order("debt", { createdAt: at(1), customerName: "Thomas", paymentStatus: "SUCCEEDED" }));
+  expect(readDebts()).toEqual([]);
+  authStore.getState().logout();
 });
 
 it("stores a busy minute at once, and a sale that only this device knows immediately", () => {

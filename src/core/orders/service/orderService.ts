@@ -10,7 +10,7 @@ import { getDeviceId } from "@/core/session/device";
 import { normalizeOrder } from "./normalizeOrder";
 import { type SeenLine, seenLineHeader } from "../seenLine";
 import { tableHeader } from "../texts/tableHeader";
-import type { LineDiscount, Order, OrderDiscount } from "../order";
+import { type LineDiscount, OFFLINE_ORDER_PREFIX, type Order, type OrderDiscount } from "../order";
 import {
   cacheOrder,
   cacheOrders,
@@ -22,6 +22,7 @@ import {
 } from "./orderCaches";
 import { buildCreateOrderPayload, buildOrderEditPayload, type RegisterOrderInput } from "./orderRequest";
 import { keepBalance } from "../keptBalances";
+import { isDeferredUnpaid } from "../orderCapabilities";
 import { parseOrderListResponse, parseOrderResponse } from "./parseOrder";
 import { type RefundsBefore, refundsBefore, refundSince } from "./tracedRefunds";
 
@@ -43,6 +44,14 @@ async function patchOrder(path: string, body?: unknown): Promise<Order> {
   const { data } = await getClient().patch<unknown>(path, body);
   return takeOrder(data);
 }
+
+/** What this till has seen unpaid, and a list of the server does not reach: as it is now, else as it was. */
+export const readAgain = (seen: readonly Order[], listed: readonly Order[]): Promise<Order[]> =>
+  Promise.all(
+    seen
+      .filter(({ id }) => !id.startsWith(OFFLINE_ORDER_PREFIX) && !listed.some((order) => order.id === id))
+      .map((order) => fetchOrder(order.id).catch(() => order)),
+  );
 
 /** Every open order that the server has, newest first. Fails when it cannot be asked. */
 export async function readActiveOrders(): Promise<Order[]> {
@@ -69,6 +78,9 @@ export async function readActiveOrders(): Promise<Order[]> {
       isWhole &&= next.total >= total;
     }
 
+    // Guests who have sat there since stand behind all that was sold at the counter.
+    if (totalPages > MAX_ACTIVE_PAGES)
+      orders.push(...(await readAgain(readActiveOrdersCache().filter(isDeferredUnpaid), orders)));
     return { orders, isWhole };
   };
 

@@ -80,11 +80,14 @@ it("has money that was taken for an order paid elsewhere pay for the others, als
   expect([figures(byCard, null).left, figures(byCard, [charged(17.5)]).left]).toEqual([1.6, 1.6]);
   expect(figures(elsewhere, null).left).toBe(17.5);
   // The card may be counted there.
-  expect(figures({ ...byCard, orders: [{ id: "first", paid: "shared" }] }, null).left).toBe(17.5);
+  const orders: TableSession["orders"] = [{ id: "first", paid: "shared", legs: [{ method: "COUNTER", amount: 15.9 }] }];
+  expect([figures({ ...byCard, orders }, null).left, figures({ ...byCard, orders }, [charged(17.5)]).left]).toEqual([
+    17.5, 17.5,
+  ]);
   // Paid with this table's own money, it frees none.
   const here = paid("COUNTER", 31.8, "a", "b");
-  const orders: TableSession["orders"] = [{ id: "first", paid: "here", legs: here.legs }];
-  expect(figures({ ...elsewhere, payments: [here], orders }, null).left).toBe(17.5);
+  const paidHere: TableSession["orders"] = [{ id: "first", paid: "here", legs: here.legs }];
+  expect(figures({ ...elsewhere, payments: [here], orders: paidHere }, null).left).toBe(17.5);
   // The deal has made the paid order cheaper, and not this one.
   expect(billFigures(elsewhere, { ...computeSessionTotals(elsewhere), formulaDiscount: 3 }, null).left).toBe(17.5);
 });

@@ -1,7 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { unpaidQuantity } from "@/tables/rules/lines";
-import { bookedLegs, moneyInHand, sumOfLegs } from "@/tables/rules/money";
+import { bookedLegs, discountElsewhere, moneyInHand, sumOfLegs } from "@/tables/rules/money";
 import { openTip } from "@/tables/rules/tips";
 import { restByMoney, type SessionTotals, withRemaining } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
@@ -35,11 +35,10 @@ const ROUNDING = 0.05;
 
 /** What the till makes of it by itself: by the lines, unless more is in hand than they say. */
 function estimate(session: TableSession, totals: SessionTotals): number {
-  const byLines = round2(totals.remainingToPay + openTip(session));
-  const byMoney = restByMoney(session, totals);
-  // Money of this table may be counted in an order that was paid in several ways.
-  const isSure = session.orders.every(({ paid }) => paid !== "shared");
-  return isSure && byMoney < byLines - ROUNDING ? Math.max(0, byMoney) : byLines;
+  const less = discountElsewhere(session);
+  const byLines = round2(Math.max(0, totals.remainingToPay - less) + openTip(session));
+  const byMoney = round2(restByMoney(session, totals) - less);
+  return byMoney < byLines - ROUNDING ? Math.max(0, byMoney) : byLines;
 }
 
 /** `orders`: what the server asks, or null when it has not said so. */

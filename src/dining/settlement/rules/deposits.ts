@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import { depositOn, dishesPaidInCash, withoutLegs } from "@/tables/rules/money";
+import { depositOn, dishesPaidIn, withoutLegs } from "@/tables/rules/money";
 import type { OrderDue } from "@/tables/rules/paymentRecords";
 import type { OrderSettlement, PaymentLeg, TableSession } from "@/tables/store/tableData";
 import { type Allocation, allocateLegsToOrders } from "./legs";
@@ -44,7 +44,7 @@ export function spreadTableCash(
   dues: readonly OrderDue[],
   session: Pick<TableSession, "items" | "orders" | "payments">,
 ): Deposit[] {
-  const paid = dishesPaidInCash(session);
+  const paid = dishesPaidIn("CASH", session);
   const ofDishes = dues.map(({ id, due, tip }) => ({
     id,
     due: Math.min(due, round2((paid[id] ?? 0) + tip - depositOn(session, id)) + 0.01),

@@ -8,7 +8,7 @@ import { amountToPay } from "@/core/orders/owedFor";
 import { onLogout } from "@/core/session/restaurantSession";
 import { isOlder } from "@/orders/liveOrders";
 import { withDue } from "@/payments/credits/withDue";
-import { depositOn, unpaidOrderIds } from "@/tables/rules/money";
+import { depositOn, discountElsewhere, unpaidOrderIds } from "@/tables/rules/money";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { followTableOrder } from "@/tables/sync/followOrders";
@@ -35,6 +35,7 @@ export const billKey = (session: TableSession): string =>
   JSON.stringify([
     unpaidOrderIds(session),
     session.discount ?? null,
+    discountElsewhere(session),
     session.loyaltyShares?.length ?? 0,
     session.items.map(({ id, quantity, price, sent }) => [id, quantity, price, sent]),
   ]);
