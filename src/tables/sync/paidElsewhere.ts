@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import { notifStore, toast } from "@/core/notify/notifStore";
+import { isTold, notifStore, toast } from "@/core/notify/notifStore";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
 import { hasMoneyOfItsOwn } from "@/tables/rules/billMoney";
@@ -199,6 +199,21 @@ function sayPaidDishGone(before: TableSession, { sessions, tables }: TableData):
     );
 }
 
+/** What was too much pays for what these guests have ordered since: the bill counts it, and only the rest goes back. */
+function sayWhatIsLeft(before: TableSession, session: TableSession | undefined, tables: TableData["tables"]): void {
+  const subject = toReturn(before);
+  if (!session || session === before || visitOf(session) !== visitOf(before) || !isTold(subject)) return;
+  const [was, surplus] = [-restByMoney(before), -restByMoney(session)];
+  if (Math.abs(was - surplus) <= ROUNDING) return;
+  if (surplus <= ROUNDING) return notifStore.getState().settleNotif(subject);
+  const name = tableLabel(tables.find(({ id }) => id === session.tableId)?.name ?? "");
+  const text = tr("{{p0}} de trop ont été reçus : rends-les avant de solder la table.", {
+    p0: amountToReturn(legsInHand(session), surplus),
+  });
+
+  toast(`${name} : ${text}`, "warning", { about: subject, link: `/tables/${session.tableId}` });
+}
+
 // It would be read as said of the next guests.
 tableStore.subscribe(({ sessions }, { sessions: before }) => {
   if (sessions === before) return;
@@ -211,6 +226,7 @@ export function sayPaidElsewhere(now: TableData, before: TableData): void {
   const here = Object.values(now.sessions).flatMap(visitsOf);
 
   for (const session of Object.values(before.sessions)) {
+    sayWhatIsLeft(session, now.sessions[session.tableId], now.tables);
     sayPaidDishGone(session, now);
     const paid = paidTable(session, now, before);
     for (const visit of visitsOf(session))
