@@ -17,10 +17,10 @@ import {
   cashIn,
   depositOn,
   legsInHand,
+  moneyInHand,
   returnedLegs,
   sumOfLegs,
   unpaidOrderIds,
-  withoutReturned,
 } from "@/tables/rules/money";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
 import { openTip, tipIn, withTip } from "@/tables/rules/tips";
@@ -47,7 +47,7 @@ import {
 } from "../receipts/paymentReceipts";
 import type { VatRateOf } from "../receipts/tableReceipts";
 import { type BillFigures, billFigures, type ChargedOrder } from "../rules/billFigures";
-import { allocateBesideDeposits } from "../rules/deposits";
+import { planBooking } from "../rules/planBooking";
 import { fitLegsToAmount } from "../rules/legs";
 import { finishBooking } from "./bookTable";
 import { oneAtATime } from "./oneAtATime";
@@ -237,100 +237,91 @@ async function placeTip(session: TableSession, orders: readonly ChargedOrder[], 
   return placed;
 }
 
+/** Null, with a message, when the server cannot be asked or says no: nothing was taken. */
+async function orRefused<T>(ask: () => Promise<T>): Promise<T | null> {
+  try {
+    return await ask();
+  } catch (error) {
+    reportError("TableSessionPage:fetchDues", error);
+    toast(apiErrorMessage(error, UNREACHABLE()), "error");
+    return null;
+  }
+}
+
+function refuseMismatch({ collected: p0, due: p1 }: { collected: number; due: number }): PaymentOutcome {
+  toast(
+    tr(
+      "Total encaisse {{p0}} different du total des commandes {{p1}} : la table reste ouverte. Encaissez les commandes depuis la liste des commandes.",
+      { p0: formatMoney(p0), p1: formatMoney(p1) },
+    ),
+    "error",
+  );
+  return "refused";
+}
+
+/** Every order is open for its payment, and has its tip. */
+async function openOrders({ session, figures }: Charge, orders: readonly ChargedOrder[]): Promise<ChargedOrder[]> {
+  const placed = await placeTip(session, orders, figures.tip);
+  const unopened = placed.filter(({ order }) => order.status === "PENDING");
+  await Promise.all(unopened.map(({ order }) => startCounterPayment(order.id, { tableId: session.tableId })));
+  return placed;
+}
+
+/** All was paid before: there is nothing to tell the server. */
+async function closeUnbooked({ session, legs }: Charge): Promise<PaymentOutcome> {
+  const { tableId, orders } = session;
+  openDrawerFor(legs, tableId);
+  await releaseShares(tableId);
+  tableStore.getState().closePaidSession(
+    tableId,
+    orders.map(({ id }) => id),
+  );
+  return "closed";
+}
+
 /** The last guest pays: the server hears how each order was paid, and the table is free. */
-async function settle(
-  { table, payment, session, figures, legs, loyalty }: Charge,
-  orders: readonly ChargedOrder[],
-): Promise<PaymentOutcome> {
-  const { tableId, vatRateOf } = table;
-  const { selection, method } = payment;
-  const { addPayment, startBooking, closePaidSession } = tableStore.getState();
+async function settle(charge: Charge, charged: readonly ChargedOrder[]): Promise<PaymentOutcome> {
+  const { table, payment, session, figures, legs, loyalty } = charge;
+  const { tableId } = session;
+  if (charged.length === 0) return closeUnbooked(charge);
 
-  if (orders.length === 0) {
-    openDrawerFor(legs, tableId);
-    await releaseShares(tableId);
-    closePaidSession(
-      tableId,
-      session.orders.map(({ id }) => id),
-    );
-    return "closed";
-  }
+  const orders = await orRefused(() => openOrders(charge, charged));
+  if (!orders) return "refused";
 
-  let placed: ChargedOrder[];
+  const plan = planBooking(session, orders, legs, figures);
+  if (!plan.ok) return refuseMismatch(plan);
+  if (!(await orRefused(() => takeBackDeposits(tableId, plan.returned).then(() => true)))) return "refused";
 
-  try {
-    placed = await placeTip(session, orders, figures.tip);
-    await Promise.all(
-      placed.flatMap(({ order }) => (order.status === "PENDING" ? [startCounterPayment(order.id, { tableId })] : [])),
-    );
-  } catch (error) {
-    reportError("TableSessionPage:fetchDues", error);
-    toast(apiErrorMessage(error, UNREACHABLE()), "error");
-    return "refused";
-  }
-
-  const before = legsInHand(session);
-  const credit: PaymentLeg[] = figures.credit > 0 ? [{ method: "CREDIT_NOTE", amount: figures.credit }] : [];
-  const collected = withoutReturned([...credit, ...before, ...legs]);
-  const dues = placed.map(({ order, total, tip }) => ({ id: order.id, due: round2(total + tip), tip }));
-  const deposits = Object.fromEntries(placed.map(({ order, deposit }) => [order.id, deposit ?? 0]));
-  const { allocation, dues: asked, returned } = allocateBesideDeposits(dues, collected, deposits, figures.left < 0);
-
-  if (!allocation.ok) {
-    const { collected: p0, due: p1 } = allocation;
-    toast(
-      tr(
-        "Total encaisse {{p0}} different du total des commandes {{p1}} : la table reste ouverte. Encaissez les commandes depuis la liste des commandes.",
-        { p0: formatMoney(p0), p1: formatMoney(p1) },
-      ),
-      "error",
-    );
-    return "refused";
-  }
-
-  try {
-    await takeBackDeposits(tableId, returned);
-  } catch (error) {
-    reportError("TableSessionPage:fetchDues", error);
-    toast(apiErrorMessage(error, UNREACHABLE()), "error");
-    return "refused";
-  }
-
-  const booking = {
-    orders: allocation.settlements.flatMap((settlement) => {
-      const due = asked.find(({ id }) => id === settlement.orderId);
-      return due ? [{ ...settlement, due: due.due, tip: due.tip }] : [];
-    }),
-    ...(session.creditNote && credit.length > 0 ? { creditNoteCode: session.creditNote.code } : {}),
-  };
   const taken = legs.filter(({ amount }) => amount !== 0);
+  const hadPayments = moneyInHand(session) > 0;
   const record = buildTablePaymentRecord({
     legs: taken,
     items: session.items.map(recordedLine),
-    selection,
+    selection: payment.selection,
     by: currentStaff()?.name ?? null,
     remainingAfter: 0,
     ...(loyalty ? { loyalty } : {}),
   });
 
+  const { addPayment, startBooking } = tableStore.getState();
   if (taken.length > 0) addPayment(tableId, record, legs);
-  startBooking(tableId, booking);
+  startBooking(tableId, plan.booking);
   openDrawerFor(taken, tableId);
 
   const lastGuest = {
-    leg: summaryLeg(taken, method),
+    leg: summaryLeg(taken, payment.method),
     selection: wholeRest(session),
     tip: tipIn(taken),
     legs: taken,
-    vatRateOf,
+    vatRateOf: table.vatRateOf,
     ...(loyalty ? { loyalty } : {}),
   };
   const isClosed = await finishBooking(
     tableId,
-    placed.map(({ order }) => order),
+    orders.map(({ order }) => order),
     // Whoever gets money back has paid for something else before.
     figures.left < 0 ? undefined : lastGuest,
-    before.length > 0,
+    hadPayments,
   );
 
   return outcomeOf(tableId, isClosed);
