@@ -61,6 +61,7 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           maxWorkers: Math.max(1, Math.floor(availableParallelism() / 3)),
           ...patience(120_000),
+          setupFiles: ["src/core/testing/patience.ts", "e2e/failurePictures.ts"],
         },
       },
     ],

@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
 import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
 import { demoClient } from "../server/testing/demoClient";
@@ -10,7 +10,7 @@ beforeAll(async () => {
   till = await startTill();
 });
 afterAll(() => till.close());
-afterEach(() => Promise.all(till.browser.contexts().map((context) => context.close())));
+beforeEach(() => Promise.all(till.browser.contexts().map((context) => context.close())));
 
 const records = () => kinds(till.server.context.store);
 const lastOrder = () => records().orders.list(COMPTOIR.id, { order: "newest", limit: 1 })[0];

@@ -1,6 +1,6 @@
 import { gzipSync } from "node:zlib";
 import type { BrowserContext, Page, Response } from "playwright-core";
-import { afterAll, afterEach, beforeAll, describe, expect, it } from "vitest";
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import { COMPTOIR, demoPassword } from "../server/demo/signIn";
 import { englishTexts } from "../src/i18n/en";
 import { keptOnDevice, openCash, openTill, scan, signIn, startTill, type Till, unlock, watchErrors } from "./harness";
@@ -21,7 +21,7 @@ beforeAll(async () => {
 });
 afterAll(() => till.close());
 // A till left open goes on drawing and asking its server, and slows the next ones down.
-afterEach(async () => {
+beforeEach(async () => {
   for (const device of till.browser.contexts()) await device.close();
 });
 

@@ -38,7 +38,11 @@ export const scrollBetweenPresses = () =>
     true,
   );
 
+/** Those that this journey has started, for the pictures of a failure. */
+export const devices: BrowserContext[] = [];
+
 async function forTests(device: BrowserContext): Promise<BrowserContext> {
+  devices.push(device);
   await device.addInitScript(scrollBetweenPresses);
   // tsx, which runs what somebody writes to look at the till, wraps functions in a call that the page does not know.
   await device.addInitScript("globalThis.__name ??= (named) => named");
