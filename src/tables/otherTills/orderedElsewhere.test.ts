@@ -19,6 +19,7 @@ const order = (id: string, table: string | null, more: Partial<Order> = {}) =>
     status: "PREPARING",
     paymentStatus: "PENDING",
     createdAt: "2027-03-12T19:00:00Z",
+    items: [],
     kitchenNote: table === null ? null : tableNote(table, "sans sel"),
     ...more,
   }) as Order;
@@ -101,21 +102,25 @@ it("leaves each table its own order where two tills call theirs by the same numb
   ]);
 });
 
-it("has dishes that changed tables together as one sum, apart from what was ordered there before", () => {
-  const at = (seconds: string, userName = "Karim") => ({ createdAt: `2027-03-12T19:20:${seconds}Z`, userName });
+it("has dishes that have moved to a table as one sum, apart from what was ordered there, however quickly", () => {
+  const sent = (id: string, second: string, firedAt = `2027-03-12T19:20:${second}Z`, note: string[] = []) =>
+    order(id, "7", {
+      createdAt: `2027-03-12T19:20:${second}Z`,
+      displayOrderNumber: second,
+      kitchenNote: tableNote("7", "", note),
+      items: [{ id, firedAt }] as Order["items"],
+    });
+  const moved = (id: string, second: string) => sent(id, second, "2027-03-12T19:02:00Z");
+  const evening = [sent("left", "01"), moved("curry", "03"), sent("new", "05"), moved("risotto", "09")];
 
-  expect(
-    found(
-      order("theirs", "7"),
-      order("curry", "7", at("01")),
-      order("risotto", "7", at("04")),
-      order("fondant", "7", at("09")),
-      order("of another waiter", "7", at("10", "Hugo")),
-    ),
-  ).toEqual([
-    ["t7", "7", "theirs"],
-    ["t7", "7", "curry", "risotto", "fondant"],
-    ["t7", "7", "of another waiter"],
+  expect(found(...evening)).toEqual([
+    ["t7", "7", "left"],
+    ["t7", "7", "curry", "risotto"],
+    ["t7", "7", "new"],
+  ]);
+  expect(found(...evening, sent("coffee", "20", undefined, ["03", "05", "09"]))).toEqual([
+    ["t7", "7", "left"],
+    ["t7", "7", "curry", "new", "risotto", "coffee"],
   ]);
 });
 

@@ -18,13 +18,12 @@ export interface OrderedElsewhere {
 /** Nobody orders nothing for longer: what is unpaid since then is a debt, and no guest of now. */
 const LONGEST_MEAL_MS = 6 * 3600_000;
 
-/** Dishes that change tables together become an order each: nobody seats other guests between two of them. */
-const TOGETHER_MS = 10_000;
+/** A server writes an order and what it tells the kitchen within this time. */
+const SAME_MOMENT_MS = 2000;
 
-const isTogether = (order: Order, before: Order | undefined): boolean =>
-  before !== undefined &&
-  order.userName === before.userName &&
-  Date.parse(order.createdAt) - Date.parse(before.createdAt) <= TOGETHER_MS;
+/** The kitchen had these dishes before there was this order: they have come from another table, each with its own. */
+const hasMoved = ({ createdAt, items }: Order): boolean =>
+  items.some(({ firedAt }) => firedAt && Date.parse(createdAt) - Date.parse(firedAt) > SAME_MOMENT_MS);
 
 /**
  * What is to be paid at tables that another device serves, or none: all that is known of them is what their orders say.
@@ -54,12 +53,10 @@ export function orderedElsewhere(orders: readonly Order[], floor: Floor, now: Da
     if (!ordered || !isOfNow(last)) continue;
     const tableName = tableOfOrder(last, floor).tableName ?? ordered;
     const table = floor.tables.find(({ name }) => tableKey(name) === tableKey(tableName));
-    const guests = { tableId: table?.id, tableName: table?.name ?? tableName };
-    const together = [...found].find(
-      ([, known]) => last === order && known.tableName === guests.tableName && isTogether(order, known.orders.at(-1)),
-    );
-    const key = together?.[0] ?? last.id;
-    found.set(key, { ...guests, orders: [...(found.get(key)?.orders ?? []), order] });
+    // What has moved there is one sum, until the next order of its guests names it with the rest.
+    const guests = last === order && hasMoved(order) ? `moved to ${tableKey(tableName)}` : last.id;
+    const known = found.get(guests)?.orders ?? [];
+    found.set(guests, { tableId: table?.id, tableName: table?.name ?? tableName, orders: [...known, order] });
   }
 
   return [...found.values()];
