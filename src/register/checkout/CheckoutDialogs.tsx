@@ -18,8 +18,9 @@ import { askGuestFor } from "../display/cartOnDisplay";
 import { catalogStore } from "../catalog/catalogStore";
 import { mealVoucherDialog, splitPaymentDialog } from "../lazyParts";
 import { withComboDishes } from "../combos/comboSteps";
+import { editingOrderStore } from "../editing/editingOrderStore";
 import { integratedCardStatusLabel, isIntegratedCardReady, tpeStatusStore } from "@/payments/terminal/tpeStatus";
-import { useCheckoutAmounts } from "./checkoutAmounts";
+import { tipBefore, useCheckoutAmounts } from "./checkoutAmounts";
 import { type CheckoutDialog, checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { EarlierPaymentDialog } from "./dialogs/EarlierPaymentDialog";
 import { PaymentModal } from "./dialogs/PaymentModal";
@@ -50,6 +51,7 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
   const combos = useStore(catalogStore, (state) => state.combos);
   const items = withComboDishes(lines, combos);
   const { restToPay, toReturn, deposit } = useCheckoutAmounts();
+  const givenTip = useStore(editingOrderStore, tipBefore);
   const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
   const splitFromId = useStore(checkoutStore, (state) => state.splitFromId);
   const status = useStore(tpeStatusStore, (state) => state.status);
@@ -78,10 +80,10 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
           cartItems={items}
           cartTotal={restToPay}
           toReturn={toReturn}
-          tip={tip}
+          tip={round2(Math.max(0, tip - givenTip))}
           isProcessing={isProcessing}
           {...terminal}
-          onTipChange={setTip}
+          onTipChange={(own) => setTip(round2(givenTip + own))}
           onPaymentChoice={(method) => run(handlePaymentChoice(method))}
           onPayLater={() => guardedNavigate(() => checkoutStore.setState({ isPayLaterOpen: true }))}
           onSplitFromItem={(cartId) => run(splitFromItem(cartId))}

@@ -45,6 +45,13 @@ export function checkoutAmounts(
 const depositOf = ({ editingOrder }: { editingOrder: Order | null }): number =>
   editingOrder ? owedFor(editingOrder).deposit : 0;
 
+/** The tip of an earlier guest came with the deposit: whoever pays the rest chooses only their own. */
+export function tipBefore({ editingOrder }: { editingOrder: Order | null }): number {
+  if (!editingOrder) return 0;
+  const { tip, deposit } = owedFor(editingOrder);
+  return Math.min(tip, deposit);
+}
+
 export const currentAmounts = (): CheckoutAmounts =>
   checkoutAmounts(
     cartTotals().total,

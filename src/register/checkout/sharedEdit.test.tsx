@@ -1,9 +1,10 @@
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder } from "@/core/orders/service/orderService";
+import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { HistoryOrderPanel } from "@/orders/history/HistoryOrderPanel";
@@ -131,4 +132,25 @@ it("says once what goes back when a guest had given more, though the server does
   await press("Valider le paiement");
   await waitFor(() => expect(legsOf(order)).toEqual(["CASH 4.9"]));
   expect(toasts().filter((text) => /rendre/.test(text))).toHaveLength(1);
+});
+
+it("leaves a friend's tip alone when the next guest chooses theirs", async () => {
+  const restaurantId = COMPTOIR.id;
+  const items = [curry, fries].map(({ menuItemId }) => ({ menuItemId, quantity: 1 }));
+  const { order } = await createOrder({ restaurantId, items, tip: 5, paymentDeferred: true });
+  // The curry, and the tip.
+  await getClient().post("/api/admin/cash/deposits", { orderId: order.id, amount: 20.9, deviceId: "tablette" });
+  editingOrderStore.getState().enterEditMode(await fetchOrder(order.id));
+  render(<CheckoutDialogs />, { wrapper: MemoryRouter });
+  renderHook(useEditedOrder);
+  await waitFor(() => expect(CartStore.getState().items).toHaveLength(2));
+  act(() => void openPayment());
+  const asked = async () => (await screen.findByText("À payer")).nextSibling?.textContent;
+  await waitFor(async () => expect(await asked()).toMatch(/^4,90/));
+  await press("2€");
+  expect(await asked()).toMatch(/^6,90/);
+  await press("Non");
+  expect(await asked()).toMatch(/^4,90/);
+  await press(/^TPE externe/);
+  await waitFor(() => expect(legsOf(order)).toContain("COUNTER 4.9"));
 });
