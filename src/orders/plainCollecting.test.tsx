@@ -47,6 +47,7 @@ import { PaidWith } from "./detail/PaidWith";
 import { HistoryOrderPanel } from "./history/HistoryOrderPanel";
 import { ordersStore } from "./ordersStore";
 import { loadUnpaidOrders } from "./unpaid/loadUnpaid";
+import { UnpaidOrdersTab } from "./unpaid/UnpaidOrdersTab";
 
 let backEnd: BackEnd;
 /** A gateway gives up on calls to such an address before the server hears of them. */
@@ -1311,12 +1312,47 @@ it("misses no list that only our back end keeps, and reads three pages of the hi
   expect([asked.filter((url) => url.startsWith("/api/admin/orders?")).length, await fetchOpenTills()]).toEqual([3, []]);
 
   // Weeks later: what this till has seen owed is asked about until it is seen paid.
-  for (let index = 0; index < 400; index += 1)
-    orders.patch(COMPTOIR.id, `old-${index}`, { createdAt: new Date(Date.now() + 60_000).toISOString() });
+  for (let index = 0; index < 400; index += 1) {
+    const createdAt = new Date(Date.now() + 60_000).toISOString();
+    const newer = orders.patch(COMPTOIR.id, `old-${index}`, { createdAt });
+    indexOrder(backEnd.context.store, COMPTOIR.id, newer);
+  }
+
   const isListed = async () => (await loadUnpaidOrders()).orders.some(({ id }) => id === model.id);
+  expect(await isListed()).toBe(true);
+  authStore.getState().logout();
+  await signIn(COMPTOIR.members[0]?.email, demoPassword());
   expect(await isListed()).toBe(true);
   orders.patch(COMPTOIR.id, model.id, { paymentStatus: "SUCCEEDED" });
   expect(await isListed()).toBe(false);
+});
+
+it("asks for hundreds of debts a few at a time, and forgets those that the server has no more", async () => {
+  const { orders } = kinds(backEnd.context.store);
+  const model = orders.get(COMPTOIR.id, (await order({ paymentDeferred: true, customerName: "Bob" })).id);
+  const debts = Array.from({ length: 200 }, (_, index) => `debt-${index}`);
+  for (const id of debts) orders.put(COMPTOIR.id, { ...model, id, idempotencyKey: id });
+  await Promise.all(debts.map(fetchOrder));
+  for (const id of debts.slice(100)) orders.remove(COMPTOIR.id, id);
+  const read = getClient().get.bind(getClient());
+  let open = 0;
+  let most = 0;
+  vi.spyOn(getClient(), "get").mockImplementation((...call) => {
+    open += 1;
+    most = Math.max(most, open);
+    return read(...call).finally(() => (open -= 1));
+  });
+  const listed = async () => (await loadUnpaidOrders()).orders.filter(({ id }) => debts.includes(id)).length;
+  expect([await listed(), most]).toEqual([100, 4]);
+  asked.length = 0;
+  expect(await listed()).toBe(100);
+  expect(asked.filter((url) => url.includes("/debt-"))).toHaveLength(100);
+  for (const id of debts.slice(0, 100)) orders.remove(COMPTOIR.id, id);
+
+  // A tablet that has never seen a debt.
+  localStorage.removeItem("caisse_debts");
+  render(<UnpaidOrdersTab />);
+  await screen.findByText(/^Cherché parmi les 300 dernières commandes/);
 });
 
 it("shows the terminal as it was saved, though the answer does not say it", async () => {

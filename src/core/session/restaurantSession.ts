@@ -45,6 +45,7 @@ export const RESTAURANT_SCOPED_KEYS = [
   "caisse_table_holds",
   "caisse_table_rests",
   "caisse_money_in_hand",
+  "caisse_debts",
   "caisse_to_see_to",
   "caisse_floor_room_photos",
   "caisse_floor_own_plan",

@@ -1,10 +1,9 @@
 import { useEffect } from "react";
-import { useStore } from "zustand";
 import type { Order } from "@/core/orders/order";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { lacksDue, leftToPay, withPayPlace } from "@/core/orders/owedFor";
-import { depositsStore } from "@/payments/credits/deposits";
-import { asKnown, withDueAndPlace } from "@/payments/credits/withDue";
+import { useOwed } from "@/payments/credits/useOwed";
+import { withDueAndPlace } from "@/payments/credits/withDue";
 import { keepAim } from "@/ui/keyboard";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { onOrderHeard } from "../ordersStore";
@@ -13,7 +12,7 @@ import { onOrderHeard } from "../ordersStore";
 export function useOwedOrder(order: Order) {
   const { id } = order;
   const isAsked = lacksDue(order);
-  const isKnown = useStore(depositsStore, (known) => known[id]) !== undefined;
+  const [known = order] = useOwed([order]);
   const {
     value: due,
     error,
@@ -23,12 +22,12 @@ export function useOwedOrder(order: Order) {
     if (!isAsked) return undefined;
     const owed = await withDueAndPlace(order);
     // The ways to pay come in above the other buttons now: who reaches for one of those books no payment.
-    if (!isKnown && isDeferredUnpaid(order)) keepAim(document.body);
+    if (lacksDue(known) && isDeferredUnpaid(order)) keepAim(document.body);
     return owed.due;
   });
 
   useEffect(() => (isAsked ? onOrderHeard((heard) => heard.id === id && reload()) : undefined), [isAsked, id, reload]);
-  const owed = withPayPlace(asKnown(order), due);
+  const owed = withPayPlace(known, due);
   const isUnknown = leftToPay(owed) === undefined;
 
   return {

@@ -73,7 +73,7 @@ const SelectedOrder = ({ unpaid: { selected, select, collect } }: { unpaid: Unpa
 export function UnpaidOrdersTab() {
   const unpaid = useUnpaidOrders();
   const [view, setView] = useState<"open" | "settled">("open");
-  const { orders, summary, isLastSeen, isWhole, isReminding, remind } = unpaid;
+  const { orders, summary, isLastSeen, isCutOff, isWhole, isReminding, remind } = unpaid;
   const remindable = orders.filter(canBeReminded);
   const settled = summary?.settled;
   const views = [
@@ -91,6 +91,7 @@ export function UnpaidOrdersTab() {
       <UnpaidOrderTable
         orders={orders}
         isLastSeen={isLastSeen}
+        isCutOff={isCutOff}
         selectedId={unpaid.selected?.id}
         onSelect={unpaid.select}
         isReminding={isReminding}

@@ -14,12 +14,12 @@ import { useLoaded } from "@/ui/page/useLoaded";
 import { loadUnpaidOrders, withHeard } from "./loadUnpaid";
 
 async function load() {
-  const { orders, isLastSeen } = await loadUnpaidOrders().catch((error: unknown) => {
+  const loaded = await loadUnpaidOrders().catch((error: unknown) => {
     toast(tr("Erreur de chargement des impayés"), "error");
     throw error;
   });
 
-  return { orders, isLastSeen, summary: await fetchDeferredOrders().catch(() => undefined) };
+  return { ...loaded, summary: await fetchDeferredOrders().catch(() => undefined) };
 }
 
 /** The latest that was said of each order while this screen is open. */
@@ -43,7 +43,7 @@ export function useUnpaidOrders() {
   const { value, error, isLoading, reload } = useLoaded("unpaid", load);
   useMissedOrders(reload);
   const heard = useHeardOrders();
-  const { isLastSeen = false, summary } = value ?? {};
+  const { isLastSeen = false, isCutOff = false, summary } = value ?? {};
   const known = useOwed(useMemo(() => (value ? withHeard(value.orders, heard.values()) : []), [value, heard]));
   const orders = useMemo(() => known.filter(isDeferredUnpaid), [known]);
   const [selectedId, select] = useState<string>();
@@ -83,6 +83,7 @@ export function useUnpaidOrders() {
   return {
     orders,
     isLastSeen,
+    isCutOff,
     /** All that is owed is known: whoever goes by the sum of a part takes the rest for paid. */
     isWhole: value !== undefined && !isLastSeen,
     summary,

@@ -15,9 +15,9 @@ export async function askDues(orders: readonly Order[]): Promise<void> {
   const asked = orders.filter(lacksDue).map(({ id }) => id);
 
   await getDeposits(asked).catch((error: unknown) => {
-    // A member who may not see deposits still collects orders.
+    // A member who may not see deposits still collects orders. What a colleague was told here before stays true.
     if (readFailure(error).kind !== "refused") throw error;
-    depositsStore.setState(Object.fromEntries(asked.map((id) => [id, 0])));
+    depositsStore.setState((known) => Object.fromEntries(asked.map((id) => [id, known[id] ?? 0])));
   });
 }
 

@@ -4,6 +4,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { compareTexts } from "@/core/lib/compareTexts";
 import { asList, storedJson } from "@/core/lib/json";
 import { replaceableKey, storage } from "@/core/lib/storage";
+import { storedRecords } from "@/core/lib/storedRecords";
 import { onLogout } from "@/core/session/restaurantSession";
 import { isClosedStatus, type Order, OFFLINE_ORDER_PREFIX } from "../order";
 import { isMoneyTaken } from "../orderActs";
@@ -35,7 +36,7 @@ interface Cache {
   delayMs: number;
   keeps: (order: Order) => boolean;
   /** What stays however much is sold after it: a plain server tells of its latest orders alone. */
-  keepsBeyond: (order: Order) => boolean;
+  keepsBeyond?: (order: Order) => boolean;
   /** What this window last read or wrote: parsing hundreds of orders at every event would be felt at the till. */
   text?: string;
   orders?: Order[];
@@ -60,8 +61,27 @@ const history: Cache = {
   limit: 1000,
   delayMs: 15_000,
   keeps: () => true,
-  keepsBeyond: isDebt,
 };
+
+/**
+ * The orders that customers owe, as far as this till has seen it. A plain server tells of its latest orders alone: each
+ * of these is asked about until it is seen paid, also after a sign-out.
+ */
+const debts = storedRecords(
+  "caisse_debts",
+  (id): id is string => typeof id === "string",
+  (id) => id,
+);
+
+export const readDebts = debts.read;
+
+function noteDebts(orders: readonly Order[], gone?: string): void {
+  const known = new Set(debts.read());
+  const news = orders.filter((order) => isDebt(order) !== known.has(order.id));
+  if (news.length === 0 && !(gone && known.has(gone))) return;
+  const changed = new Set([gone, ...news.map(({ id }) => id)]);
+  debts.write([...[...known].filter((id) => !changed.has(id)), ...news.filter(isDebt).map(({ id }) => id)]);
+}
 
 function readStored(cache: Cache): Order[] {
   const text = storage.get(cache.key) ?? "";
@@ -78,7 +98,7 @@ function arrange({ keeps, keepsBeyond, limit }: Cache, orders: readonly Order[])
   const byId = new Map<string, Order>();
   for (const order of orders) if (!byId.has(order.id)) byId.set(order.id, order);
   const kept = [...byId.values()].filter(keeps).sort(newestFirst);
-  return kept.filter((order, index) => index < limit || keepsBeyond(order));
+  return kept.filter((order, index) => index < limit || keepsBeyond?.(order));
 }
 
 /** Nearly every order is written again as it was. */
@@ -144,6 +164,7 @@ function change(cache: Cache, fresh: readonly Order[], gone?: string): void {
     gone: gone === undefined ? before.gone : new Set([...before.gone, gone]),
     timer: before.timer,
   };
+  if (cache === history) noteDebts(fresh, gone);
   countHeard();
 }
 
@@ -159,9 +180,8 @@ export const readUnpaidOrders = (): Order[] =>
     ({ paymentStatus }) => !isMoneyTaken(paymentStatus),
   );
 
-/** What customers owe, as far as this till has seen it: each is asked about again until it is seen paid. */
-export const readDebts = (): Order[] =>
-  read(history).filter((order) => isDebt(order) && !order.id.startsWith(OFFLINE_ORDER_PREFIX));
+export const cachedOrder = (orderId: string): Order | undefined =>
+  [...read(active), ...read(history)].find(({ id }) => id === orderId);
 
 /**
  * Puts orders at the head of both caches. What else they hold stays: an order that is now closed leaves the open ones.
@@ -181,6 +201,12 @@ export function replaceCachedOrder(oldId: string, order: Order): void {
   change(active, [order], oldId);
   storeChanges(active);
   change(history, [order], oldId);
+}
+
+/** The server has it no more. */
+export function forgetOrder(id: string): void {
+  change(active, [], id);
+  change(history, [], id);
 }
 
 export function mergeHistoryCache(orders: readonly Order[]): void {

@@ -138,7 +138,10 @@ it("keeps what is still owed however much is sold after it", () => {
   cacheOrder(order("debt", { ...unpaid, createdAt: at(1), customerName: "Thomas" }));
   cacheOrders(Array.from({ length: 1100 }, (_, index) => order(`sale-${index}`, { createdAt: at(2 + index) })));
   expect(ids(readUnpaidOrders())).toEqual(["debt", "round"]);
-  expect(ids(readDebts())).toEqual(["debt"]);
+  expect(readDebts()).toEqual(["debt"]);
+  // Whoever signs in tomorrow asks for it too.
+  authStore.getState().logout();
+  expect(readDebts()).toEqual(["debt"]);
   cacheOrder(order("debt", { createdAt: at(1), customerName: "Thomas", paymentStatus: "SUCCEEDED" }));
   expect(readDebts()).toEqual([]);
   authStore.getState().logout();

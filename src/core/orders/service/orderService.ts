@@ -1,6 +1,6 @@
 import { asServerKnows } from "@/core/adminQueue/beforeOrders";
 import { knowsAdditions } from "@/core/http/additions";
-import { isNetworkError } from "@/core/http/failures";
+import { isNetworkError, readFailure } from "@/core/http/failures";
 import { getClient } from "@/core/http/client";
 import { bookOnce, editOnce, endEntry, sendKeyed, unansweredPosts, type WritePlan } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";
@@ -13,7 +13,9 @@ import { tableHeader } from "../texts/tableHeader";
 import { type LineDiscount, OFFLINE_ORDER_PREFIX, type Order, type OrderDiscount } from "../order";
 import {
   cacheOrder,
+  cachedOrder,
   cacheOrders,
+  forgetOrder,
   type OrderListFilters,
   type OrderPage,
   queryCachedOrders,
@@ -30,6 +32,7 @@ const ACTIVE_PAGE_SIZE = 100;
 /** What the cache of open orders holds at most. */
 const MAX_ACTIVE_PAGES = 3;
 const MAX_READS_AGAIN = 3;
+const READS_AT_ONCE = 4;
 
 /** The order of an answer, checked, normalised and remembered for when the server is out of reach. */
 function takeOrder(answer: unknown): Order {
@@ -45,13 +48,37 @@ async function patchOrder(path: string, body?: unknown): Promise<Order> {
   return takeOrder(data);
 }
 
-/** What this till has seen unpaid, and a list of the server does not reach: as it is now, else as it was. */
-export const readAgain = (seen: readonly Order[], listed: readonly Order[]): Promise<Order[]> =>
-  Promise.all(
-    seen
-      .filter(({ id }) => !id.startsWith(OFFLINE_ORDER_PREFIX) && !listed.some((order) => order.id === id))
-      .map((order) => fetchOrder(order.id).catch(() => order)),
-  );
+/** The order as it is now, or as it was where the server does not show it. Nothing when it is there no more. */
+async function readSeen(orderId: string): Promise<Order | undefined> {
+  try {
+    return await fetchOrder(orderId);
+  } catch (error) {
+    const { kind, status } = readFailure(error);
+    if (kind !== "refused" && kind !== "broken") throw error;
+    if (status === 404) forgetOrder(orderId);
+    return cachedOrder(orderId);
+  }
+}
+
+/**
+ * What this till has seen unpaid, and a list of the server does not reach. Fails when no answer comes. Few are asked
+ * for at once: a sale must not wait behind hundreds of them.
+ */
+export async function readAgain(seen: readonly string[], listed: readonly Order[]): Promise<Order[]> {
+  const known = new Set(listed.map(({ id }) => id));
+  const asked = seen.filter((id) => !known.has(id) && !id.startsWith(OFFLINE_ORDER_PREFIX)).values();
+  const found: Order[] = [];
+
+  const readInTurn = async () => {
+    for (const id of asked) {
+      const order = await readSeen(id);
+      if (order) found.push(order);
+    }
+  };
+
+  await Promise.all(Array.from({ length: READS_AT_ONCE }, readInTurn));
+  return found;
+}
 
 /** Every open order that the server has, newest first. Fails when it cannot be asked. */
 export async function readActiveOrders(): Promise<Order[]> {
@@ -79,8 +106,16 @@ export async function readActiveOrders(): Promise<Order[]> {
     }
 
     // Guests who have sat there since stand behind all that was sold at the counter.
-    if (totalPages > MAX_ACTIVE_PAGES)
-      orders.push(...(await readAgain(readActiveOrdersCache().filter(isDeferredUnpaid), orders)));
+    if (totalPages > MAX_ACTIVE_PAGES) {
+      const seen = readActiveOrdersCache().filter(isDeferredUnpaid);
+      orders.push(
+        ...(await readAgain(
+          seen.map(({ id }) => id),
+          orders,
+        )),
+      );
+    }
+
     return { orders, isWhole };
   };
 
