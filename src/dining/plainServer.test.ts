@@ -318,9 +318,10 @@ it("keeps a table's cash as one deposit when its answer is lost", async () => {
 it("makes a table of the plan and a reservation once, though their answers are lost", async () => {
   vi.stubGlobal("indexedDB", new IDBFactory());
   const { store } = await openPage();
+  const { floorPlan } = await import("@/tables/floor/floorPlan");
   const { createReservation, listReservations } = await import("./reservations/reservationsClient");
   loseAnswer(/POST .*\/tables$/);
-  store().addTablesBulk([{ name: "42", seats: 2, roomId: "salle" }]);
+  floorPlan.addTablesBulk([{ name: "42", seats: 2, roomId: "salle" }]);
   await vi.waitFor(
     () =>
       expect(
@@ -333,7 +334,7 @@ it("makes a table of the plan and a reservation once, though their answers are l
   loseAnswer(/POST .*\/reservations$/);
   await createReservation({ customerName: "Morel", partySize: 4, date: "2040-06-15", time: "12:00", source: "PHONE" });
   await vi.waitFor(async () => {
-    await store().loadFloorPlanFromBackend();
+    await floorPlan.loadFloorPlanFromBackend();
     const made = [
       ...store().tables.filter(({ name }) => name === "42"),
       ...(await listReservations({ date: "2040-06-15" })).data,

@@ -12,6 +12,7 @@ import { processOrder } from "@/register/checkout/processOrder";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { useEditedOrder } from "@/register/page/editedOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
@@ -31,7 +32,7 @@ beforeAll(async () => {
   await signIn(COMPTOIR.members[0]?.email, demoPassword());
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
   businessStore.getState().applyFeaturesUpdate({ sharedFloorPlan: true });
-  await tableStore.getState().loadFloorPlanFromBackend();
+  await floorPlan.loadFloorPlanFromBackend();
 });
 afterEach(() => {
   cleanup();

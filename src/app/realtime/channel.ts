@@ -20,6 +20,7 @@ import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { tellTables } from "@/tables/otherTills/tellTables";
 import { unpaidOrderIds } from "@/tables/rules/money";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { brandThemeStore } from "@/ui/theme";
 import { handleKitchenEvents, handleServerEvents, hearOfOrder } from "./serverEvents";
@@ -77,7 +78,7 @@ function readNews(isMissed: boolean, isLocked: boolean): void {
   if (isLocked) return;
   read.then(hearOfTables).catch(report("tableOrdersOnConnect"));
   void tellTables({ isAsked: true });
-  tableStore.getState().loadFloorPlanFromBackend().catch(report("loadFloorPlanOnConnect"));
+  floorPlan.loadFloorPlanFromBackend().catch(report("loadFloorPlanOnConnect"));
   // The one on this device may be weeks old: every receipt prints it.
   refreshRestaurantInfo().catch(report("restaurantInfo"));
   // So was a setting that was saved between the till's start, or a change of person, and its first connection.

@@ -1,3 +1,4 @@
+import { floorPlan } from "@/tables/floor/floorPlan";
 import type { Socket } from "socket.io-client";
 import { assistantSwitch } from "@/back_office/assistant/assistantSwitch";
 import { businessStore } from "@/core/business/businessStore";
@@ -140,7 +141,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
     const isShared = () => businessStore.getState().features.sharedFloorPlan;
     const wasShared = isShared();
     businessStore.getState().applyFeaturesUpdate(enabledFeatures as Partial<BusinessFeatures>);
-    if (isShared() !== wasShared) void tableStore.getState().loadFloorPlanFromBackend();
+    if (isShared() !== wasShared) void floorPlan.loadFloorPlanFromBackend();
   },
   "deviceSettings:updated": (payload) => {
     const { receiptCustomization, kitchenReceiptCustomization } = asRecord(payload);
@@ -154,7 +155,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
     const { restaurantInfo } = asRecord(payload);
     if (isRecord(restaurantInfo)) authStore.getState().setRestaurantInfo(restaurantInfo as RestaurantInfo);
   },
-  "floor:overview:updated": (payload) => tableStore.getState().applyFloorOverviewEvent(payload),
+  "floor:overview:updated": (payload) => floorPlan.applyFloorOverviewEvent(payload),
 };
 
 /** Hears what concerns the kitchen's printers, and nothing else: a locked till shows and announces nothing. */
@@ -167,13 +168,9 @@ export function handleServerEvents(socket: Socket): () => void {
   for (const [event, handle] of Object.entries(HANDLERS)) socket.on(event, handle);
 
   for (const change of ["created", "updated", "deleted"] as const) {
-    socket.on(`floor:room:${change}`, (payload: unknown) => tableStore.getState().applyFloorRoomEvent(change, payload));
-    socket.on(`floor:table:${change}`, (payload: unknown) =>
-      tableStore.getState().applyFloorTableEvent(change, payload),
-    );
-    socket.on(`floor:decor:${change}`, (payload: unknown) =>
-      tableStore.getState().applyFloorDecorEvent(change, payload),
-    );
+    socket.on(`floor:room:${change}`, (payload: unknown) => floorPlan.applyFloorRoomEvent(change, payload));
+    socket.on(`floor:table:${change}`, (payload: unknown) => floorPlan.applyFloorTableEvent(change, payload));
+    socket.on(`floor:decor:${change}`, (payload: unknown) => floorPlan.applyFloorDecorEvent(change, payload));
   }
 
   const menuRefresh = atMostEvery(MENU_PAUSE_MS, () => ConnectionStore.getState().bumpMenuRefresh());

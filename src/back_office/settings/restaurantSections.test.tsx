@@ -8,6 +8,7 @@ import { authStore } from "@/core/session/authStore";
 import { computeDayStartMinutes, type DayHours, normalizeOpeningHours } from "@/core/time/openingHours";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { todayKey } from "@/ui/date";
 import { guardedNavigate, unsavedChangesStore } from "@/ui/unsaved";
@@ -113,7 +114,7 @@ it("adds a closing day that was chosen, and not added, before the page is left",
 });
 
 it("keeps a table that was typed, and a new name, when the page is left before they were confirmed", async () => {
-  tableStore.getState().addTable({ name: "Bar", seats: 2 });
+  floorPlan.addTable({ name: "Bar", seats: 2 });
   render(<TablesSection />);
   await user.type(screen.getByLabelText("Nom de la nouvelle table"), "Véranda");
   await press("Renommer Bar");

@@ -11,6 +11,7 @@ import { formulasStore } from "@/pricing/formulasStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
 import type { TableSession } from "@/tables/store/tableData";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -96,7 +97,7 @@ beforeEach(async () => {
       "",
     );
   businessStore.getState().applyFeaturesUpdate({ sharedFloorPlan: true });
-  await tableStore.getState().loadFloorPlanFromBackend();
+  await floorPlan.loadFloorPlanFromBackend();
   tableStore.setState({ sessions: {} });
   notifStore.setState({ notifs: [] });
 });

@@ -5,6 +5,7 @@ import type { PlanBill, PlanReservation } from "@/floor/canvas/TableCard";
 import { selectRoomView } from "@/floor/roomView";
 import { tr } from "@/i18n";
 import type { FloorTable } from "@/tables/store/floorData";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { useConfirm, usePrompt } from "@/ui/dialogs";
 import { ds } from "@/ui/kit";
@@ -49,7 +50,8 @@ export function FloorEditor({
   onAddRoom,
   found,
 }: FloorEditorProps) {
-  const { rooms, tables, decor, sessions, currentRoomId, setCurrentRoom, renameRoom } = useStore(tableStore);
+  const { rooms, tables, decor, sessions, currentRoomId } = useStore(tableStore);
+  const { setCurrentRoom, renameRoom } = floorPlan;
   const { pointer, entries, undo, redo } = useStore(floorPlanUndoStore);
   const { confirm, dialog: confirmDialog } = useConfirm();
   const { prompt, dialog: promptDialog } = usePrompt();

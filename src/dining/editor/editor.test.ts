@@ -3,6 +3,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { switchRestaurantSession } from "@/core/session/restaurantSession";
 import { freeTableNames } from "@/tables/floor/roomLayouts";
 import { DEFAULT_ROOM, DEFAULT_TABLES } from "@/tables/store/defaultFloor";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { adjustCropRect } from "./background/cropRect";
 import { dropPlace, groupMoves } from "./canvas/drops";
@@ -84,7 +85,7 @@ it("undoes and redoes each edit, and drops what an edit after an undo replaced",
   const table = tableOf("default-t10");
   if (table) updateTable(table, { name: "Fenêtre", rotation: 15 });
   // What somebody else changes meanwhile is not the undo's business.
-  store().updateTable("default-t10", { seats: 9 });
+  floorPlan.updateTable("default-t10", { seats: 9 });
   expect(history().entries).toHaveLength(2);
   history().undo();
   expect(tableOf("default-t10")).toMatchObject({ name: "T10", seats: 9, rotation: undefined, x: 700 });
@@ -94,7 +95,7 @@ it("undoes and redoes each edit, and drops what an edit after an undo replaced",
   history().redo();
   expect(place("default-t10")).toEqual([700, 600]);
 
-  const wall = decorOf(store().addDecor({ type: "wall" }) ?? "");
+  const wall = decorOf(floorPlan.addDecor({ type: "wall" }) ?? "");
   if (!wall) throw new Error("No wall was added");
   pushAdded("Mur", { tables: [], decor: [wall] });
   expect(history().canRedo()).toBe(false);
@@ -106,7 +107,7 @@ it("undoes and redoes each edit, and drops what an edit after an undo replaced",
 
 it("leaves a table where guests have sat down since it was added", () => {
   moveItem("table", "default-t10", 700, 600);
-  const id = store().addTable({ name: "Neuve", seats: 2, x: 40, y: 600 }) ?? "";
+  const id = floorPlan.addTable({ name: "Neuve", seats: 2, x: 40, y: 600 }) ?? "";
   const table = tableOf(id);
   if (table) pushAdded("Ajouter", { tables: [table], decor: [] });
   store().openSession(id, 2);
@@ -129,7 +130,7 @@ it("takes a deletion back from the history or from the offer, once", () => {
   const table = tableOf("default-t1");
   if (!table) throw new Error("No table");
   const entry = removalOf("Suppression", { tables: [table], decor: [] });
-  store().removeTable(table.id);
+  floorPlan.removeTable(table.id);
   const id = history().pushEntry(entry);
   history().undo();
   history().removeEntry(id);
@@ -170,8 +171,8 @@ it("snaps what is let go, and keeps the picture's frame inside the picture", () 
 });
 
 it("names no new table like one of another room, which the kitchen could not tell apart", () => {
-  const terrace = store().addRoom("Terrasse");
-  store().applyRoomLayout(terrace, "grid", 3);
+  const terrace = floorPlan.addRoom("Terrasse");
+  floorPlan.applyRoomLayout(terrace, "grid", 3);
   const names = store().tables.flatMap(({ roomId, name }) => (roomId === terrace ? [name] : []));
   expect(names).toEqual(["T11", "T12", "T13"]);
   expect(freeTableNames([{ name: "t3 " }, { name: "Banc" }], 2, 2)).toEqual(["T2", "T4"]);

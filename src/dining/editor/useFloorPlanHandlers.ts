@@ -1,10 +1,11 @@
 import { useState } from "react";
 import { deleteRoomConfirmText } from "@/floor/planTexts";
 import { tr } from "@/i18n";
-import type { GroupMove } from "@/tables/floor/editActions";
+import type { GroupMove, NewDecor } from "@/tables/floor/editActions";
 import type { Point } from "@/tables/floor/geometry";
 import { freeTableNames } from "@/tables/floor/roomLayouts";
 import type { DecorType, FloorDecor, FloorRoom, FloorTable } from "@/tables/store/floorData";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import type { Confirm, Prompt } from "@/ui/dialogs";
 import { nameOfDecor } from "./editorCatalogue";
@@ -40,8 +41,8 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
   if (isNewRoom && chosen !== NOTHING) setSelection(NOTHING);
   // An id changes when the server answers: what is selected stays selected.
   const selection: Selection = {
-    tableIds: chosen.tableIds.map(store().currentFloorId),
-    decorIds: chosen.decorIds.map(store().currentFloorId),
+    tableIds: chosen.tableIds.map(floorPlan.currentFloorId),
+    decorIds: chosen.decorIds.map(floorPlan.currentFloorId),
   };
 
   const selectNew = (kind: keyof Selection, id: string) => {
@@ -54,8 +55,8 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
     decor: selection.decorIds.flatMap((id) => decorOf(id) ?? []),
   });
 
-  const addDecor = (decor: Parameters<ReturnType<typeof store>["addDecor"]>[0], label?: string) => {
-    const id = store().addDecor(decor);
+  const addDecor = (decor: NewDecor, label?: string) => {
+    const id = floorPlan.addDecor(decor);
     const item = id === null ? undefined : decorOf(id);
     if (!item) return;
     pushAdded(label ?? tr("Ajouter {{p0}}", { p0: nameOfDecor(item) }), { tables: [], decor: [item] });
@@ -83,7 +84,7 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
       ]);
       const name = values?.name?.trim();
       if (!name) return;
-      const id = store().addTable({
+      const id = floorPlan.addTable({
         name,
         seats: Math.max(1, Math.trunc(Number(values?.seats)) || 4),
         roomId: room.id,
@@ -104,7 +105,7 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
     handleUpdateTable: updateTable,
     handleUpdateDecor: updateDecor,
     handleDuplicateSelection: () => {
-      const { duplicateTable, duplicateDecor } = store();
+      const { duplicateTable, duplicateDecor } = floorPlan;
       const tables = selection.tableIds.flatMap((id) => tableOf(duplicateTable(id) ?? "") ?? []);
       const decor = selection.decorIds.flatMap((id) => decorOf(duplicateDecor(id) ?? "") ?? []);
       if (tables.length + decor.length === 0) return;
@@ -127,7 +128,7 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
       showUndoWithHistory(tr("Table {{p0}} supprimee", { p0: table.name }), entry);
     },
     handleRemoveDecor: (item: FloorDecor) => {
-      store().removeDecor(item.id);
+      floorPlan.removeDecor(item.id);
       setSelection(NOTHING);
       showUndoWithHistory(
         tr("Element supprime"),
@@ -137,23 +138,25 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
 
     handleRemoveRoom: async (removed: FloorRoom) => {
       const before = store();
-      const ownTables = () => store().tables.filter(({ roomId }) => roomId === store().currentFloorId(removed.id));
+      const ownTables = () => store().tables.filter(({ roomId }) => roomId === floorPlan.currentFloorId(removed.id));
       if (
         before.rooms.length <= 1 ||
         !(await confirm(tr("Supprimer la salle"), deleteRoomConfirmText(ownTables().length), "danger"))
       )
         return;
-      const id = store().currentFloorId(removed.id);
-      const { rooms, decor, removeRoom, restoreRoom } = store();
+      const id = floorPlan.currentFloorId(removed.id);
+      const { rooms, decor } = store();
       const index = rooms.findIndex((each) => each.id === id);
       const copy = rooms[index];
       if (!copy) return;
       const tables = ownTables();
       const ownDecor = decor.filter(({ roomId }) => roomId === id);
-      removeRoom(id);
+      floorPlan.removeRoom(id);
       setSelection(NOTHING);
-      showUndo(tr('Salle "{{p0}}" supprimee', { p0: copy.name }), () => restoreRoom(copy, index, tables, ownDecor));
+      showUndo(tr('Salle "{{p0}}" supprimee', { p0: copy.name }), () =>
+        floorPlan.restoreRoom(copy, index, tables, ownDecor),
+      );
     },
-    handleClearBackground: () => room && store().updateRoom(room.id, { backgroundUrl: undefined }),
+    handleClearBackground: () => room && floorPlan.updateRoom(room.id, { backgroundUrl: undefined }),
   };
 }

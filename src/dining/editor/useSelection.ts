@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import { tableStore } from "@/tables/store/tableStore";
+import { floorPlan } from "@/tables/floor/floorPlan";
 
 export interface Selection {
   tableIds: readonly string[];
@@ -22,7 +22,7 @@ export function useIsNewRoom(roomId: string | undefined): boolean {
   const [shown, setShown] = useState(roomId);
   if (shown === roomId) return false;
   setShown(roomId);
-  return shown === undefined || tableStore.getState().currentFloorId(shown) !== roomId;
+  return shown === undefined || floorPlan.currentFloorId(shown) !== roomId;
 }
 
 /** The item that was just added or found, with a ring around it for a moment. */

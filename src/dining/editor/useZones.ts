@@ -3,6 +3,7 @@ import { uuid } from "@/core/lib/ids";
 import { tr } from "@/i18n";
 import { defaultZoneRect, roomSize } from "@/tables/floor/geometry";
 import type { FloorRoom, FloorZone } from "@/tables/store/floorData";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import type { Confirm, Prompt } from "@/ui/dialogs";
 
@@ -13,9 +14,8 @@ export function useZones(room: FloorRoom | undefined, prompt: Prompt, confirm: C
   const roomId = room?.id;
   const change = useCallback(
     (update: (zones: readonly FloorZone[]) => FloorZone[]) => {
-      const { rooms, updateRoom } = tableStore.getState();
-      const current = rooms.find(({ id }) => id === roomId);
-      if (current) updateRoom(current.id, { zones: update(current.zones ?? []) });
+      const current = tableStore.getState().rooms.find(({ id }) => id === roomId);
+      if (current) floorPlan.updateRoom(current.id, { zones: update(current.zones ?? []) });
     },
     [roomId],
   );

@@ -9,6 +9,7 @@ import { instantOf, wallClockOf } from "@/core/time";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { readOtherTills } from "@/tables/otherTills/otherTills";
 import { saveTableViewMode } from "@/tables/store/tableViewMode";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -26,7 +27,7 @@ beforeAll(async () => {
 beforeEach(async () => {
   saveTableViewMode("list");
   tableStore.setState({ sessions: {}, history: [], currentRoomId: "salle" });
-  await tableStore.getState().loadFloorPlanFromBackend();
+  await floorPlan.loadFloorPlanFromBackend();
 });
 afterEach(cleanup);
 afterAll(() => backEnd.dispose());
@@ -198,9 +199,7 @@ it("finds a table of any room, and takes its guests to the payment", async () =>
 });
 
 it("shows a part of the room until another room is looked at", async () => {
-  tableStore
-    .getState()
-    .updateRoom("salle", { zones: [{ id: "z", name: "Fenêtre", x: 0, y: 0, width: 150, height: 150 }] });
+  floorPlan.updateRoom("salle", { zones: [{ id: "z", name: "Fenêtre", x: 0, y: 0, width: 150, height: 150 }] });
   open();
   fireEvent.click(screen.getByRole("button", { name: "Fenêtre" }));
   expect([screen.queryByRole("button", { name: /^1\b/ }), screen.queryByRole("button", { name: /^9\b/ })]).toEqual([

@@ -11,6 +11,7 @@ import { itemsInRect } from "@/tables/floor/geometry";
 import type { RoomLayout } from "@/tables/floor/roomLayouts";
 import { useOtherTills } from "@/tables/otherTills/useOtherTills";
 import type { FloorTable } from "@/tables/store/floorData";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { byPlanTable, isBillToCollect, isServedElsewhere, unadoptedBills } from "@/tables/sync/externalBills";
 import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
@@ -47,7 +48,7 @@ const floorEditor = lazyComponent(() => import("../editor/FloorEditor").then((mo
 /** The dining room during service: who sits where, who waits, and the way to every table. */
 export function TablePlanPage() {
   const navigate = useNavigate();
-  const { rooms, tables, decor, sessions, history, currentRoomId, setCurrentRoom } = useStore(tableStore);
+  const { rooms, tables, decor, sessions, history, currentRoomId } = useStore(tableStore);
   const { can } = usePermissions();
   const mayEdit = can("edit_floor_plan");
   const [isEditWanted, setEditWanted] = useState(false);
@@ -116,9 +117,8 @@ export function TablePlanPage() {
   }, [tables, sessions, bills, otherTillByTableId, owedElsewhere]);
 
   const handleNewRoomConfirm = (name: string, layout: { kind: RoomLayout; count: number } | null) => {
-    const { addRoom: add, applyRoomLayout } = tableStore.getState();
-    const id = add(name);
-    if (layout) applyRoomLayout(id, layout.kind, layout.count);
+    const id = floorPlan.addRoom(name);
+    if (layout) floorPlan.applyRoomLayout(id, layout.kind, layout.count);
     setNewRoomShown(false);
     setEditWanted(true);
   };
@@ -165,7 +165,7 @@ export function TablePlanPage() {
           view={view}
           rooms={rooms}
           tables={tables}
-          onRoom={setCurrentRoom}
+          onRoom={floorPlan.setCurrentRoom}
           {...(mayEdit ? { onAddRoom: () => setNewRoomShown(true) } : {})}
           zone={zone}
           onZone={showZone}

@@ -5,6 +5,7 @@ import { guardedNavigate } from "@/ui/unsaved";
 import type { OtherTillsTable } from "@/tables/otherTills/otherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableReservation } from "@/tables/store/tableData";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { updateReservation } from "../reservations/reservationsClient";
 
@@ -62,9 +63,9 @@ export function useTableOpening(
     }, []),
     confirm: (covers, reservation) => {
       if (!opened) return;
-      const { openSession, currentFloorId, sessions } = tableStore.getState();
+      const { openSession, sessions } = tableStore.getState();
       // The server may have given the table its id while the guests were counted.
-      const id = currentFloorId(opened.id);
+      const id = floorPlan.currentFloorId(opened.id);
       const table = { ...opened, id };
       // And a colleague may have seated them on another till: here they would get a second bill.
       const other = sessions[id] ? undefined : onOtherTill(table);

@@ -17,6 +17,7 @@ import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { ordersStore } from "@/orders/ordersStore";
 import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
 import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/reconcileBills";
 import { startTableStatusSync } from "@/tables/sync/tableStatusSync";
@@ -42,7 +43,7 @@ beforeAll(async () => {
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   await businessStore.getState().loadConfig();
-  await tableStore.getState().loadFloorPlanFromBackend();
+  await floorPlan.loadFloorPlanFromBackend();
 });
 afterEach(cleanup);
 afterAll(() => backEnd.dispose());

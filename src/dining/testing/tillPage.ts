@@ -58,12 +58,14 @@ export async function openTillPage(backEnd: BackEnd) {
   await fetchMenu(restaurantId);
   const [
     { tableStore },
+    { floorPlan },
     { sendTableItemsToKitchen },
     { sendTableModifications, stageLineCancel },
     pay,
     { readTableBill },
   ] = await Promise.all([
     import("@/tables/store/tableStore"),
+    import("@/tables/floor/floorPlan"),
     import("@/kitchen/table/sendTableItems"),
     import("@/kitchen/table/tableChanges"),
     import("../settlement/service/payTable"),
@@ -71,7 +73,7 @@ export async function openTillPage(backEnd: BackEnd) {
   ]);
 
   endFormerPage = () => tableStore.setState({ sessions: {} });
-  await tableStore.getState().loadFloorPlanFromBackend();
+  await floorPlan.loadFloorPlanFromBackend();
   const session = (id = TABLE) => tableStore.getState().sessions[id];
   const table = (tableId: string) => ({ tableId, kitchenNote: "", vatRateOf: () => 10 });
 

@@ -2,7 +2,7 @@ import { type CSSProperties, useEffect } from "react";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import type { FloorDecor, FloorRoom, FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
-import { tableStore } from "@/tables/store/tableStore";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tr } from "@/i18n";
 import { cn, EmptyState } from "@/ui/kit";
 import { SIDEWAYS_PHONE, useMediaQuery } from "@/ui/page/useMediaQuery";
@@ -32,7 +32,7 @@ export function useRoomHeight(room: FloorRoom | undefined, height: number, isKno
   const id = room?.id;
   const isNew = isKnown && room?.canvasHeight !== height;
   useEffect(() => {
-    if (id && isNew && id !== OVERVIEW_ROOM_ID) tableStore.getState().updateRoom(id, { canvasHeight: height });
+    if (id && isNew && id !== OVERVIEW_ROOM_ID) floorPlan.updateRoom(id, { canvasHeight: height });
   }, [id, isNew, height]);
 }
 

@@ -9,6 +9,7 @@ import { keepTableWhile } from "@/tables/otherTills/tellTables";
 import { isChangePressed } from "@/tables/rules/lines";
 import { visitOf } from "@/tables/rules/sessions";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { buildKitchenIdempotencyKey } from "./kitchenSendKey";
 
@@ -147,6 +148,6 @@ export const hasOpenTableSends = (): boolean => tableSends.read().length > 0 || 
 // that still go out from here, it may know nothing.
 keepTableWhile(
   (tableId) =>
-    tableSends.read().some((send) => isOpen(send) && tableStore.getState().currentFloorId(tableOf(send)) === tableId) ||
+    tableSends.read().some((send) => isOpen(send) && floorPlan.currentFloorId(tableOf(send)) === tableId) ||
     tablesWithPressedChanges().includes(tableId),
 );

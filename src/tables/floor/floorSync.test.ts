@@ -8,6 +8,7 @@ import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { DEFAULT_ROOM, DEFAULT_TABLES } from "@/tables/store/defaultFloor";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -21,9 +22,9 @@ let treat: (method: string, url: string) => { status?: number; delay?: number } 
 const store = () => tableStore.getState();
 const stored = () => kinds(backEnd.context.store);
 const onServer = (id: string) => stored().tables.find(COMPTOIR.id, id);
-const table = (id: string) => store().tables.find((each) => each.id === store().currentFloorId(id));
+const table = (id: string) => store().tables.find((each) => each.id === floorPlan.currentFloorId(id));
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
-const load = () => store().loadFloorPlanFromBackend();
+const load = () => floorPlan.loadFloorPlanFromBackend();
 
 /** What another till does to a table. */
 const elsewhere = (id: string, changes: object) => {
@@ -50,9 +51,9 @@ beforeAll(async () => {
   channel = io(backEnd.url, { auth: { token }, transports: ["websocket"] });
   channel.onAny((event: string, payload: unknown) => {
     const [, what, change] = event.split(":") as [string, string, "created" | "updated" | "deleted"];
-    if (what === "room") store().applyFloorRoomEvent(change, payload);
-    if (what === "table") store().applyFloorTableEvent(change, payload);
-    if (what === "decor") store().applyFloorDecorEvent(change, payload);
+    if (what === "room") floorPlan.applyFloorRoomEvent(change, payload);
+    if (what === "table") floorPlan.applyFloorTableEvent(change, payload);
+    if (what === "decor") floorPlan.applyFloorDecorEvent(change, payload);
   });
   await new Promise<void>((resolve) => channel.on("connect", resolve));
 });
@@ -76,9 +77,9 @@ const place = (item: { x: number; y: number } | undefined) => item && [item.x, i
 
 it("leaves a table where it was dragged last, though the network is slow and tells of the first place late", async () => {
   treat = () => ({ delay: 150 });
-  store().moveTable("table-1", 40, 600);
-  store().moveTable("table-1", 200, 600);
-  store().updateTable("table-1", { name: "Un" });
+  floorPlan.moveTable("table-1", 40, 600);
+  floorPlan.moveTable("table-1", 200, 600);
+  floorPlan.updateTable("table-1", { name: "Un" });
   expect(table("table-1")).toMatchObject({ x: 200, name: "Un" });
   await vi.waitFor(() => expect(place(onServer("table-1"))).toEqual([40, 600]));
   await vi.waitFor(() => expect(onServer("table-1")).toMatchObject({ x: 200, y: 600, name: "Un" }));
@@ -92,11 +93,11 @@ it("leaves a table where it was dragged last, though the network is slow and tel
 
 it("brings what was moved and made offline to the server before it reads the plan", async () => {
   await backEnd.stop();
-  store().moveTable("table-2", 60, 640);
-  const room = store().addRoom("Étage");
-  const made = store().addTable({ name: "E1", seats: 2, roomId: room }) ?? "";
+  floorPlan.moveTable("table-2", 60, 640);
+  const room = floorPlan.addRoom("Étage");
+  const made = floorPlan.addTable({ name: "E1", seats: 2, roomId: room }) ?? "";
   store().openSession(made, 3);
-  store().moveTable(made, 500, 500);
+  floorPlan.moveTable(made, 500, 500);
   await vi.waitFor(() => expect(table("table-2")?.pendingSync).toBe(true));
   await load();
   expect([place(table("table-2")), place(table(made))]).toEqual([
@@ -106,10 +107,10 @@ it("brings what was moved and made offline to the server before it reads the pla
   await backEnd.restart();
   await vi.waitFor(async () => {
     await load();
-    expect(place(onServer(store().currentFloorId(made)))).toEqual([500, 500]);
+    expect(place(onServer(floorPlan.currentFloorId(made)))).toEqual([500, 500]);
   });
   await load();
-  const id = store().currentFloorId(made);
+  const id = floorPlan.currentFloorId(made);
   expect(id).not.toContain("offline-temp");
   expect([place(onServer("table-2")), store().sessions[id], store().sessions[made]]).toMatchObject([
     [60, 640],
@@ -119,7 +120,7 @@ it("brings what was moved and made offline to the server before it reads the pla
   expect(store().tables.filter(({ name }) => name === "E1")).toHaveLength(1);
   expect(store().rooms.map(({ name }) => name)).toEqual(["Salle", "Terrasse", "Étage"]);
   store().closeSession(id);
-  store().removeRoom(room);
+  floorPlan.removeRoom(room);
   await vi.waitFor(() => expect(stored().rooms.list(COMPTOIR.id)).toHaveLength(2));
 });
 
@@ -128,12 +129,12 @@ it("makes a table once, moved before its creation was answered, and takes its gu
   let isLost = false;
   backEnd.faults.dropAnswer = ({ method, url }) =>
     method === "POST" && url.includes("/floor/") && !isLost && (isLost = true);
-  const id = store().addTable({ name: "N1", seats: 2, roomId: "salle" }) ?? "";
+  const id = floorPlan.addTable({ name: "N1", seats: 2, roomId: "salle" }) ?? "";
   store().openSession(id, 2);
-  store().moveTable(id, 700, 600);
+  floorPlan.moveTable(id, 700, 600);
   await vi.waitFor(async () => {
     await load();
-    expect(place(onServer(store().currentFloorId(id)))).toEqual([700, 600]);
+    expect(place(onServer(floorPlan.currentFloorId(id)))).toEqual([700, 600]);
   });
   expect(
     stored()
@@ -141,41 +142,41 @@ it("makes a table once, moved before its creation was answered, and takes its gu
       .filter(({ name }) => name === "N1"),
   ).toHaveLength(1);
   expect(store().tables.filter(({ name }) => name === "N1")).toHaveLength(1);
-  expect(Object.keys(store().sessions)).toEqual([store().currentFloorId(id)]);
+  expect(Object.keys(store().sessions)).toEqual([floorPlan.currentFloorId(id)]);
 
   // Guests sit there: it cannot be taken away under them.
-  expect(store().removeTable(id)).toBe(false);
-  store().closeSession(store().currentFloorId(id));
+  expect(floorPlan.removeTable(id)).toBe(false);
+  store().closeSession(floorPlan.currentFloorId(id));
   const before = table(id);
-  expect(store().removeTable(id)).toBe(true);
+  expect(floorPlan.removeTable(id)).toBe(true);
   await vi.waitFor(() => expect(onServer(before?.id ?? "")).toBeUndefined());
-  if (before) store().restoreTable(before);
-  await vi.waitFor(() => expect(onServer(store().currentFloorId(id))).toMatchObject({ name: "N1", x: 700 }));
-  expect(store().removeTable(id)).toBe(true);
+  if (before) floorPlan.restoreTable(before);
+  await vi.waitFor(() => expect(onServer(floorPlan.currentFloorId(id))).toMatchObject({ name: "N1", x: 700 }));
+  expect(floorPlan.removeTable(id)).toBe(true);
   expect(store().tables.some(({ name }) => name === "N1")).toBe(false);
 });
 
 it("lets whoever was first have the field that both changed, and says so", async () => {
   elsewhere("table-4", { name: "Quatre", seats: 8 });
-  store().moveTable("table-4", 500, 640);
+  floorPlan.moveTable("table-4", 500, 640);
   await vi.waitFor(() => expect(onServer("table-4")).toMatchObject({ name: "Quatre", seats: 8, x: 500, y: 640 }));
   await vi.waitFor(() => expect(table("table-4")).toMatchObject({ name: "Quatre", x: 500 }));
   expect(toasts()).toEqual([]);
 
   elsewhere("table-4", { x: 660 });
-  store().moveTable("table-4", 500, 660);
+  floorPlan.moveTable("table-4", 500, 660);
   await vi.waitFor(() => expect(place(table("table-4"))).toEqual([660, 640]));
   expect(toasts()).toEqual(["Cette table a été modifiée sur un autre appareil."]);
 });
 
 it("keeps a colleague's place whole when the table was moved on, straight down, before the answer came", async () => {
   treat = () => {
-    if (writes.length === 1) store().moveTable("table-7", 220, 260);
+    if (writes.length === 1) floorPlan.moveTable("table-7", 220, 260);
     if (writes.length === 2) elsewhere("table-7", { x: 230 });
     return {};
   };
 
-  store().moveTable("table-7", 220, 250);
+  floorPlan.moveTable("table-7", 220, 250);
   await vi.waitFor(() => expect(toasts()).toEqual(["Cette table a été modifiée sur un autre appareil."]));
   expect([place(table("table-7")), place(onServer("table-7"))]).toEqual([
     [230, 250],
@@ -185,8 +186,8 @@ it("keeps a colleague's place whole when the table was moved on, straight down, 
 
 it("says what the server refused", async () => {
   treat = () => ({ status: 403 });
-  store().moveTable("table-5", 900, 640);
-  store().addDecor({ type: "plant", roomId: "salle" });
+  floorPlan.moveTable("table-5", 900, 640);
+  floorPlan.addDecor({ type: "plant", roomId: "salle" });
   await vi.waitFor(() => expect(toasts()).toEqual(["Refus", "Refus"]));
   treat = () => ({});
   await load();
@@ -201,7 +202,7 @@ it("keeps a table that was deleted elsewhere for as long as guests sit at it", a
   stored().tables.remove(COMPTOIR.id, "table-t1");
   await load();
   expect(table("table-t1")).toMatchObject({ name: "T1", isGone: true, roomId: "terrasse" });
-  store().applyFloorRoomEvent("deleted", { roomId: "terrasse" });
+  floorPlan.applyFloorRoomEvent("deleted", { roomId: "terrasse" });
   expect(table("table-t1")).toMatchObject({ roomId: "salle" });
   await load();
   store().closeSession("table-t1");
@@ -209,7 +210,7 @@ it("keeps a table that was deleted elsewhere for as long as guests sit at it", a
 });
 
 it("shows the table of guests who were being seated, or moved there, when it was deleted elsewhere", () => {
-  for (const tableId of ["table-t4", "table-t5"]) store().applyFloorTableEvent("deleted", { tableId });
+  for (const tableId of ["table-t4", "table-t5"]) floorPlan.applyFloorTableEvent("deleted", { tableId });
   expect([table("table-t4"), table("table-t5")]).toEqual([undefined, undefined]);
   store().openSession("table-t4", 2);
   expect(table("table-t4")).toMatchObject({ name: "T4", isGone: true });
@@ -221,7 +222,7 @@ it("has a table back whose guests are served at another till", async () => {
   const status = { id: "table-t3", status: "OPEN", openedAt: "", covers: 2, total: 40, deviceId: "another-till" };
   const statuses = backEnd.context.store.kind<typeof status>("table-status", { state: ({ deviceId }) => deviceId });
   statuses.put(COMPTOIR.id, status);
-  expect(store().removeTable("table-t3")).toBe(true);
+  expect(floorPlan.removeTable("table-t3")).toBe(true);
   await vi.waitFor(() =>
     expect(toasts()).toEqual(["Cette table a une addition ouverte : encaisse-la avant de la supprimer."]),
   );
@@ -251,9 +252,9 @@ it("takes a room away and brings it back with its guests", async () => {
     store().decor.filter(({ roomId }) => roomId === "terrasse"),
   ];
 
-  store().removeRoom("terrasse");
+  floorPlan.removeRoom("terrasse");
   expect(table("table-t2")).toMatchObject({ roomId: "salle", isGone: true });
-  if (room) store().restoreRoom(room, 1, tables, decor);
+  if (room) floorPlan.restoreRoom(room, 1, tables, decor);
   await vi.waitFor(() =>
     expect(
       stored()
@@ -263,12 +264,12 @@ it("takes a room away and brings it back with its guests", async () => {
     ).toEqual(["Salle", "Terrasse"]),
   );
   await vi.waitFor(() =>
-    expect(stored().tables.list(COMPTOIR.id, { state: store().currentFloorId("terrasse") })).toHaveLength(
+    expect(stored().tables.list(COMPTOIR.id, { state: floorPlan.currentFloorId("terrasse") })).toHaveLength(
       tables.length,
     ),
   );
-  expect(stored().reservations.get(COMPTOIR.id, reserved.id).tableId).toBe(store().currentFloorId("table-t3"));
-  const id = store().currentFloorId("table-t2");
+  expect(stored().reservations.get(COMPTOIR.id, reserved.id).tableId).toBe(floorPlan.currentFloorId("table-t3"));
+  const id = floorPlan.currentFloorId("table-t2");
   expect([store().sessions[id]?.couverts, table("table-t2")?.isGone, Object.keys(store().sessions)]).toEqual([
     4,
     undefined,

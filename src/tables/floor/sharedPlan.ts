@@ -17,14 +17,13 @@ import {
   tableChangesOf,
 } from "./floorFromServer";
 import { FloorSync } from "./floorSync";
+import { isSharedFloorPlan } from "./isSharedFloorPlan";
 import { withServedTables } from "./itemIds";
 import { createdAs, type Floor, type FloorKind } from "./unsent";
 
 /** The plan that this till had of its own before the restaurant shared one. */
 const OWN_PLAN_KEY = keptKey("caisse_floor_own_plan");
 const MAX_READS = 3;
-
-export const isSharedFloorPlan = (): boolean => businessStore.getState().features.sharedFloorPlan;
 
 const EVENTS = {
   rooms: { idField: "roomId", apply: applyRoomEvent },

@@ -7,6 +7,7 @@ import type { TableData } from "./tableData";
 export const DATA_KEY = keptKey("caisse_table_data");
 /** The rooms' background pictures, by room. A photo is a hundred times the size of what a table ordered. */
 export const PHOTOS_KEY = keptKey("caisse_floor_room_photos");
+const OVERVIEW_KEY = "caisse_floor_overview_background";
 
 /** What this window last read or wrote: any other text comes from another window of the till. */
 let seen: string | null = null;
@@ -87,4 +88,18 @@ export function persistTableData({ rooms, tables, decor, sessions, currentRoomId
   if (storage.set(DATA_KEY, text)) seen = text;
   // The change stays in memory and is written again with the next one.
   else console.error("[TableStore] The tables could not be stored");
+}
+
+/** The image behind the plan of all rooms. */
+export interface OverviewState {
+  overviewBackgroundUrl?: string;
+}
+
+export const loadOverview = (): OverviewState => ({ overviewBackgroundUrl: storage.get(OVERVIEW_KEY) ?? undefined });
+
+/** False when the device has no room for it. */
+export function persistOverview(url: string | undefined): boolean {
+  if (url) return storage.set(OVERVIEW_KEY, url);
+  storage.remove(OVERVIEW_KEY);
+  return true;
 }

@@ -7,6 +7,7 @@ import { kinds } from "../../../server/model";
 import { normalizeTableData } from "./defaultFloor";
 import { mergeSessionDiscounts } from "@/tables/rules/sessionDiscounts";
 import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "./tableStore";
 
 let server: BackEnd;
@@ -111,13 +112,13 @@ it("frees a table once all that it ordered is paid or cancelled elsewhere, and k
 
 it("keeps the tables that another window of the till serves", async () => {
   signIn("two-windows");
-  store().setCurrentRoom("room-default");
+  floorPlan.setCurrentRoom("room-default");
   store().openSession("default-t1", 2);
   vi.resetModules();
   const other = (await import("./tableStore")).tableStore;
   other.getState().addLinesToTable("default-t1", [line]);
   other.getState().openSession("default-t2", 3);
-  other.getState().setCurrentRoom("elsewhere");
+  (await import("@/tables/floor/floorPlan")).floorPlan.setCurrentRoom("elsewhere");
   store().addLinesToTable("default-t1", [line, line]);
   expect(store().sessions).toMatchObject({ "default-t1": { items: [{}, {}, {}] }, "default-t2": { couverts: 3 } });
   expect(store().currentRoomId).toBe("room-default");
@@ -265,16 +266,16 @@ it("mends a stored floor without touching its sessions", () => {
 
 it("follows the shared floor plan only where it is shared", () => {
   signIn("d");
-  store().applyFloorTableEvent("created", { tableId: "new", name: "Terrasse" });
+  floorPlan.applyFloorTableEvent("created", { tableId: "new", name: "Terrasse" });
   expect(store().tables).toHaveLength(10);
   businessStore.getState().applyFeaturesUpdate({ sharedFloorPlan: true });
-  store().applyFloorTableEvent("created", { tableId: "new", name: "Terrasse" });
+  floorPlan.applyFloorTableEvent("created", { tableId: "new", name: "Terrasse" });
   expect(store().tables.at(-1)).toMatchObject({ id: "new", seats: 1, width: 110, shape: "rect" });
-  store().applyFloorTableEvent("updated", { tableId: "new", x: 70 });
+  floorPlan.applyFloorTableEvent("updated", { tableId: "new", x: 70 });
   expect(store().tables.at(-1)).toMatchObject({ name: "Terrasse", x: 70, pendingSync: false });
-  store().applyFloorRoomEvent("deleted", { roomId: "room-default" });
+  floorPlan.applyFloorRoomEvent("deleted", { roomId: "room-default" });
   expect(store().rooms).toHaveLength(1);
-  store().applyFloorDecorEvent("created", { decorId: "bar", kind: "bar" });
-  store().applyFloorDecorEvent("updated", { decorId: "bar", x: 5 });
+  floorPlan.applyFloorDecorEvent("created", { decorId: "bar", kind: "bar" });
+  floorPlan.applyFloorDecorEvent("updated", { decorId: "bar", x: 5 });
   expect(store().decor).toMatchObject([{ type: "wall", x: 5, y: 0, width: 200, height: 12, roomId: "room-default" }]);
 });

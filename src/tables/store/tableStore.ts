@@ -1,6 +1,5 @@
 import { createStore } from "zustand/vanilla";
 import { onRestaurantReload } from "@/core/session/restaurantSession";
-import { type FloorActions, floorActions, loadOverview, type OverviewState } from "@/tables/floor/floorActions";
 import { withoutLeftTables, withServedTables } from "@/tables/floor/itemIds";
 import { isOrderOf, withPaidUnits } from "@/tables/rules/money";
 import { visitOf } from "@/tables/rules/sessions";
@@ -12,18 +11,18 @@ import { type SessionActions, sessionActions } from "./sessionActions";
 import type { StateAccess } from "./stateAccess";
 import { type TakeOverActions, takeOverActions } from "./takeOverActions";
 import type { TableData, TableSession } from "./tableData";
-import { DATA_KEY, isDataFromElsewhere, loadTableData, PHOTOS_KEY, persistTableData } from "./tableStorage";
+import {
+  DATA_KEY,
+  isDataFromElsewhere,
+  loadOverview,
+  loadTableData,
+  type OverviewState,
+  PHOTOS_KEY,
+  persistTableData,
+} from "./tableStorage";
 
 export interface TableStoreState
-  extends
-    TableData,
-    OverviewState,
-    FloorActions,
-    SessionActions,
-    LineActions,
-    PaymentActions,
-    ExternalActions,
-    TakeOverActions {}
+  extends TableData, OverviewState, SessionActions, LineActions, PaymentActions, ExternalActions, TakeOverActions {}
 
 /**
  * Tables that were taken off the plan since this page was opened: at that moment somebody may be seating guests there,
@@ -34,49 +33,46 @@ const leftPlan = new Map<string, FloorTable>();
 const withPaidUnitsOf = (sessions: TableData["sessions"]): TableData["sessions"] =>
   Object.fromEntries(Object.entries(sessions).map(([tableId, session]) => [tableId, withPaidUnits(session)]));
 
-/** The floor of the restaurant and the tables open on this till: one state, shared by its windows. */
-export const tableStore = createStore<TableStoreState>()((set, get) => {
-  /** Each window looks at a room of its own. */
-  const reload = () => set({ ...loadTableData(), currentRoomId: get().currentRoomId });
+/** Each window looks at a room of its own. */
+const reload = () => tableStore.setState({ ...loadTableData(), currentRoomId: tableStore.getState().currentRoomId });
 
-  const latest = (): TableStoreState => {
-    if (isDataFromElsewhere()) reload();
-    return get();
-  };
+const latest = (): TableStoreState => {
+  if (isDataFromElsewhere()) reload();
+  return tableStore.getState();
+};
 
-  globalThis.addEventListener?.("storage", ({ key }) => {
-    if (key === DATA_KEY) latest();
-    else if (key === PHOTOS_KEY) reload();
-  });
-
-  const change: StateAccess["change"] = (wanted) => {
-    const { sessions } = wanted;
-    const changes = sessions ? { ...wanted, sessions: withPaidUnitsOf(sessions) } : wanted;
-    const data = { ...latest(), ...changes };
-    const next = withoutLeftTables({ ...data, ...withServedTables({ ...data, tables: [...leftPlan.values()] }, data) });
-    persistTableData(next);
-    set({ ...changes, rooms: next.rooms, tables: next.tables, currentRoomId: next.currentRoomId });
-  };
-
-  const changeSession: StateAccess["changeSession"] = (tableId, update) => {
-    const { sessions } = latest();
-    const session = sessions[tableId];
-    if (session) change({ sessions: { ...sessions, [tableId]: update(session) } });
-  };
-
-  const access: StateAccess = { latest, change, changeSession };
-
-  return {
-    ...loadTableData(),
-    ...loadOverview(),
-    ...floorActions(access, set),
-    ...sessionActions(access),
-    ...lineActions(access),
-    ...paymentActions(access),
-    ...externalActions(access),
-    ...takeOverActions(access),
-  };
+globalThis.addEventListener?.("storage", ({ key }) => {
+  if (key === DATA_KEY) latest();
+  else if (key === PHOTOS_KEY) reload();
 });
+
+const change: StateAccess["change"] = (wanted) => {
+  const { sessions } = wanted;
+  const changes = sessions ? { ...wanted, sessions: withPaidUnitsOf(sessions) } : wanted;
+  const data = { ...latest(), ...changes };
+  const next = withoutLeftTables({ ...data, ...withServedTables({ ...data, tables: [...leftPlan.values()] }, data) });
+  persistTableData(next);
+  tableStore.setState({ ...changes, rooms: next.rooms, tables: next.tables, currentRoomId: next.currentRoomId });
+};
+
+const changeSession: StateAccess["changeSession"] = (tableId, update) => {
+  const { sessions } = latest();
+  const session = sessions[tableId];
+  if (session) change({ sessions: { ...sessions, [tableId]: update(session) } });
+};
+
+export const tableAccess: StateAccess = { latest, change, changeSession };
+
+/** The floor of the restaurant and the tables open on this till: one state, shared by its windows. */
+export const tableStore = createStore<TableStoreState>()(() => ({
+  ...loadTableData(),
+  ...loadOverview(),
+  ...sessionActions(tableAccess),
+  ...lineActions(tableAccess),
+  ...paymentActions(tableAccess),
+  ...externalActions(tableAccess),
+  ...takeOverActions(tableAccess),
+}));
 
 tableStore.subscribe(({ tables }, before) => {
   if (tables === before.tables) return;

@@ -1,4 +1,4 @@
-import { isSharedFloorPlan } from "../floor/sharedPlan";
+import { isSharedFloorPlan } from "../floor/isSharedFloorPlan";
 import { readFailure } from "@/core/http/failures";
 import type { OrderDue } from "@/core/orders/orderActs";
 import { getDeviceId } from "@/core/session/device";

@@ -1,4 +1,4 @@
-import { isSharedFloorPlan } from "../floor/sharedPlan";
+import { isSharedFloorPlan } from "../floor/isSharedFloorPlan";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { isCancelledHere } from "@/core/orders/cancelledHere";

@@ -1,4 +1,4 @@
-import { isSharedFloorPlan } from "../floor/sharedPlan";
+import { isSharedFloorPlan } from "../floor/isSharedFloorPlan";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { readFailure } from "@/core/http/failures";

@@ -8,6 +8,7 @@ import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
 import { computeSessionTotals } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -78,7 +79,7 @@ beforeEach(async () => {
       "",
     );
   businessStore.getState().applyFeaturesUpdate({ sharedFloorPlan: true });
-  await store().loadFloorPlanFromBackend();
+  await floorPlan.loadFloorPlanFromBackend();
   tableStore.setState({ sessions: {} });
   notifStore.setState({ notifs: [] });
   [T1, T2] = [tableNamed("T1"), tableNamed("T2")];

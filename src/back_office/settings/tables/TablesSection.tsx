@@ -8,6 +8,7 @@ import { authStore } from "@/core/session/authStore";
 import { isLocalhostUrl } from "@/core/session/serverUrl";
 import { removeTables } from "@/dining/editor/history/edits";
 import { tr } from "@/i18n";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
@@ -22,7 +23,7 @@ const EMPTY_FORM: TableForm = { name: "", seats: "4" };
 
 /** The tables as a plain list, and the codes that customers scan. */
 export function TablesSection() {
-  const { tables, sessions, addTable, updateTable } = useStore(tableStore);
+  const { tables, sessions } = useStore(tableStore);
   const [form, setForm] = useState(EMPTY_FORM);
   const [shownCode, setShownCode] = useState<QrEntry>();
   const [isPrinting, setPrinting] = useState(false);
@@ -30,7 +31,7 @@ export function TablesSection() {
 
   const add = () => {
     if (!table) return;
-    addTable(table);
+    floorPlan.addTable(table);
     setForm(EMPTY_FORM);
   };
 
@@ -77,7 +78,7 @@ export function TablesSection() {
             key={entry.id}
             table={entry}
             hasSession={sessions[entry.id] !== undefined}
-            onUpdate={updateTable}
+            onUpdate={floorPlan.updateTable}
             onRemove={(id) => void removeTables([id])}
           />
         ))}

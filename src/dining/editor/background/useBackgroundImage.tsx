@@ -3,7 +3,7 @@ import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import type { FloorRoom } from "@/tables/store/floorData";
-import { tableStore } from "@/tables/store/tableStore";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { currentPhotoToFile } from "@/ui/image/currentPhoto";
 import { BackgroundCropDialog } from "./BackgroundCropDialog";
 
@@ -60,7 +60,7 @@ export function useBackgroundImage(room: FloorRoom | undefined): BackgroundImage
             source={request.source}
             onCancel={close}
             onConfirm={(backgroundUrl) => {
-              tableStore.getState().updateRoom(request.roomId, { backgroundUrl });
+              floorPlan.updateRoom(request.roomId, { backgroundUrl });
               close();
             }}
             onError={() => {

@@ -2,7 +2,7 @@ import { Crop, ImagePlus, Minus, Plus, Trash2 } from "lucide-react";
 import { tr } from "@/i18n";
 import { DEFAULT_CANVAS_WIDTH, nextCanvasWidth } from "@/tables/floor/geometry";
 import type { FloorRoom, FloorTable } from "@/tables/store/floorData";
-import { tableStore } from "@/tables/store/tableStore";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { BarButton } from "./controls";
 
 export interface BackgroundBarProps {
@@ -19,7 +19,7 @@ export function BackgroundBar({ room, tables, onImport, onCrop, onClear }: Backg
 
   const resize = (direction: 1 | -1) => {
     const next = nextCanvasWidth(width, direction, tables);
-    if (next !== width) tableStore.getState().resizeRoomPlan(room.id, next);
+    if (next !== width) floorPlan.resizeRoomPlan(room.id, next);
   };
 
   return (

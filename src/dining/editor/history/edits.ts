@@ -2,6 +2,7 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import type { DecorChanges, GroupMove, TableChanges } from "@/tables/floor/editActions";
 import type { FloorDecor, FloorTable } from "@/tables/store/floorData";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { nameOfDecor } from "../editorCatalogue";
 import { floorPlanUndoStore, type UndoEntry } from "./floorPlanUndoStore";
@@ -16,13 +17,14 @@ const push = (label: string, undo: UndoEntry["undo"], redo: UndoEntry["redo"]) =
   void floorPlanUndoStore.getState().pushEntry({ label, undo, redo });
 
 export const tableOf = (id: string): FloorTable | undefined =>
-  store().tables.find((table) => table.id === store().currentFloorId(id));
+  store().tables.find((table) => table.id === floorPlan.currentFloorId(id));
 export const decorOf = (id: string): FloorDecor | undefined =>
-  store().decor.find((item) => item.id === store().currentFloorId(id));
+  store().decor.find((item) => item.id === floorPlan.currentFloorId(id));
 
 /** Guests who sit there have ordered: their table does not go. */
 export function removeTables(ids: readonly string[]): boolean {
-  const { sessions, currentFloorId, removeTable } = store();
+  const { sessions } = store();
+  const { currentFloorId, removeTable } = floorPlan;
 
   if (ids.some((id) => sessions[currentFloorId(id)])) {
     toast(tr("Des clients sont installés à cette table : elle reste sur le plan."), "warning");
@@ -40,13 +42,13 @@ interface Items {
 
 const remove = ({ tables, decor }: Items) => {
   if (!removeTables(tables.map(({ id }) => id))) return false;
-  for (const { id } of decor) store().removeDecor(id);
+  for (const { id } of decor) floorPlan.removeDecor(id);
   return true;
 };
 
 const restore = ({ tables, decor }: Items) => {
-  for (const table of tables) store().restoreTable(table);
-  for (const item of decor) store().restoreDecor(item);
+  for (const table of tables) floorPlan.restoreTable(table);
+  for (const item of decor) floorPlan.restoreDecor(item);
 };
 
 /** Things that were just put on the plan. */
@@ -75,7 +77,7 @@ export function removeSelection(items: Items): boolean {
 export function moveItem(kind: "table" | "decor", id: string, x: number, y: number): void {
   const isTable = kind === "table";
   const find = isTable ? tableOf : decorOf;
-  const move = isTable ? store().moveTable : store().moveDecor;
+  const move = isTable ? floorPlan.moveTable : floorPlan.moveDecor;
   const before = find(id);
   move(id, x, y);
   const after = find(id);
@@ -96,12 +98,12 @@ export function moveItems(moves: readonly GroupMove[]): void {
       return item ? [{ id, kind, x: item.x, y: item.y }] : [];
     });
   const before = placesNow();
-  if (!store().moveGroup(moves)) return;
+  if (!floorPlan.moveGroup(moves)) return;
   const after = placesNow();
   push(
     `Deplacer ${moves.length} elements`,
-    () => store().moveGroup(before),
-    () => store().moveGroup(after),
+    () => floorPlan.moveGroup(before),
+    () => floorPlan.moveGroup(after),
   );
 }
 
@@ -110,7 +112,7 @@ const valuesBefore = <T extends object>(item: object, changes: T): T =>
   Object.fromEntries(Object.keys(changes).map((key) => [key, (item as Record<string, unknown>)[key]])) as T;
 
 export function updateTable(table: FloorTable, changes: TableChanges): void {
-  const { updateTable: update } = store();
+  const { updateTable: update } = floorPlan;
   update(table.id, changes);
   const before = valuesBefore(table, changes);
   push(
@@ -121,7 +123,7 @@ export function updateTable(table: FloorTable, changes: TableChanges): void {
 }
 
 export function updateDecor(item: FloorDecor, changes: DecorChanges): void {
-  const { updateDecor: update } = store();
+  const { updateDecor: update } = floorPlan;
   update(item.id, changes);
   const before = valuesBefore(item, changes);
   push(
