@@ -78,6 +78,7 @@ function askWhetherBooked(doubt: DoubtedBalance): void {
 
   toast(message, "warning", {
     about: subjectOf(doubt),
+    concerns: payment.order.id,
     action: { label: tr("Enregistrer"), run: bookAgain },
     onClosed: () => doubted.drop(id),
   });
@@ -148,7 +149,7 @@ function tellUnbooked(booking: Booking): void {
       p,
     );
 
-    if (!isTold(order.id, message)) toast(message, "error", { about: order.id });
+    if (!isTold(order.id, message)) toast(message, "error", { about: order.id, concerns: order.id });
     return;
   }
 

@@ -258,7 +258,7 @@ describe("the balance of a changed order at a plain server", () => {
       [],
     ]);
     const questions = notifStore.getState().notifs.filter(({ action }) => action);
-    expect(questions.map(({ message }) => message)).toEqual([expect.stringMatching(/sur le ticket X/)]);
+    expect(questions).toMatchObject([{ message: expect.stringMatching(/sur le ticket X/), concerns: changed.id }]);
     if (!isLost) questions[0]?.action?.run();
     await waitFor(() => expect(legsOf(changed, "ADJUSTMENT")).toEqual([`${method} 2.2`]));
     expect(chargesOf(changed)).toEqual(method === "CARD" ? [220] : []);

@@ -11,6 +11,8 @@ export interface Notif {
    * page's header until somebody notes it there, or it is settled.
    */
   about?: string;
+  /** The id of the order or table at which it is read again, by whoever takes the money there. */
+  concerns?: string;
   /** It has been shown: the header counts it. */
   isWaiting?: boolean;
   /** When it was said: it may wait for hours. */
@@ -28,7 +30,7 @@ export interface Notif {
   onClosed?: () => void;
 }
 
-export type NotifOptions = Pick<Notif, "link" | "about" | "topic" | "items" | "action" | "onClosed">;
+export type NotifOptions = Pick<Notif, "link" | "about" | "concerns" | "topic" | "items" | "action" | "onClosed">;
 
 export interface NotifState {
   notifs: Notif[];

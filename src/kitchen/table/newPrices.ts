@@ -44,7 +44,7 @@ export function tellNewPrices(tableId: string, dishes: readonly DishPrice[]): vo
         p1: all.join(", "),
       }),
     "warning",
-    { about: subjectOf(session), link: `/tables/${tableId}` },
+    { about: subjectOf(session), concerns: tableId, link: `/tables/${tableId}` },
   );
 }
 

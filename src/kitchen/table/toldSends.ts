@@ -45,7 +45,7 @@ function tell(): void {
     const link = `/tables/${tableId}`;
     if (notifs.some((notif) => notif.about === about && notif.link === link)) continue;
     const message = `${tableLabel(tableNameOf(tableId) ?? "")} : ${send.failure}`;
-    addNotif(message, "error", { about, link, onClosed: () => noteRead(send) });
+    addNotif(message, "error", { about, concerns: tableId, link, onClosed: () => noteRead(send) });
   }
 }
 

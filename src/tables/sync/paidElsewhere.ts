@@ -119,7 +119,7 @@ function sayMoney({ name, before, after, isFree }: PaidTable): void {
             )
           : tr("{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.", amounts),
         "warning",
-        { about: toReturn(before), ...(isFree ? {} : { link: `/tables/${tableId}` }) },
+        { about: toReturn(before), ...(isFree ? {} : { concerns: tableId, link: `/tables/${tableId}` }) },
       );
     return;
   }
@@ -180,7 +180,7 @@ function sayPaidDishGone(before: TableSession, { sessions, tables }: TableData):
     p0: tableLabel(tables.find(({ id }) => id === tableId)?.name ?? ""),
     p1: gone.map(({ quantity, name }) => `${quantity} × ${name}`).join(", "),
   };
-  const about = { about: toReturn(before), link: `/tables/${tableId}` };
+  const about = { about: toReturn(before), concerns: tableId, link: `/tables/${tableId}` };
 
   if (surplus > ROUNDING)
     toast(
@@ -211,7 +211,11 @@ function sayWhatIsLeft(before: TableSession, session: TableSession | undefined, 
     p0: amountToReturn(legsInHand(session), surplus),
   });
 
-  toast(`${name} : ${text}`, "warning", { about: subject, link: `/tables/${session.tableId}` });
+  toast(`${name} : ${text}`, "warning", {
+    about: subject,
+    concerns: session.tableId,
+    link: `/tables/${session.tableId}`,
+  });
 }
 
 // It would be read as said of the next guests.

@@ -6,12 +6,8 @@ import { notifStore } from "@/core/notify/notifStore";
 import { keepAim } from "../keyboard";
 import { Message } from "./ToastItem";
 
-/** The last part of its subject, or of its link, names the order or table. */
 const waitingFor = (notifs: readonly Notif[], ids: readonly string[]): Notif[] =>
-  notifs.filter(
-    ({ isWaiting, about, link }) =>
-      isWaiting && [about, link].some((text) => ids.includes(text?.split(/[/:=]/).at(-1) ?? "")),
-  );
+  notifs.filter(({ isWaiting, concerns = "" }) => isWaiting && ids.includes(concerns));
 
 /**
  * What waits to be seen to of these orders or tables, for a dialog that takes their money: it lies over the header,

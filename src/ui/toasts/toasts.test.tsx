@@ -181,15 +181,15 @@ it("shows where an order or table is paid what waits to be seen to of it, and no
   vi.useRealTimers();
   render(<MessagesAbout ids={["T1", "order-7"]} />);
   act(() => {
-    addNotif("Carte débitée", "error", { about: "order-7" });
-    addNotif("Prix changés", "warning", { about: "prices:visit", link: "/tables/T1" });
-    addNotif("Carte débitée ailleurs", "error", { about: "order-77" });
-    addNotif("Une autre table", "warning", { about: "prices:other", link: "/tables/T12" });
-    addNotif("Rends 5 €", "warning", { about: "to-return:order-7" });
+    addNotif("Carte débitée", "error", { about: "order-7", concerns: "order-7" });
+    addNotif("Prix changés", "warning", { about: "prices:visit", concerns: "T1", link: "/tables/T1" });
+    addNotif("Carte débitée ailleurs", "error", { about: "order-77", concerns: "order-77" });
+    addNotif("Elle attend son paiement", "error", { about: "order-7 unpaid", link: "/history?order=order-7" });
+    addNotif("Rends 5 €", "warning", { about: "to-return:visit", concerns: "order-7" });
   });
   const said = () => screen.getAllByRole("button", { name: "C'est noté" }).length;
   // The latest still lies over the page.
-  expect([said(), screen.queryByText(/ailleurs|autre/)]).toEqual([2, null]);
+  expect([said(), screen.queryByText(/ailleurs|attend/)]).toEqual([2, null]);
   act(() => notifStore.getState().leaveNotif(notifStore.getState().notifs.at(-1)?.id ?? ""));
   expect(said()).toBe(3);
   fireEvent.click(screen.getAllByRole("button", { name: "C'est noté" })[0] ?? expect.fail());

@@ -91,7 +91,7 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
           p1: amountToReturn(legs, plan.due),
         }),
         "warning",
-        { about: `to-return:${plan.orderId}` },
+        { about: `to-return:${plan.orderId}`, concerns: plan.orderId },
       );
   }
 

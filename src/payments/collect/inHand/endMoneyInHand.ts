@@ -38,14 +38,21 @@ export function endedText(order: Order): string {
  */
 export function tellCountedInVain(order: Order): void {
   if (isTakenHere(order.id) || isCancelledHere(order.id)) return;
-  toast(`${endedText(order)} : ${tr("rien n’a été encaissé ici")}`, "error", { about: `counted:${order.id}` });
+  toast(`${endedText(order)} : ${tr("rien n’a été encaissé ici")}`, "error", {
+    about: `counted:${order.id}`,
+    concerns: order.id,
+  });
 }
 
 const subjectOf = (orderId: string): string => `in hand:${orderId}`;
 
 /** Until somebody has noted it, after a reload too: nothing else recalls that money. */
 const tell = (orderId: string, message: string): void =>
-  toast(message, "error", { about: subjectOf(orderId), onClosed: () => forgetMoneyInHand(orderId) });
+  toast(message, "error", {
+    about: subjectOf(orderId),
+    concerns: orderId,
+    onClosed: () => forgetMoneyInHand(orderId),
+  });
 
 interface Texts {
   cards: string | undefined;
