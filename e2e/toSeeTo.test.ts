@@ -161,7 +161,9 @@ it("covers nothing of a tablet's noon, and forgets nothing, through a reload too
   setTerminal({});
   await list.getByTitle("Ouvrir").click();
   const order = page.getByLabel("Details de la commande");
-  await order.getByText(/Paiement refusé/).waitFor();
+  // Whoever has come by the message has read it: said again, it would push the ways to pay off the screen.
+  await button(/^TPE externe/, order).waitFor();
+  expect(await order.getByText(/Paiement refusé/).count()).toBe(0);
   await button(/^TPE externe/, order).click();
   await waiting.waitFor({ state: "detached" });
   await page.context().close();

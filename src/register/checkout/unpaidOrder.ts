@@ -39,7 +39,11 @@ export function leaveUnpaid(sale: Sale, order: Order, why: string): void {
   if (sale.details?.payments) keepReceived(order.id, sale.details.payments);
   const { creditNote } = sale.cart;
   const told = creditNote && sale.amounts.creditNoteApplied > 0 ? [unusedCreditNoteText(creditNote.code)] : [];
-  toast([withReceivedParts(why, moneyInHandOf(order.id).parts), ...told].join(" "), "error", aboutOrder(order.id));
+  toast([withReceivedParts(why, moneyInHandOf(order.id).parts), ...told].join(" "), "error", {
+    ...aboutOrder(order.id),
+    // That it awaits its payment, and what was received for it, stands beside the ways to pay.
+    concerns: told.length > 0 ? order.id : undefined,
+  });
   clearSoldCart(sale);
 }
 
