@@ -578,6 +578,21 @@ it.each([
   expect([taken("CASH"), taken("COUNTER")]).toEqual([0, 2.2]);
 });
 
+it("is in the Z of a drawer that is closed from the screen of a table that has paid all", async () => {
+  const page = await tableWith([COFFEE], [dish("soupe-oignon", "Soupe", 8.9)]);
+  const { renderHook } = await import("@testing-library/react");
+  const { useTableOpen } = await import("./settlement/service/openTables");
+  const { sendUnsentMoney } = await import("@/payments/closing/unsentMoney");
+  const screen = renderHook(() => useTableOpen(TABLE));
+  expect(await page.pay(["Expresso"], "CASH", 2.2)).toBe("part");
+  page.stageCancel("Soupe", "Erreur");
+  expect(await page.sendModifications()).toBeTruthy();
+  await page.reconnect();
+  expect([page.session() !== undefined, taken("CASH")]).toEqual([true, 0]);
+  expect([await sendUnsentMoney(), page.session(), taken("CASH")]).toEqual([0, undefined, 2.2]);
+  screen.unmount();
+});
+
 it("owes less as soon as the counter has given a discount, and as much as before once it is taken back", async () => {
   const page = await tableWith([SOUPS]);
   const { tableDue } = await import("@/tables/tableDue");

@@ -19,7 +19,7 @@ import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
 import { isAllPaid } from "@/payments/collect/collection";
 import { openCharges } from "@/payments/collect/openCollections";
 import { followMoneyInHand } from "@/payments/collect/inHand/endMoneyInHand";
-import { allMoneyInHand, forgetMoneyInHand, moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
+import { allMoneyInHand, forgetMoneyInHand, keepReceived, moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
 import { UnknownChargeDialog } from "@/payments/collect/card/UnknownChargeDialog";
 import { resumeSetAside } from "@/payments/collect/resumeCollections";
 import { getTpeConfig, saveTpeConfig } from "@/payments/terminal/tpeConfig";
@@ -957,6 +957,26 @@ describe("a shared bill of which one card was refused", () => {
     expect(toasts().filter((message) => /reçus/.test(message))).toEqual(told);
     closeToasts();
   });
+});
+
+it.each<[string, (shared: Order) => Promise<unknown>]>([
+  ["before they are done", async ({ id }) => ordersStore.getState().onOrderUpdated(await fetchOrder(id))],
+  [
+    "as their payment is sent",
+    (shared) => collectOrder({ order: shared, method: "MIXED", details: { payments: moneyInHandOf(shared.id).parts } }),
+  ],
+])("speaks of what friends have given of the whole order when a colleague collects it %s", async (_when, meet) => {
+  closeToasts();
+  const shared = await order();
+  keepReceived(shared.id, [
+    { method: "CASH", amount: 10 },
+    { method: "CASH", amount: 7 },
+  ]);
+  await startCounterPayment(shared.id);
+  await confirmCounterPayment(shared.id, "CASH");
+  await meet(shared);
+  expect(toasts()).toContainEqual(expect.stringMatching(/17,00.€ reçus ici en paiement séparé : s'ils ne sont pas/));
+  closeToasts();
 });
 
 it("says that a colleague has collected the order whose cash is being counted, and nothing of its own payments", async () => {

@@ -1,6 +1,10 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const paymentsTexts = {
   "Aucune session ouverte": "No open session",
+  "Erreur lors de la cloture : le serveur ne répond pas. La caisse reste ouverte, réessayez quand il est revenu.":
+    "The till could not be closed: the server does not answer. It stays open, try again once the server is back.",
+  "Reçu sans être encaissé : {{p0}}. Cet argent serait dans l'écart : terminez ces paiements ou rendez-le, ou touchez à nouveau pour clôturer ainsi.":
+    "Received, and in no payment: {{p0}}. This money would be in the difference: finish these payments or give it back, or press again to close like this.",
   "{{p0}} opération(s) de cette caisse ne sont pas encore au serveur : elles manqueraient dans ce Z, et leur argent serait dans l'écart. Attendez un instant, ou touchez à nouveau pour clôturer sans elles.":
     "{{p0}} operation(s) of this till are not on the server yet: they would be missing from this Z, and their money would show as a difference. Wait a moment, or tap again to close without them.",
   Journalier: "Daily",

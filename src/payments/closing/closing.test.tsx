@@ -4,23 +4,35 @@ import "fake-indexeddb/auto";
 import { addCashMovement, closeCashSession, openCashSession, listCashClosures } from "@/core/cash/cashService";
 import { fetchOpenTills } from "@/core/cash/openTills";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { goOnWithAll } from "@/core/connection/networkRecovery";
 import { getClient } from "@/core/http/client";
+import { wait } from "@/core/lib/wait";
+import { createOrder } from "@/core/orders/service/orderService";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { saleOf } from "@/core/testing/tillWindow";
+import { formatMoney } from "@/i18n";
 import type { DeviceRecord } from "../../../server/model/devices";
 import { forgetMoneyInHand, keepReceived } from "../collect/inHand/moneyInHand";
 import { cashSessionStore } from "../session/cashSessionStore";
 import { ZReportModal } from "./ZReportModal";
 
 let backEnd: BackEnd;
+/** The server hears nobody, and nobody is told. */
+let isStalled = false;
 const onClose = vi.fn();
 const press = async (name: string) => void fireEvent.click(await screen.findByRole("button", { name }));
 const till = () => cashSessionStore.getState();
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("onRequest", async () => {
+        while (isStalled) await wait(50);
+      });
+    },
+  });
   backEnd.addMember("bistro", "ana@bistro.test");
   backEnd.addMember("bistro", "leo@bistro.test", "CASHIER");
 });
@@ -85,7 +97,9 @@ it("has what was sold without the server in its Z, though it is closed the momen
   addToOfflineQueue({ ...saleOf("bistro", "Livraison"), serviceMode: "DELIVERY" }, "CASH");
   render(<ZReportModal onClose={onClose} />);
   await press("Cloturer la caisse");
-  expect((await screen.findByRole("alert")).textContent).toBe("Erreur lors de la cloture");
+  expect((await screen.findByRole("alert")).textContent).toMatch(
+    /^Erreur lors de la cloture : le serveur ne répond pas/,
+  );
 
   await backEnd.restart();
   await press("Cloturer la caisse");
@@ -99,17 +113,36 @@ it("has what was sold without the server in its Z, though it is closed the momen
   ConnectionStore.setState({ rejectedOfflineOrders: [] });
 });
 
-it("says before it closes that friends have paid a part of an order, which no Z has yet", async () => {
+it("says at once what friends have paid of an order, which no Z has yet", async () => {
   await till().openSession(100);
-  keepReceived("order-of-friends", [{ method: "CASH", amount: 8.3 }]);
+  const { order } = await createOrder(saleOf("bistro", "Menu"));
+  keepReceived(order.id, [{ method: "CASH", amount: 2.3 }]);
   render(<ZReportModal onClose={onClose} />);
   await press("Cloturer la caisse");
-  await screen.findByText(/^1 opération.*leur argent serait dans l'écart/, undefined, { timeout: 10_000 });
+  // Nobody sends it: there is nothing to wait for.
+  const told = `Reçu sans être encaissé : #${order.displayOrderNumber} (${formatMoney(2.3)}).`;
+  expect((await screen.findByRole("alert")).textContent).toContain(told);
   expect(till().session?.isOpen).toBe(true);
   await press("Cloturer la caisse");
-  await screen.findByText("Rapport Z — Clôture", undefined, { timeout: 10_000 });
-  forgetMoneyInHand("order-of-friends");
-}, 30_000);
+  await screen.findByText("Rapport Z — Clôture");
+  forgetMoneyInHand(order.id);
+});
+
+it("says at once that nobody answers, in a network that only lets everybody wait", async () => {
+  await till().openSession(100);
+  render(<ZReportModal onClose={onClose} />);
+  await screen.findByText("Saisissez le fond de caisse compte en fermeture");
+  isStalled = true;
+  ConnectionStore.getState().addToOfflineQueue(saleOf("bistro", "Menu"), "CASH");
+  await press("Cloturer la caisse");
+  await screen.findByText(/le serveur ne répond pas/, {}, { timeout: 5000 });
+  // Known by now.
+  await press("Cloturer la caisse");
+  await screen.findByText(/le serveur ne répond pas/, {}, { timeout: 300 });
+  isStalled = false;
+  await goOnWithAll();
+  await till().closeSession(100);
+}, 60_000);
 
 it("tells a till without a session, and finds the one that only the server knows", async () => {
   render(<ZReportModal onClose={onClose} />);

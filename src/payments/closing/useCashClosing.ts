@@ -5,7 +5,8 @@ import type { OpenTill } from "@/core/cash/openTills";
 import { downloadFiscalExport } from "@/payments/fiscal/fiscalDownloads";
 import type { GrandTotal, XReport, ZReport } from "@/core/cash/reports";
 import { reportError } from "@/core/errors/reportError";
-import { ConnectionStore } from "@/core/connection/connectionStore";
+import { ConnectionStore, isServerSilent } from "@/core/connection/connectionStore";
+import { probeServerReachable } from "@/core/connection/serverSilence";
 import { mayHaveBeenDone } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toNumber } from "@/core/lib/json";
@@ -15,7 +16,7 @@ import { useDownload } from "@/ui/page/useDownload";
 import { printXReport, printZReport } from "@/printing/service/reportPrints";
 import { type CashSession, cashSessionStore } from "../session/cashSessionStore";
 import { ticketPrintFailureText } from "../session/cashTexts";
-import { sendUnsentMoney } from "./unsentMoney";
+import { sendUnsentMoney, unfinishedPayments } from "./unsentMoney";
 
 export type ClosingStep = "input" | "x-report" | "report";
 export type ClosingTask = "loadX" | "printX" | "printZ" | "export";
@@ -24,6 +25,29 @@ const failed = (action: string, error: unknown, message: string): string => {
   reportError(`ZReportModal:${action}`, error);
   return message;
 };
+
+const awayText = () =>
+  tr("Erreur lors de la cloture : le serveur ne répond pas. La caisse reste ouverte, réessayez quand il est revenu.");
+
+/** What a Z would lack, and what can be done about it. */
+function missingText(count: number): string {
+  const unfinished = unfinishedPayments();
+  const p0 = count - unfinished.length;
+  const onTheirWay =
+    p0 > 0 &&
+    tr(
+      "{{p0}} opération(s) de cette caisse ne sont pas encore au serveur : elles manqueraient dans ce Z, et leur argent serait dans l'écart. Attendez un instant, ou touchez à nouveau pour clôturer sans elles.",
+      { p0 },
+    );
+  const inHand =
+    unfinished.length > 0 &&
+    tr(
+      "Reçu sans être encaissé : {{p0}}. Cet argent serait dans l'écart : terminez ces paiements ou rendez-le, ou touchez à nouveau pour clôturer ainsi.",
+      { p0: unfinished.join(", ") },
+    );
+
+  return [onTheirWay, inHand].filter(Boolean).join(" ");
+}
 
 type CountedSession = Pick<CashSession, "openingFloat" | "openedAt" | "serverSessionId">;
 
@@ -124,37 +148,23 @@ export function useCashClosing(otherTill?: OpenTill) {
     }
   };
 
-  /**
-   * Whether this drawer may be closed now: with all its money, or without some of it where the person was told and
-   * presses again.
-   */
-  const isMoneySent = async (): Promise<boolean> => {
-    setBusy(true);
-    const unsent = await sendUnsentMoney().finally(() => setBusy(false));
-    if (unsent === 0) return true;
-
-    if (!ConnectionStore.getState().isServerReachable) {
-      setMessage(tr("Erreur lors de la cloture"));
-      return false;
-    }
-
-    if (unsent <= knownUnsent) return true;
+  /** Why this drawer is not closed yet. With money missing it is, once the person was told and presses again. */
+  const findProblem = async (): Promise<string | undefined> => {
+    if (isServerSilent() || !(await probeServerReachable())) return awayText();
+    if (otherTill) return undefined;
+    const unsent = await sendUnsentMoney();
+    if (!ConnectionStore.getState().isServerReachable) return awayText();
+    if (unsent <= knownUnsent) return undefined;
     setKnownUnsent(unsent);
-    setMessage(
-      tr(
-        "{{p0}} opération(s) de cette caisse ne sont pas encore au serveur : elles manqueraient dans ce Z, et leur argent serait dans l'écart. Attendez un instant, ou touchez à nouveau pour clôturer sans elles.",
-        {
-          p0: unsent,
-        },
-      ),
-    );
-    return false;
+    return missingText(unsent);
   };
 
   const close = async () => {
     if (!session || trainingGuard()) return;
     setMessage("");
-    if (!otherTill && !(await isMoneySent())) return;
+    setBusy(true);
+    const problem = await findProblem().finally(() => setBusy(false));
+    if (problem) return setMessage(problem);
     setClosedSession(session);
     const counted = Number(floatText) || 0;
 

@@ -5,15 +5,7 @@ import { startCounterPayment } from "@/core/payments/counterPayments";
 import { tr } from "@/i18n";
 import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
 import { bookPayments } from "./bookPayments";
-import {
-  type Collection,
-  collectorOf,
-  isSilent,
-  type OrderPayment,
-  type Outcome,
-  paidBookings,
-  wasPaidBefore,
-} from "./collection";
+import { type Collection, collectorOf, isSilent, type OrderPayment, type Outcome, paidBookings } from "./collection";
 import { endMoneyInHand } from "./inHand/endMoneyInHand";
 import { changeOpen, forgetBookingsOf, forgetOpen, rememberOpen } from "./openCollections";
 
@@ -42,8 +34,7 @@ function withdrawCharge({ payments }: Collection): void {
 /** Every collection ends here, whoever began it. */
 export async function end(collection: Collection, outcome: Outcome): Promise<Outcome> {
   // Before the collector tells anything of the order: this takes away what was said of it until now.
-  for (const booking of paidBookings(outcome))
-    endMoneyInHand(booking.paid, wasPaidBefore(booking) ? undefined : booking);
+  for (const booking of paidBookings(outcome)) endMoneyInHand(booking.paid, booking);
 
   await collectorOf(collection)?.end(collection, outcome);
   if (outcome.state === "refused") withdrawCharge(collection);

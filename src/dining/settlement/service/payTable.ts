@@ -10,6 +10,7 @@ import { signedInRestaurant } from "@/core/session/authStore";
 import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { flushTableChanges } from "@/kitchen/table/flushTable";
+import { settleBeforeClosing } from "@/payments/closing/unsentMoney";
 import { forgetTableCash } from "@/payments/credits/deposits";
 import { isPassedOn, isStillServedHere, tellTables } from "@/tables/otherTills/tellTables";
 import { isWaiting, unpaidQuantity } from "@/tables/rules/lines";
@@ -516,25 +517,32 @@ const isPaidUp = (session: TableSession): boolean =>
 /** As they stood when the server refused that. */
 const refused = new WeakSet<TableSession>();
 /** Whoever has a table open may be ordering more for its guests. */
-const paidUpTables = () =>
+const paidUpTables = (isKept = isTableOpen) =>
   Object.values(tableStore.getState().sessions).filter(
-    (session) => isPaidUp(session) && !refused.has(session) && !isTableOpen(session.tableId),
+    (session) => isPaidUp(session) && !refused.has(session) && !isKept(session.tableId),
   );
 
+const maySettle = () => !trainingModeStore.getState().isTraining && getPermissions().can("process_payment");
+
+async function settlePaidUp(isKept = isTableOpen): Promise<void> {
+  for (const { tableId } of paidUpTables(isKept)) {
+    const orders = await readTableBill(tableId);
+    const session = sessionOf(tableId);
+    if (!orders || !session || !isPaidUp(session) || isKept(tableId)) continue;
+    const table = { tableId, kitchenNote: "", vatRateOf: () => undefined };
+    const outcome = await payTableSelection(table, { selection: wholeRest(session), method: "CASH", shown: 0 });
+    const left = sessionOf(tableId);
+    if (left) refused.add(left);
+    else if (outcome === "closed")
+      toast(tr("{{p0}} : paiement enregistré, table libérée", { p0: tableLabel(nameOf(tableId)) }), "success");
+  }
+}
+
 whileOpen(
-  () =>
-    !trainingModeStore.getState().isTraining && getPermissions().can("process_payment") && paidUpTables().length > 0,
-  async () => {
-    for (const { tableId } of paidUpTables()) {
-      const orders = await readTableBill(tableId);
-      const session = sessionOf(tableId);
-      if (!orders || !session || !isPaidUp(session) || isTableOpen(tableId)) continue;
-      const table = { tableId, kitchenNote: "", vatRateOf: () => undefined };
-      const outcome = await payTableSelection(table, { selection: wholeRest(session), method: "CASH", shown: 0 });
-      const left = sessionOf(tableId);
-      if (left) refused.add(left);
-      else if (outcome === "closed")
-        toast(tr("{{p0}} : paiement enregistré, table libérée", { p0: tableLabel(nameOf(tableId)) }), "success");
-    }
-  },
+  () => maySettle() && paidUpTables().length > 0,
+  () => settlePaidUp(),
 );
+// The drawer's last orders belong in its Z, also when it is closed from the screen of their table.
+settleBeforeClosing(async () => {
+  if (maySettle()) await settlePaidUp(() => false);
+});

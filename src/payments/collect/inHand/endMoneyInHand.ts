@@ -10,7 +10,7 @@ import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
 import { sumOf } from "../../split/splitPayment";
 import { containsCards, type WayPaid } from "./chargeRest";
-import type { OrderPayment } from "../collection";
+import { type OrderPayment, type PaidBooking, wasPaidBefore } from "../collection";
 import {
   allMoneyInHand,
   forgetMoneyInHand,
@@ -109,14 +109,20 @@ const areIn = (parts: readonly PaymentLine[], lines: readonly PaymentLine[]): bo
  * What was not paid, or in other ways, does not contain what some of the guests had given. Of several ways that nobody
  * knows, their money may be one.
  */
-function uncountedText({ parts }: MoneyInHand, order: Order, own?: OrderPayment): string | undefined {
+function uncountedText(
+  { parts }: MoneyInHand,
+  order: Order,
+  isTakenByOthers: boolean,
+  own?: OrderPayment,
+): string | undefined {
   if (parts.length === 0) return undefined;
   if (stageOf(order) === "cancelled") return partsText(parts, false);
   const { method, lines = parts } = wayPaid(order, own);
   // A plain server says nothing more of the deposit of a paid order.
   const { total, tip, deposit } = owedFor(own?.order ?? order);
-  // The parts may have paid all of it.
-  if (!method || sumOf(parts) >= total + tip - deposit - 0.005) return undefined;
+  if (!method) return undefined;
+  // The parts have paid all of it, also where this till has heard no answer.
+  if (!isTakenByOthers && sumOf(parts) >= total + tip - deposit - 0.005) return undefined;
   if (method === "MIXED" && areIn(parts, lines)) return undefined;
   const methods = method === "MIXED" ? lines.map((line) => line.method) : [method];
 
@@ -156,10 +162,12 @@ export function giveBackReceived(order: Order, parts: PaymentLine[]): void {
 }
 
 /**
- * The order is paid or cancelled: what its payment does not contain goes back to the customers. `own`: how this till
- * has just booked it.
+ * The order is paid or cancelled: what its payment does not contain goes back to the customers. `booking`: what this
+ * till has just heard of its own payment.
  */
-export function endMoneyInHand(order: Order, own?: OrderPayment): void {
+export function endMoneyInHand(order: Order, booking?: PaidBooking): void {
+  const own = booking && !wasPaidBefore(booking) ? booking : undefined;
+  const isTakenByOthers = booking ? booking.taken === "before" : !isTakenHere(order.id);
   const money = moneyInHandOf(order.id);
   const stage = stageOf(order);
   if (!isAnyInHand(money) || (stage !== "paid" && stage !== "cancelled")) return;
@@ -167,7 +175,7 @@ export function endMoneyInHand(order: Order, own?: OrderPayment): void {
   const { settleNotif } = notifStore.getState();
   // What was still to be done for its payment.
   settleNotif(order.id);
-  const texts = { cards: cardsText(money, order, own), parts: uncountedText(money, order, own) };
+  const texts = { cards: cardsText(money, order, own), parts: uncountedText(money, order, isTakenByOthers, own) };
   if (texts.cards || texts.parts) return tellToGiveBack(money, order, texts);
   forgetMoneyInHand(order.id);
   settleNotif(subjectOf(order.id));
