@@ -96,6 +96,7 @@ describe.each([
     await press(/^Emettre un avoir/);
     fireEvent.change(screen.getByLabelText(/^Motif/), { target: { value: "Trop long" } });
     await press(/^Creer/);
+    await press("Fermer");
     await vi.waitFor(() => expect(onCredited).toHaveBeenCalled(), 10_000);
   }
 

@@ -4,10 +4,13 @@ import type { Order } from "@/core/orders/order";
 import { balanceOf } from "@/core/orders/owedFor";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatAmount, formatMoney, tr, trPlural } from "@/i18n";
+import type { CreditNote } from "@/payments/credits/creditNotes";
+import { CreditNoteCode } from "@/payments/customer/CreditNoteCode";
 import { useCreditNoteIssue } from "@/payments/customer/useCreditNoteIssue";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
-import { useConfirm } from "@/ui/dialogs";
+import { DialogBody, DialogFrame, DialogHeader, useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { type KeepPanel, useKeptPanel } from "./keepPanel";
 import { creditableAmount, isPartialSelection, selectionPoints } from "./orderMoney";
 import { returnedPointsText } from "./orderTexts";
 
@@ -17,7 +20,8 @@ interface CreditNoteFormProps {
   reason: string;
   onReason: (reason: string) => void;
   onCancel: () => void;
-  onCreated: () => void;
+  /** Nothing was made where the customer has got money, and that is enough. */
+  onCreated: (note: CreditNote | null) => void;
 }
 
 function CreditNoteForm({ order, selected, reason, onReason, onCancel, onCreated }: CreditNoteFormProps) {
@@ -33,10 +37,7 @@ function CreditNoteForm({ order, selected, reason, onReason, onCancel, onCreated
 
     try {
       const itemIds = selected.size > 0 ? { itemIds: [...selected] } : {};
-      const note = await issue({ orderId: order.id, amount, reason: reason.trim(), ...itemIds }, order);
-
-      if (note) toast(tr("Avoir {{p0}} cree ({{p1}})", { p0: note.code, p1: formatMoney(note.amount) }), "success");
-      onCreated();
+      onCreated(await issue({ orderId: order.id, amount, reason: reason.trim(), ...itemIds }, order));
     } catch {
       toast(tr("Erreur lors de la creation de l'avoir"), "error");
       setCreating(false);
@@ -92,16 +93,20 @@ interface GivingBackProps {
   selected: ReadonlySet<string>;
   onRefund: ((itemIds?: string[]) => void) | undefined;
   mayCredit: boolean;
+  keepPanel?: KeepPanel | undefined;
   /** A credit note was made: the order is not what it was. */
   onCredited: () => void;
 }
 
 /** Gives back what was paid, or a part of it, as money or as a credit note. */
-export function GivingBack({ order, selected, onRefund, mayCredit, onCredited }: GivingBackProps) {
+export function GivingBack({ order, selected, onRefund, mayCredit, keepPanel, onCredited }: GivingBackProps) {
   const { confirm, dialog } = useConfirm();
   const [isCrediting, setCrediting] = useState(false);
   const [reason, setReason] = useState("");
-  if (!onRefund && !mayCredit) return null;
+  const [note, setNote] = useState<CreditNote | null>(null);
+  useKeptPanel(keepPanel, note !== null);
+  // Of an order that is given back whole, its code is still to be read.
+  if (!onRefund && !mayCredit && !note) return null;
   const amount = formatMoney(creditableAmount(order, selected));
   const isPartial = isPartialSelection(selected, order.items.length);
 
@@ -120,9 +125,10 @@ export function GivingBack({ order, selected, onRefund, mayCredit, onCredited }:
     if (await confirm(tr("Rembourser"), whole, "warning")) onRefund?.(selected.size > 0 ? [...selected] : undefined);
   };
 
-  const finish = () => {
+  const finish = (created: CreditNote | null) => {
     setCrediting(false);
-    onCredited();
+    setNote(created);
+    if (!created) onCredited();
   };
 
   return (
@@ -159,6 +165,14 @@ export function GivingBack({ order, selected, onRefund, mayCredit, onCredited }:
         </p>
       )}
       {dialog}
+      {note && (
+        <DialogFrame label={tr("Avoir cree")} maxWidth="max-w-md">
+          <DialogHeader>{`${tr("Avoir cree")} · ${formatMoney(note.amount)}`}</DialogHeader>
+          <DialogBody className="flex flex-col gap-4">
+            <CreditNoteCode code={note.code} onClose={onCredited} />
+          </DialogBody>
+        </DialogFrame>
+      )}
     </section>
   );
 }

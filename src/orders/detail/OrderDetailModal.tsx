@@ -303,6 +303,7 @@ function Panel({
               selected={selected}
               onRefund={mayRefund ? onRefund : undefined}
               mayCredit={mayCredit}
+              keepPanel={keepPanel}
               onCredited={() => {
                 onCreditNote?.();
                 onClose();

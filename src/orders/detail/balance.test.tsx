@@ -341,7 +341,13 @@ it("credits the discounted share of one line, once", async () => {
   expect(screen.getByRole("button", { name: /^Creer/ })).toHaveProperty("disabled", true);
   fireEvent.change(reason, { target: { value: "Brûlé" } });
   await press(/^Creer/);
-  await waitFor(() => expect(toasts()).toEqual([expect.stringMatching(/^Avoir AV-\w+ cree \(7,65 €\)$/)]));
+  // The customer needs its code.
+  const note = within(await screen.findByRole("dialog", { name: "Avoir cree" }));
+  expect([note.getByRole("heading").textContent, note.getByText(/^AV-\w+$/)]).toEqual([
+    expect.stringMatching(/7,65.€$/),
+    expect.anything(),
+  ]);
+  fireEvent.click(note.getByRole("button", { name: "Fermer" }));
 
   render(<OrderDetailModal variant="inline" order={await fetchOrder(order.id)} onClose={cleanup} />);
   await screen.findByText("Remboursé");

@@ -9,6 +9,7 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { formatAmount, formatMoney, tr } from "@/i18n";
 import { cardInNoBook } from "@/payments/collect/inHand/besideCard";
 import { isKnownToPeopleOnly, openChargeOf } from "@/payments/collect/openCollections";
+import { CreditNoteCode } from "@/payments/customer/CreditNoteCode";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { isIntegratedCardReady, refreshTpeStatus } from "@/payments/terminal/tpeStatus";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
@@ -80,16 +81,7 @@ export function SettleAdjustment({
             {tr("Commande modifiee. Un avoir de")}{" "}
             <strong className="tabular-nums">{formatAmount(Math.abs(delta))}</strong> {tr("a ete genere :")}
           </p>
-          {creditNoteCode ? (
-            <p className="rounded-md bg-surface-2 py-4 text-center font-display text-3xl font-bold select-text">
-              {creditNoteCode}
-            </p>
-          ) : (
-            <p className="rounded-md bg-surface-2 p-4 text-center">{tr("Son code est dans Ventes › Avoirs.")}</p>
-          )}
-          <POSButton variant="action" onClick={onSettled}>
-            {tr("Fermer")}
-          </POSButton>
+          <CreditNoteCode code={creditNoteCode} onClose={onSettled} />
         </>
       );
     }
