@@ -621,6 +621,33 @@ it("asks for the dishes that are left when the counter has counted a card of the
   expect([drawerOf(page.deviceId), drawerOf(COUNTER), taken("COUNTER")]).toEqual([16.5, 8.9, 25.4]);
 });
 
+it.each([
+  // The bill counts the card.
+  { way: "CASH", left: 9.8, told: [] },
+  // It may have been counted at the counter.
+  { way: "COUNTER", left: 18.7, told: [expect.stringMatching(/Rends 8,90.* si cet argent n’y a pas été compté\.$/)] },
+])("never lets money go both ways when guests order on after a payment by $way", async ({ way, left, told }) => {
+  const page = await tableWith([dish("soupe-oignon", "Soupe", 8.9)], [COFFEE]);
+  expect(await page.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
+  await payAtCounter(page.first, way);
+  await page.left();
+  expect(page.told()).toHaveLength(1);
+  page.store().addLinesToTable(TABLE, [dish("burger-comptoir", "Burger", 16.5)]);
+  expect([await page.left(), page.told()]).toEqual([left, told]);
+  expect(await page.payAmount(left, "CASH")).toBe("closed");
+});
+
+it("names the tip of a card that is in no report, once the counter has taken everything", async () => {
+  const page = await tableWith([SOUPS]);
+  page.store().setSessionTip(TABLE, 5);
+  expect(await page.pay(["Soupe"], "COUNTER", 13.9)).toBe("part");
+  await payAtCounter(page.first, "CASH");
+  await page.left();
+  expect(page.told()).toEqual([
+    expect.stringMatching(/Rends 8,90\s€ \(depuis le TPE externe\) aux clients\. Garde 5,00\s€ de pourboire pour .+ :/),
+  ]);
+});
+
 it("keeps a table whose guests have only had something on the house", async () => {
   const page = await tableWith([COFFEE]);
   const { discountTableLine } = await import("@/tables/server/discountLine");

@@ -98,6 +98,9 @@ export const tablesTexts = {
     "{{p0}}: paid on another till as well. Give the guests {{p1}} back.",
   "{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients si cet argent n’y a pas été compté.":
     "{{p0}}: paid on another till as well. Give the guests {{p1}} back if that money was not counted there.",
+  "Garde {{p0}} de pourboire pour {{p1}} : aucun rapport ne les a.":
+    "Keep {{p0}} of tip for {{p1}}: it is in no report.",
+  "l’équipe": "the team",
   "{{p0}} (depuis le TPE externe)": "{{p0}} (from the external payment terminal)",
   "{{p0}} (dont {{p1}} depuis le TPE externe)": "{{p0}} ({{p1}} of it from the external payment terminal)",
   "{{p0}} : {{p1}} retiré de la table. Rends {{p2}} aux clients.":

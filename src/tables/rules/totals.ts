@@ -7,9 +7,17 @@ import {
   shareOf,
   worthOfParts,
 } from "@/pricing/billParts";
-import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
+import type { PaymentLeg, PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
 import { unpaidQuantity } from "./lines";
-import { isOrderPaid, moneyInHand, paidAhead } from "./money";
+import {
+  cardCountedElsewhere,
+  discountElsewhere,
+  isOrderPaid,
+  legsInHand,
+  moneyInHand,
+  paidAhead,
+  returnedLegs,
+} from "./money";
 import { recordPaidValue } from "./paymentRecords";
 import { tableDiscountAmount } from "./sessionDiscounts";
 import { givenTip, openTip, tipIn } from "./tips";
@@ -179,5 +187,17 @@ export function restByMoney(
   const redeemed = isWhole ? loyaltyShares.reduce((sum, { redeemValue }) => sum + redeemValue, 0) : 0;
   // What nobody has given yet is no tip once there is nothing more to pay.
   const keptTip = open.length > 0 ? tip : Math.min(tip, givenTip(session));
-  return round2(cost + keptTip - redeemed - moneyInHand(session));
+  return round2(cost - discountElsewhere(session) + keptTip - redeemed - moneyInHand(session));
 }
+
+/**
+ * What goes back to the guests: what is in hand beyond all that they owe, and a card that another till may have
+ * counted. No bill of the table counts either.
+ */
+export const toGiveBack = (session: TableSession): PaymentLeg[] => [
+  ...returnedLegs(legsInHand(session), Math.max(0, -restByMoney(session))).map((leg) => ({
+    ...leg,
+    amount: -leg.amount,
+  })),
+  ...cardCountedElsewhere(session),
+];

@@ -3,17 +3,10 @@ import { isTold, notifStore, toast } from "@/core/notify/notifStore";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
 import { hasMoneyOfItsOwn } from "@/tables/rules/billMoney";
-import {
-  cardCountedElsewhere,
-  cashOnOrders,
-  isOrderPaid,
-  legsInHand,
-  moneyInHand,
-  returnedLegs,
-  sumOfLegs,
-} from "@/tables/rules/money";
+import { cashOnOrders, isOrderPaid, moneyInHand, returnedLegs, sumOfLegs } from "@/tables/rules/money";
 import { visitOf, visitsOf } from "@/tables/rules/sessions";
-import { restByMoney } from "@/tables/rules/totals";
+import { givenTip } from "@/tables/rules/tips";
+import { toGiveBack } from "@/tables/rules/totals";
 import type { PaymentLeg, TableData, TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel } from "@/tables/tableName";
@@ -93,7 +86,7 @@ const aboutOpenBill = (tableId: string) => `counted:${tableId}`;
  * So much of this money goes back. Cash goes without saying; what was paid on the terminal would be missing from the
  * drawer.
  */
-export function amountToReturn(legs: readonly PaymentLeg[], amount: number): string {
+export function amountToReturn(legs: readonly PaymentLeg[], amount = sumOfLegs(legs)): string {
   const byCard = -sumOfLegs(returnedLegs(legs, amount).filter(({ method }) => method === "COUNTER"));
   const p0 = formatMoney(amount);
   if (byCard <= 0) return p0;
@@ -103,24 +96,36 @@ export function amountToReturn(legs: readonly PaymentLeg[], amount: number): str
     : tr("{{p0}} (depuis le TPE externe)", { p0 });
 }
 
+const mayBeCounted = ({ orders }: TableSession): boolean => orders.some(({ paid }) => paid === "shared");
+
+function returnText(p0: string, session: TableSession): string {
+  const p1 = amountToReturn(toGiveBack(session));
+
+  return mayBeCounted(session)
+    ? tr("{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients si cet argent n’y a pas été compté.", {
+        p0,
+        p1,
+      })
+    : tr("{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.", { p0, p1 });
+}
+
+/** No order is left that could have it, so it is in no figures. Empty while one is, or where nobody gave any. */
+function lostTipText(session: TableSession): string {
+  const tip = givenTip(session);
+  if (tip <= 0) return "";
+  const amounts = { p0: formatMoney(tip), p1: session.servedBy?.name ?? tr("l’équipe") };
+  return ` ${tr("Garde {{p0}} de pourboire pour {{p1}} : aucun rapport ne les a.", amounts)}`;
+}
+
 function sayMoney({ name, before, after, isFree }: PaidTable): void {
   const { tableId, openedAt } = before;
 
   if (after) {
-    const counted = cardCountedElsewhere(after);
-    const surplus = round2(Math.max(0, -restByMoney(after)) + sumOfLegs(counted));
-    const amounts = { p0: name, p1: amountToReturn([...legsInHand(after), ...counted], surplus) };
-    if (surplus > ROUNDING && hasMoneyOfItsOwn(after))
-      toast(
-        after.orders.some((order) => order.paid === "shared")
-          ? tr(
-              "{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients si cet argent n’y a pas été compté.",
-              amounts,
-            )
-          : tr("{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.", amounts),
-        "warning",
-        { about: toReturn(before), ...(isFree ? {} : { concerns: tableId, link: `/tables/${tableId}` }) },
-      );
+    if (sumOfLegs(toGiveBack(after)) > ROUNDING && hasMoneyOfItsOwn(after))
+      toast(returnText(name, after) + (isFree ? lostTipText(after) : ""), "warning", {
+        about: toReturn(before),
+        ...(isFree ? {} : { concerns: tableId, link: `/tables/${tableId}` }),
+      });
     return;
   }
 
@@ -175,19 +180,16 @@ function sayPaidDishGone(before: TableSession, { sessions, tables }: TableData):
   // Whoever cancels something at the table is named.
   const gone = after.cancelledItems?.filter(({ id, by }) => by === null && !known.some((dish) => dish.id === id)) ?? [];
   if (gone.length === 0 || !hasMoneyOfItsOwn(after)) return;
-  const surplus = -restByMoney(after);
+  const surplus = toGiveBack(after);
   const texts = {
     p0: tableLabel(tables.find(({ id }) => id === tableId)?.name ?? ""),
     p1: gone.map(({ quantity, name }) => `${quantity} × ${name}`).join(", "),
   };
   const about = { about: toReturn(before), concerns: tableId, link: `/tables/${tableId}` };
 
-  if (surplus > ROUNDING)
+  if (sumOfLegs(surplus) > ROUNDING)
     toast(
-      tr("{{p0}} : {{p1}} retiré de la table. Rends {{p2}} aux clients.", {
-        ...texts,
-        p2: amountToReturn(legsInHand(after), surplus),
-      }),
+      tr("{{p0}} : {{p1}} retiré de la table. Rends {{p2}} aux clients.", { ...texts, p2: amountToReturn(surplus) }),
       "warning",
       about,
     );
@@ -200,19 +202,20 @@ function sayPaidDishGone(before: TableSession, { sessions, tables }: TableData):
 }
 
 /** What was too much pays for what these guests have ordered since: the bill counts it, and only the rest goes back. */
-function sayWhatIsLeft(before: TableSession, session: TableSession | undefined, tables: TableData["tables"]): void {
-  const subject = toReturn(before);
-  if (!session || session === before || visitOf(session) !== visitOf(before) || !isTold(subject)) return;
-  const [was, surplus] = [-restByMoney(before), -restByMoney(session)];
-  if (Math.abs(was - surplus) <= ROUNDING) return;
-  if (surplus <= ROUNDING) return notifStore.getState().settleNotif(subject);
+function sayWhatIsLeft(before: TableSession, { sessions, tables }: TableData): void {
+  const session = sessions[before.tableId];
+  const about = toReturn(before);
+  if (!session || session === before || visitOf(session) !== visitOf(before) || !isTold(about)) return;
+  const [was, now] = [sumOfLegs(toGiveBack(before)), sumOfLegs(toGiveBack(session))];
+  if (was <= ROUNDING || Math.abs(was - now) <= ROUNDING) return;
+  if (now <= ROUNDING) return notifStore.getState().settleNotif(about);
   const name = tableLabel(tables.find(({ id }) => id === session.tableId)?.name ?? "");
-  const text = tr("{{p0}} de trop ont été reçus : rends-les avant de solder la table.", {
-    p0: amountToReturn(legsInHand(session), surplus),
+  const tooMuch = tr("{{p0}} de trop ont été reçus : rends-les avant de solder la table.", {
+    p0: amountToReturn(toGiveBack(session)),
   });
 
-  toast(`${name} : ${text}`, "warning", {
-    about: subject,
+  toast(mayBeCounted(session) ? returnText(name, session) : `${name} : ${tooMuch}`, "warning", {
+    about,
     concerns: session.tableId,
     link: `/tables/${session.tableId}`,
   });
@@ -230,7 +233,7 @@ export function sayPaidElsewhere(now: TableData, before: TableData): void {
   const here = Object.values(now.sessions).flatMap(visitsOf);
 
   for (const session of Object.values(before.sessions)) {
-    sayWhatIsLeft(session, now.sessions[session.tableId], now.tables);
+    sayWhatIsLeft(session, now);
     sayPaidDishGone(session, now);
     const paid = paidTable(session, now, before);
     for (const visit of visitsOf(session))

@@ -35,9 +35,8 @@ const ROUNDING = 0.05;
 
 /** What the till makes of it by itself: by the lines, unless more is in hand than they say. */
 function estimate(session: TableSession, totals: SessionTotals): number {
-  const less = discountElsewhere(session);
-  const byLines = round2(Math.max(0, totals.remainingToPay - less) + openTip(session));
-  const byMoney = round2(restByMoney(session, totals) - less);
+  const byLines = round2(Math.max(0, totals.remainingToPay - discountElsewhere(session)) + openTip(session));
+  const byMoney = restByMoney(session, totals);
   return byMoney < byLines - ROUNDING ? Math.max(0, byMoney) : byLines;
 }
 
