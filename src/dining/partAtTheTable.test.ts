@@ -637,6 +637,19 @@ it.each([
   expect(await page.payAmount(left, "CASH")).toBe("closed");
 });
 
+it("lists what the counter adds to an order that has moved to another table", async () => {
+  const page = await tableWith([SOUPS]);
+  expect(await page.transferTableLine(TABLE, page.lineOf("Soupe"), 2, OTHER, "6")).toBe(true);
+  const moved = page.session(OTHER)?.orders[0]?.id ?? "";
+  const add = [{ productId: COFFEE.menuItemId, quantity: 1, selectedOptions: [] }];
+  await demoClient(backEnd)("PATCH", `/api/orders/${moved}/items`, { remove: [], add });
+  await page.hearOf(moved);
+  expect(page.session(OTHER)?.items.map(({ name, quantity }) => [name, quantity])).toEqual([
+    ["Soupe", 2],
+    [expect.stringMatching(/^Expresso/), 1],
+  ]);
+});
+
 it("names the tip of a card that is in no report, once the counter has taken everything", async () => {
   const page = await tableWith([SOUPS]);
   page.store().setSessionTip(TABLE, 5);

@@ -186,8 +186,8 @@ async function finishMove(
           seen: seenLine(session, line),
         });
 
-        if (moved.itemId || !line.isKeptBack) return moved;
-        // Some servers do not name the line, by which the dish is called for at its new table.
+        if (moved.itemId) return moved;
+        // Some servers do not name the line, by which the new table calls for the dish and follows its order.
         const order = await fetchOrder(moved.orderId).catch(() => undefined);
         return { ...moved, ...(order?.items[0] ? { itemId: order.items[0].id } : {}) };
       },
