@@ -98,6 +98,8 @@ export const tablesTexts = {
     "{{p0}}: paid on another till as well. Give the guests {{p1}} back.",
   "{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients si cet argent n’y a pas été compté.":
     "{{p0}}: paid on another till as well. Give the guests {{p1}} back if that money was not counted there.",
+  "Encaisse cette table ici : les autres caisses ne voient pas l’avoir.":
+    "Collect this table here: other tills do not see the credit note.",
   "Garde {{p0}} de pourboire pour {{p1}} : aucun rapport ne les a.":
     "Keep {{p0}} of tip for {{p1}}: it is in no report.",
   "l’équipe": "the team",

@@ -1,4 +1,5 @@
 import { reportError } from "@/core/errors/reportError";
+import { knowsAdditions } from "@/core/http/additions";
 import { askAdditions, getClient } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";
 import { isRecord } from "@/core/lib/json";
@@ -11,7 +12,7 @@ import { spreadAmountDiscount } from "@/pricing/spreadDiscount";
 import { isExternalLine } from "@/tables/rules/lines";
 import { tableDiscountAmount } from "@/tables/rules/sessionDiscounts";
 import { unpaidOrderIds } from "@/tables/rules/money";
-import type { TableDiscount, TableSession } from "@/tables/store/tableData";
+import type { TableCreditNote, TableDiscount, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { postTableBillEvent } from "@/tables/sync/tableBills";
 
@@ -123,4 +124,10 @@ export async function pushTableDiscount(tableId: string, discount: TableDiscount
       (error: unknown) => reportError("tableItemActions:discountEvent", error),
     );
   }
+}
+
+/** A plain server hears of a credit note when a payment uses it: until then other tills ask for the whole. */
+export function acceptCreditNote(tableId: string, creditNote: TableCreditNote): void {
+  tableStore.getState().setSessionCreditNote(tableId, creditNote);
+  if (!knowsAdditions()) toast(tr("Encaisse cette table ici : les autres caisses ne voient pas l’avoir."), "info");
 }

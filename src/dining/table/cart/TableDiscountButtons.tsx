@@ -10,7 +10,7 @@ import { OrderDiscountModal } from "@/payments/discounts/OrderDiscountModal";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { QuickAction } from "@/register/cart/panel/QuickAction";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { pushTableDiscount } from "@/tables/server/tableDiscount";
+import { acceptCreditNote, pushTableDiscount } from "@/tables/server/tableDiscount";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { grantedNow } from "@/tables/store/staff";
 import { moneyInHand } from "@/tables/rules/money";
@@ -96,7 +96,7 @@ export function TableDiscountButtons({ tableId, session, total }: TableDiscountB
       {dialog === "credit-note" && (
         <CreditNoteModal
           onApply={(available, code) => {
-            setSessionCreditNote(tableId, { code, available });
+            acceptCreditNote(tableId, { code, available });
             return true;
           }}
           onClose={close}
