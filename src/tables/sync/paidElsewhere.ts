@@ -187,9 +187,14 @@ function sayPaidDishGone(before: TableSession, { sessions, tables }: TableData):
   };
   const about = { about: toReturn(before), concerns: tableId, link: `/tables/${tableId}` };
 
-  if (sumOfLegs(surplus) > ROUNDING)
+  if (sumOfLegs(surplus) > sumOfLegs(toGiveBack(before)) + ROUNDING)
     toast(
-      tr("{{p0}} : {{p1}} retiré de la table. Rends {{p2}} aux clients.", { ...texts, p2: amountToReturn(surplus) }),
+      mayBeCounted(after)
+        ? returnText(texts.p0, after)
+        : tr("{{p0}} : {{p1}} retiré de la table. Rends {{p2}} aux clients.", {
+            ...texts,
+            p2: amountToReturn(surplus),
+          }),
       "warning",
       about,
     );
