@@ -4,6 +4,7 @@ const source = (path: string) => fileURLToPath(new URL(`../../src/${path}`, impo
 const PAGE = source("app/start/main.tsx");
 const TILL = source("app/routes/till.ts");
 const DISPLAY = source("displays/customer/CustomerDisplayPage.tsx");
+const LOCK = source("app/staff/StaffLockScreen.tsx");
 
 const ICON = /lucide-react\/.*\/icons\/(.+)\.m?js$/;
 const ICON_DOOR = /lucide-react\/.*\/lucide-react\.m?js$/;
@@ -65,7 +66,8 @@ export function tillChunks(): (id: string, graph: ModuleGraph) => string | null 
         till,
         display,
         pageNames: namedBy(page, graph),
-        tillNames: namedBy(new Set([...till, ...display]), graph),
+        // A locked till starts with its lock, which must not wait for the icons of the back office.
+        tillNames: namedBy(new Set([...till, ...display, ...reachedFrom(LOCK, graph)]), graph),
       };
     }
 

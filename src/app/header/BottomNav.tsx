@@ -1,39 +1,22 @@
 import { ClipboardList, History, LayoutGrid, ShoppingCart, Utensils } from "lucide-react";
-import { useMemo } from "react";
 import { useLocation } from "react-router";
 import { useStore } from "zustand";
 import { tr } from "@/i18n";
-import { ordersStore } from "@/orders/ordersStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { isKeyboardShown, virtualKeyboardStore } from "@/ui/keyboard";
 import { floatingPlaceStore } from "@/ui/page/floatingPlace";
+import { LazyPart } from "@/ui/page/LazyPart";
 import { usePageMark } from "@/ui/page/usePageMark";
 import { guardedNavigate } from "@/ui/unsaved";
 import { useOfferedFeatures } from "../layout/offeredFeatures";
-import { canOpen } from "../layout/pages";
+import { canOpen, FRAME_PARTS } from "../layout/pages";
 import { BottomNavButton } from "./BottomNavButton";
 import { isModulePath, showsBottomNav } from "./navigation";
-import { buildOrderIndicators } from "./orderIndicators";
 import { useOpenPage } from "./useOpenPage";
 
 const countRequestedBills = (sessions: Readonly<Record<string, { billRequestedAt?: string }>>) =>
   Object.values(sessions).filter(({ billRequestedAt }) => billRequestedAt).length;
-
-function TrackingButton({ isActive, onClick }: { isActive: boolean; onClick: () => void }) {
-  const orders = useStore(ordersStore, (state) => state.orders);
-  const indicators = useMemo(() => buildOrderIndicators(orders), [orders]);
-
-  return (
-    <BottomNavButton
-      icon={ClipboardList}
-      label={tr("Suivi")}
-      isActive={isActive}
-      indicators={indicators}
-      onClick={onClick}
-    />
-  );
-}
 
 /** The way between the screens that are used all day; everything else is behind "Plus". */
 export function BottomNav() {
@@ -72,7 +55,15 @@ export function BottomNav() {
           onClick={open("/manual")}
         />
       )}
-      {showTrackingTab && features.kds && <TrackingButton isActive={pathname === "/"} onClick={open("/")} />}
+      {showTrackingTab && features.kds && (
+        <BottomNavButton
+          icon={ClipboardList}
+          label={tr("Suivi")}
+          isActive={pathname === "/"}
+          marks={<LazyPart component={FRAME_PARTS.trackingMarks} />}
+          onClick={open("/")}
+        />
+      )}
       {offers("/tables") && (
         <BottomNavButton
           icon={Utensils}

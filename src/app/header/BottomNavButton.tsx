@@ -1,50 +1,18 @@
 import type { LucideIcon } from "lucide-react";
-import { tr } from "@/i18n";
+import type { ReactNode } from "react";
 import { cn } from "@/ui/kit";
-import type { OrderIndicator } from "./orderIndicators";
-
-const TONES: Readonly<Record<OrderIndicator["tone"], string>> = {
-  warning: "bg-warning-solid text-varno-green-900",
-  info: "bg-info-solid text-white",
-  success: "bg-success text-success-foreground",
-};
-
-function Indicator({ indicator: { title, count, tone, icon: Icon } }: { indicator: OrderIndicator }) {
-  const label = `${title}: ${count}`;
-
-  return (
-    <span
-      role="img"
-      title={label}
-      aria-label={label}
-      className={cn(
-        "flex h-5 items-center gap-0.5 rounded-full px-1.5 text-[11px] font-bold tabular-nums shadow-raised",
-        TONES[tone],
-      )}
-    >
-      <Icon aria-hidden size={11} strokeWidth={2.6} />
-      {count > 9 ? "9+" : count}
-    </span>
-  );
-}
 
 interface BottomNavButtonProps {
   icon: LucideIcon;
   label: string;
   isActive: boolean;
   badge?: number;
-  indicators?: readonly OrderIndicator[];
+  /** What stands above it. */
+  marks?: ReactNode;
   onClick: () => void;
 }
 
-export function BottomNavButton({
-  icon: Icon,
-  label,
-  isActive,
-  badge = 0,
-  indicators = [],
-  onClick,
-}: BottomNavButtonProps) {
+export function BottomNavButton({ icon: Icon, label, isActive, badge = 0, marks, onClick }: BottomNavButtonProps) {
   return (
     <button
       type="button"
@@ -55,17 +23,7 @@ export function BottomNavButton({
         isActive ? "text-action-text" : "text-muted can-hover:text-main",
       )}
     >
-      {indicators.length > 0 && (
-        <span
-          role="group"
-          aria-label={tr("Commandes accueil")}
-          className="absolute -top-4 flex gap-1 sideways:-top-2.5 sideways:*:h-4"
-        >
-          {indicators.map((indicator) => (
-            <Indicator key={indicator.key} indicator={indicator} />
-          ))}
-        </span>
-      )}
+      {marks}
       <span
         data-bottom-nav-main-icon
         className={cn(

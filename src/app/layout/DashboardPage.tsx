@@ -24,7 +24,7 @@ import { AppHeader } from "../header/AppHeader";
 import { showsBottomNav } from "../header/navigation";
 import { useSocket } from "../realtime/useSocket";
 import { CashOpeningGate, ZReminderGate } from "./CashGates";
-import { FRAME_PARTS, mayOpen, pageAt, PAGES, prefetchPages } from "./pages";
+import { FRAME_PARTS, mayOpen, pageAt, PAGES } from "./pages";
 import { useOfferedFeatures } from "./offeredFeatures";
 import { useBottomNavClearance } from "./useBottomNavClearance";
 
@@ -40,7 +40,6 @@ function useStandingTasks() {
   useSocket();
   useEffect(() => startTableStatusSync(), []);
   useEffect(() => prefetchLazyParts(), []);
-  useEffect(() => prefetchPages(), []);
   const userId = useStore(authStore, (state) => state.user?.id);
   useEffect(() => {
     if (userId) void permissionsStore.getState().load();

@@ -155,6 +155,8 @@ export const PAGES: readonly PageRoute[] = [
 
 /** What other parts of the till put into the frame. */
 interface FrameParts {
+  /** Asks who is there, before anything else is shown. */
+  staffLock: LazyComponent;
   /** The order tracking board with its header, the home screen of a till that shows it. */
   orderBoard: LazyComponent;
   /** For whoever follows a link to a page that their rights do not open. */
@@ -172,9 +174,12 @@ interface FrameParts {
   assistantLauncher: LazyComponent;
   /** What the header shows only while somebody has to see to it. */
   toSeeTo: LazyComponent;
+  /** How many orders stand where. All that is done with orders comes with it. */
+  trackingMarks: LazyComponent;
 }
 
 export const FRAME_PARTS: FrameParts = {
+  staffLock: lazyComponent(() => import("../staff/StaffLockScreen").then((module) => module.StaffLockScreen)),
   orderBoard: lazyComponent(() => import("@/orders/board/OrderBoardPage").then((module) => module.OrderBoardPage)),
   forbidden: lazyComponent(() => import("./ForbiddenPage").then((module) => module.ForbiddenPage)),
   cashClosing: lazyComponent(() => import("@/payments/closing/ZReportModal").then((module) => module.ZReportModal)),
@@ -195,6 +200,7 @@ export const FRAME_PARTS: FrameParts = {
     import("@/back_office/assistant/AssistantLauncher").then((module) => module.AssistantLauncher),
   ),
   toSeeTo: lazyComponent(() => import("../header/toSeeTo/ToSeeTo").then((module) => module.ToSeeTo)),
+  trackingMarks: lazyComponent(() => import("../header/TrackingMarks").then((module) => module.TrackingMarks)),
 };
 
 export const pageAt = (path: string): PageRoute | undefined =>
@@ -220,6 +226,8 @@ export function prefetchPages(): () => void {
 
   const fetchAll = async () => {
     const parts: ReadonlyArray<Pick<LazyComponent, "load">> = [
+      // Whoever hands the till over in an outage has to come back in.
+      FRAME_PARTS.staffLock,
       FRAME_PARTS.unknownCharge,
       FRAME_PARTS.orderBoard,
       FRAME_PARTS.forbidden,

@@ -26,7 +26,10 @@ const canOpenLink = (link: string) => canOpen(link, businessStore.getState().fea
 
 /** Everything that a session brings is fetched while the person types their password. */
 function SignIn() {
-  useEffect(() => void signedIn.load(), []);
+  useEffect(() => {
+    void signedIn.load();
+    void FRAME_PARTS.staffLock.load();
+  }, []);
   return <LoginPage />;
 }
 

@@ -1,21 +1,24 @@
+import { useEffect } from "react";
 import { useStore } from "zustand";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { LazyPage } from "@/ui/page/LazyPage";
 import { LoadingScreen } from "@/ui/page/LoadingScreen";
+import { FRAME_PARTS, prefetchPages } from "../layout/pages";
 import { useSocket } from "../realtime/useSocket";
-import { StaffLockScreen } from "../staff/StaffLockScreen";
 import { RestaurantConfigGate } from "./RestaurantConfigGate";
 import { dashboard } from "./screens";
 import { useSessionTasks } from "./useSessionTasks";
 
 function LockedTill() {
   useSocket({ isLocked: true });
-  return <StaffLockScreen />;
+  return <LazyPage component={FRAME_PARTS.staffLock} fallback={<LoadingScreen fullScreen />} />;
 }
 
 /** The till with a session: who is there, what the restaurant is, then the screens. */
 export function SignedIn({ checksUser }: { checksUser: boolean }) {
   useSessionTasks(checksUser);
+  // While it is locked too: whoever comes next may find no network.
+  useEffect(() => prefetchPages(), []);
   const isLocked = useStore(staffLockStore, (state) => state.locked);
   if (isLocked) return <LockedTill />;
 

@@ -1,4 +1,5 @@
 import { matchPath } from "react-router";
+import { staffLockStore } from "@/core/staff/staffLockStore";
 import { lazyComponent } from "@/ui/page/lazyComponent";
 import { FRAME_PARTS, PAGES } from "../layout/pages";
 
@@ -22,7 +23,7 @@ export const unsavedQuestion = lazyComponent(() => import("./till").then((module
 
 /** For a start with a session: all that stands between here and the screen of the address is fetched side by side. */
 export async function fetchScreenOf(hash: string): Promise<void> {
-  const frame = [signedIn.load(), dashboard.load()];
+  const frame = [signedIn.load(), dashboard.load(), staffLockStore.getState().locked && FRAME_PARTS.staffLock.load()];
   const path = hash.replace(/^#/, "").split("?")[0] || "/";
   const page =
     path === "/"

@@ -12,7 +12,7 @@ function Part({ component }: { component: LazyComponent }) {
 
 /** Something that a screen can do without: its code is fetched after the page's, and it appears once that is there. */
 export function LazyPart({ component }: { component: LazyComponent }) {
-  const [isDue, setDue] = useState(false);
+  const [isDue, setDue] = useState(() => component.getState().component !== undefined);
   useEffect(() => {
     const timer = setTimeout(() => setDue(true), PAGE_FIRST_MS);
     return () => clearTimeout(timer);
