@@ -1,5 +1,5 @@
 import type { ReportSalesFigures } from "@/core/cash/reports";
-import { round2 } from "@/core/lib/money";
+import { round2, ROUNDING } from "@/core/lib/money";
 import { isGivenAway } from "@/core/orders/discount";
 import { type TaxedLine as VatLine, vatShares } from "@/pricing/vat";
 import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
@@ -13,7 +13,7 @@ import {
   withoutTip,
   worthOfLines,
 } from "./receipts";
-import { reducedPart, ROUNDING, soldPart } from "./soldPart";
+import { reducedPart, soldPart } from "./soldPart";
 
 const sum = <T>(list: readonly T[], amount: (entry: T) => number): number =>
   round2(list.reduce((total, entry) => total + amount(entry), 0));

@@ -1,4 +1,4 @@
-import { round2 } from "@/core/lib/money";
+import { round2, ROUNDING } from "@/core/lib/money";
 import { type SoldOrder, type TaxedLine, type TaxedOrder, worthOfLines } from "./receipts";
 
 /** What a movement of money bought, or gave back. */
@@ -10,9 +10,6 @@ export interface SoldPart<L extends TaxedLine> {
   weight: number;
   deliveryFee: number;
 }
-
-/** What cents of several lines may add up to. */
-export const ROUNDING = 0.05;
 
 /**
  * Money pays in proportion for all of the order that was not given back before, unless single lines are given back:

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { round2 } from "@/core/lib/money";
+import { isMoney, isSameAmount, round2 } from "@/core/lib/money";
 import { definedOnly } from "../kernel/definedOnly";
 import { ApiError } from "../kernel/errors";
 import { type OrderLine, type OrderRecord, optionNames } from "../model";
@@ -55,7 +55,7 @@ function asShown(
   shownPrice: number | null | undefined,
   former: readonly OrderLine[],
 ): OrderLine {
-  const isShown = (price: number) => typeof shownPrice !== "number" || Math.abs(price - shownPrice) < 0.005;
+  const isShown = (price: number) => typeof shownPrice !== "number" || isSameAmount(price, shownPrice);
   if (isShown(line.grossUnitPrice) || line.comboMenuId) return line;
 
   for (const old of former) {
@@ -176,7 +176,7 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
       ...delivery,
     },
     // What costs more than it would now was sold before its product was on offer.
-    { offersAt: desk.now, isBeforeOffer: (line) => priceDrift(desk, { serviceMode }, line) > 0.005 },
+    { offersAt: desk.now, isBeforeOffer: (line) => isMoney(priceDrift(desk, { serviceMode }, line)) },
   );
   // A discount that somebody has changed here is this order's own from now on.
   const isStillOfTable =

@@ -6,6 +6,7 @@ import { onConnection } from "@/core/connection/openWork";
 import { failedAnswer } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { isRecord } from "@/core/lib/json";
+import { isSameAmount } from "@/core/lib/money";
 import { isCancelledHere } from "@/core/orders/cancelledHere";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
@@ -410,7 +411,7 @@ async function openAsShown(shown: Order): Promise<Order> {
   const { order: opened } = await startCounterPayment(shown.id, { expected });
   const order = await withDueAndPlace(opened);
   // Its guests may have paid a part at their table since.
-  if (!order.due?.payAt && Math.abs(amountToPay(order) - expected) < 0.005) return order;
+  if (!order.due?.payAt && isSameAmount(amountToPay(order), expected)) return order;
   ordersStore.getState().onOrderUpdated(opened);
   throw new AmountChanged();
 }

@@ -1,5 +1,5 @@
 import { uuid } from "@/core/lib/ids";
-import { round2 } from "@/core/lib/money";
+import { isSameAmount, round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import { CUSTOM_ITEM_PREFIX, type LineDiscount, type SelectedOption } from "@/core/orders/order";
 import type { ComboChoice } from "@/core/orders/service/orderRequest";
@@ -78,8 +78,6 @@ export function dedupeCartIds(lines: readonly CartLine[]): CartLine[] {
   return kept;
 }
 
-const sameAmount = (a: number, b: number): boolean => Math.abs(a - b) < 0.005;
-
 /** Whether one more of this item may simply raise the line's quantity. */
 export const isMergeableLine = (line: CartLine, item: NewCartItem): boolean =>
   !isComboLine(line) &&
@@ -89,4 +87,4 @@ export const isMergeableLine = (line: CartLine, item: NewCartItem): boolean =>
   !line.lineDiscount &&
   !line.isHeld &&
   !line.courseNumber &&
-  sameAmount(line.price - (line.tierDelta ?? 0), item.price);
+  isSameAmount(line.price - (line.tierDelta ?? 0), item.price);

@@ -1,3 +1,4 @@
+import { isLess } from "@/core/lib/money";
 import type { Formula } from "./formulaEngine";
 
 /** What the customer pays for a bill, and what formulas take off it. */
@@ -6,11 +7,9 @@ export interface Charge {
   formulas: number;
 }
 
-const isLess = (one: Charge, other: Charge): boolean => one.due < other.due - 0.005;
-
 /** Whether a discount takes nothing off: a formula that it keeps away would save the customer as much. */
 const isIdle = (charge: Charge, withoutDiscount: Charge): boolean =>
-  !isLess(charge, withoutDiscount) && withoutDiscount.formulas > charge.formulas + 0.005;
+  !isLess(charge.due, withoutDiscount.due) && isLess(charge.formulas, withoutDiscount.formulas);
 
 export interface BetterBill<Bill> {
   bill: Bill;
@@ -35,7 +34,7 @@ export function betterBill<Bill>(
   const withFormulas = priced(false);
   const [charge, other] = [chargeOf(given), chargeOf(withFormulas)];
 
-  return isLess(other, charge)
+  return isLess(other.due, charge.due)
     ? { bill: withFormulas, isFormulaBetter: true, isFormulaEqual: false }
     : { bill: given, isFormulaBetter: false, isFormulaEqual: isIdle(charge, other) };
 }
@@ -63,10 +62,10 @@ export function heldDiscounts(
   for (const id of dishes) {
     const fewer = new Set([...givenUp].filter((other) => other !== id));
     const charge = chargeWithout(fewer);
-    if (!isLess(best, charge)) [givenUp, best] = [fewer, charge];
+    if (!isLess(best.due, charge.due)) [givenUp, best] = [fewer, charge];
   }
 
-  if (!isLess(best, all)) [givenUp, best] = [new Set(), all];
+  if (!isLess(best.due, all.due)) [givenUp, best] = [new Set(), all];
   const hasIdle = dishes.some((id) => !givenUp.has(id) && isIdle(best, chargeWithout(new Set([...givenUp, id]))));
   return { givenUp, hasIdle };
 }

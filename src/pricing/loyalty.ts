@@ -1,5 +1,5 @@
 import { asList, asRecord, isRecord } from "@/core/lib/json";
-import { round2 } from "@/core/lib/money";
+import { isSameAmount, round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { LoyaltyRedeem } from "@/core/orders/service/orderRequest";
 import { dateLocale, tr } from "@/i18n";
@@ -321,7 +321,7 @@ export function revalueRewardRedemption<T extends StampsRedemption | RewardRedem
 ): T | null {
   const value = rewardValue(redemption.rewardProductId, context);
   if (!value) return null;
-  return Math.abs(value - redemption.redemptionEuros) < 0.005 ? redemption : { ...redemption, redemptionEuros: value };
+  return isSameAmount(value, redemption.redemptionEuros) ? redemption : { ...redemption, redemptionEuros: value };
 }
 
 export function clampPointsRedemption(redemption: PointsRedemption, baseAmount: number): PointsRedemption | null {

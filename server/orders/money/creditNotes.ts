@@ -1,5 +1,5 @@
 import { randomInt, randomUUID } from "node:crypto";
-import { round2 } from "@/core/lib/money";
+import { isLess, round2 } from "@/core/lib/money";
 import { ApiError } from "../../kernel/errors";
 import type { CreditNoteRecord, OrderRecord } from "../../model";
 import type { Desk } from "../rights/desk";
@@ -80,7 +80,7 @@ export function spendCreditNote(desk: Desk, code: string | undefined, amount: nu
   const note = findCreditNote(desk, code);
   const problem = creditNoteProblem(desk, note);
   if (!note || problem) throw new ApiError(400, "CREDIT_NOTE_INVALID", problem ?? "Avoir introuvable");
-  if (note.remainingAmount + 0.005 < amount)
+  if (isLess(note.remainingAmount, amount))
     throw new ApiError(400, "CREDIT_NOTE_TOO_SMALL", "Le montant de cet avoir ne suffit pas.");
   const remainingAmount = round2(Math.max(0, note.remainingAmount - amount));
   desk.kinds.creditNotes.put(desk.restaurantId, {

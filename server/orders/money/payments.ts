@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { round2 } from "@/core/lib/money";
+import { isSameAmount, round2, ROUNDING } from "@/core/lib/money";
 import type { OrderAct, OrderDue } from "@/core/orders/orderActs";
 import { OFFLINE_PAYMENT_METHODS } from "@/core/payments/offlineSaleRules";
 import { readSalesRules } from "@/pricing/salesRules/salesRules";
@@ -72,9 +72,6 @@ export const isOfflinePayment = ({ paymentMethod, paymentDetails }: Confirmation
 /** In the kitchen or served: the payment does not change where such an order stands. */
 const KITCHEN_STATUSES: readonly OrderStatus[] = ["PREPARING", "READY", "COMPLETED"];
 
-/** A table settlement spreads its legs to the cent; a few cents may be left by rounding. */
-const ROUNDING_TOLERANCE = 0.05;
-
 /** What a till says when it opens a payment. */
 export const opening = z.object({
   orderId: z.string().min(1),
@@ -103,7 +100,7 @@ function requireTerms(
     throw new ApiError(409, "ORDER_AT_TABLE", "Cette commande est ouverte à une table : encaissez-la là-bas.", {
       order: orderAnswer(desk, order),
     });
-  if (typeof expected !== "number" || Math.abs(left - toReturn - expected) < 0.005) return due;
+  if (typeof expected !== "number" || isSameAmount(left - toReturn, expected)) return due;
   throw new ApiError(
     409,
     "AMOUNT_CHANGED",
@@ -140,7 +137,7 @@ function legsFor(
 ): Array<{ method: LegMethod; amount: number }> {
   if (method !== "MIXED") {
     const charged = method === "CARD" ? details.cardAmount : undefined;
-    if (charged && Math.abs(charged - due) > ROUNDING_TOLERANCE)
+    if (charged && Math.abs(charged - due) > ROUNDING)
       throw new ApiError(
         400,
         "PAYMENT_MISMATCH",
@@ -160,7 +157,7 @@ function legsFor(
     throw new ApiError(400, "PAYMENT_MISMATCH", "Aucun paiement n'est indiqué pour cette commande.");
   }
 
-  if (Math.abs(difference) <= ROUNDING_TOLERANCE) last.amount = round2(last.amount + difference);
+  if (Math.abs(difference) <= ROUNDING) last.amount = round2(last.amount + difference);
   else
     throw new ApiError(400, "PAYMENT_MISMATCH", "Le total des paiements ne correspond pas au montant de la commande.");
   return legs;

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import { round2 } from "@/core/lib/money";
+import { round2, ROUNDING } from "@/core/lib/money";
 import { maxRedeemablePoints, pointsToEuros } from "@/pricing/loyalty";
 import { ApiError } from "../../kernel/errors";
 import { type OrderLine, type OrderRecord, phoneDigits } from "../../model";
@@ -251,9 +251,6 @@ const isPaidOrder = (desk: Desk, orderId: string): boolean => {
   const order = desk.kinds.orders.find(desk.restaurantId, orderId);
   return order !== undefined && isPaid(order);
 };
-
-/** The parts of a bill may come to a few cents more than the whole. */
-const ROUNDING = 0.05;
 
 /**
  * What was paid for the dishes of an order whose guests each have a share. One that was credited to its own customer

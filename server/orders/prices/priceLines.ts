@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { round2 } from "@/core/lib/money";
+import { isSameAmount, round2 } from "@/core/lib/money";
 import type { SelectedOption, ServiceMode } from "@/core/orders/order";
 import { comboTaxes } from "@/pricing/comboTaxes";
 import { menuPriceOverrides, menusInForce } from "@/pricing/menuSelection";
@@ -105,7 +105,7 @@ export class LinePricer {
     const line = this.fromMenu(request, shownAt);
     const { shownPrice } = request;
     if (shownPrice === undefined || request.comboMenuId) return line;
-    const isShown = ({ grossUnitPrice }: OrderLine) => Math.abs(grossUnitPrice - shownPrice) < 0.005;
+    const isShown = ({ grossUnitPrice }: OrderLine) => isSameAmount(grossUnitPrice, shownPrice);
     if (isShown(line)) return line;
     // The till's clock may be behind: it then shows a new price at a time when the old one held here.
     const minutesBack = (minutes: number) => new Date(shownAt.getTime() - minutes * 60_000);

@@ -1,4 +1,4 @@
-import { round2 } from "@/core/lib/money";
+import { isLess, round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import { CUSTOM_ITEM_PREFIX, type SelectedOption } from "@/core/orders/order";
 import {
@@ -209,7 +209,7 @@ type Reward = NonNullable<OrderRecord["sharedRewards"]>[number];
 
 /** A reward is one of the dishes, and pays for that one alone. */
 function withReward(items: readonly OrderLine[], { productId, value }: Reward): OrderLine[] {
-  const hasRoom = ({ subtotal, rewardAmount = 0 }: OrderLine) => subtotal - rewardAmount > value - 0.005;
+  const hasRoom = ({ subtotal, rewardAmount = 0 }: OrderLine) => !isLess(subtotal - rewardAmount, value);
   const lineIn = (lines: readonly OrderLine[]) => findRewardLine(lines.map(asCartLine), productId)?.cartId;
   // Two guests may each have one of the same dish.
   const rewarded = lineIn(items.filter(hasRoom)) ?? lineIn(items);

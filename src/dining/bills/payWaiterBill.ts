@@ -1,7 +1,7 @@
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { uuid } from "@/core/lib/ids";
-import { round2 } from "@/core/lib/money";
+import { isSameAmount, round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
@@ -87,7 +87,7 @@ export async function payWaiterBill(
   if (priced === null) return null;
   const { orders, due } = priced;
 
-  if (Math.abs(due - bill.remainingAmount) > 0.005) {
+  if (!isSameAmount(due, bill.remainingAmount)) {
     onChanged(due);
     toast(
       tr("Le montant a changé : {{p0}} au lieu de {{p1}}. Rien n’a été encaissé.", {

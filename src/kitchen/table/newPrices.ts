@@ -1,3 +1,4 @@
+import { isLess } from "@/core/lib/money";
 import { notifStore, toastAll } from "@/core/notify/notifStore";
 import { formatMoney, tr } from "@/i18n";
 import type { SentQuantity } from "@/tables/rules/sentLines";
@@ -29,7 +30,7 @@ const subjectOf = (guests: TableSession): string => `prices:${visitOf(guests)}`;
 export function tellNewPrices(tableId: string, dishes: readonly DishPrice[]): void {
   const session = sessionOf(tableId);
   const texts = dishes
-    .filter(({ told, charged }) => charged > told + 0.005)
+    .filter(({ told, charged }) => isLess(told, charged))
     .map(({ name, told, charged }) =>
       tr("{{p0}} {{p1}} au lieu de {{p2}}", { p0: name, p1: formatMoney(charged), p2: formatMoney(told) }),
     );

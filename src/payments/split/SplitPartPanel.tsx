@@ -1,11 +1,12 @@
 import { type ReactNode, useId } from "react";
+import { isMoney } from "@/core/lib/money";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { PaymentMethodButtons } from "./PaymentMethodButtons";
 import { PaymentRow } from "./RecordedPaymentsList";
 import type { SplitMethod } from "./splitMethods";
-import { isMoney, readAmount } from "./splitPayment";
+import { readAmount } from "./splitPayment";
 
 export interface SplitPartPanelProps {
   /** What this person pays. */

@@ -1,4 +1,4 @@
-import { readDecimal, round2 } from "@/core/lib/money";
+import { isMoney, readDecimal, round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
@@ -37,10 +37,6 @@ export interface SplitNotes {
   legs: readonly PaymentLine[];
   selection: SplitSelection;
 }
-
-const CENT_TOLERANCE = 0.005;
-
-export const isMoney = (amount: number): boolean => amount > CENT_TOLERANCE;
 
 export const sumOf = (payments: ReadonlyArray<{ amount: number }>): number =>
   round2(payments.reduce((sum, { amount }) => sum + amount, 0));

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
-import { round2 } from "@/core/lib/money";
+import { isLess, isMoney, round2 } from "@/core/lib/money";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { withoutSurplus } from "@/core/payments/withoutSurplus";
 import { tr, formatMoney } from "@/i18n";
@@ -9,7 +9,6 @@ import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { SPLIT_PAYMENT_METHOD_LABELS, type SplitMethod } from "./splitMethods";
 import {
   cycleUnit,
-  isMoney,
   paidUnits,
   personSubtotal,
   rawSumOf,
@@ -136,7 +135,7 @@ export function useSplitPayment(input: SplitPaymentInput) {
   const subtotal = subtotalOf();
   const personLeft = round2(subtotal - sumOf(legs));
   const partAmount = partText === null ? personLeft : readAmount(partText);
-  const isPartValid = partAmount > 0 && partAmount <= personLeft + 0.005;
+  const isPartValid = partAmount > 0 && !isLess(personLeft, partAmount);
   const byAmount = round2(readAmount(amountText));
   const isAmountValid = byAmount > 0 && byAmount <= remaining;
 

@@ -3,7 +3,7 @@ import { createStore } from "zustand/vanilla";
 import { clearDisplayCart, pushCartToDisplay } from "@/core/display/cartDisplay";
 import { setCartProbe } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";
-import { round2 } from "@/core/lib/money";
+import { isLess, isSameAmount, round2 } from "@/core/lib/money";
 import { isSameDiscount } from "@/core/orders/discount";
 import { CUSTOM_ITEM_PREFIX, type LineDiscount, type OrderDiscount, type SelectedOption } from "@/core/orders/order";
 import type { ComboChoice } from "@/core/orders/service/orderRequest";
@@ -130,12 +130,12 @@ const isShift = (value: number | null): value is number => value !== null && Num
 
 function withTierDelta(line: CartLine, delta: number | null): CartLine {
   const previous = line.tierDelta ?? 0;
-  if (isComboLine(line) || !isShift(delta) || Math.abs(delta - previous) < 0.005) return line;
+  if (isComboLine(line) || !isShift(delta) || isSameAmount(delta, previous)) return line;
   return { ...line, price: Math.max(0, round2(line.price + delta - previous)), tierDelta: delta };
 }
 
 function withPriceShift(line: CartLine, shift: number | null): CartLine {
-  if (isComboLine(line) || !isShift(shift) || Math.abs(shift) < 0.005) return line;
+  if (isComboLine(line) || !isShift(shift) || isSameAmount(shift, 0)) return line;
   const price = round2(line.price + shift);
   if (price >= 0 || !line.tierDelta) return { ...line, price: Math.max(0, price) };
   // A cheap tier on top of a cheaper mode passes below zero. Cut off there, the price could never find its way
@@ -292,7 +292,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
       });
 
       // Fewer of a dish at once may each cost more, by more than the discount of some of them.
-      if (line.lineDiscount || totalsOf(get()).total <= total + 0.005) return;
+      if (line.lineDiscount || !isLess(total, totalsOf(get()).total)) return;
       toast(tr("Remise non appliquée : au prix par quantité, le client paie moins."), "info");
       changeAndShow({ items });
     },

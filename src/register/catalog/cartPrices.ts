@@ -1,5 +1,5 @@
 import { knowsAdditions } from "@/core/http/additions";
-import { round2 } from "@/core/lib/money";
+import { isLess, isSameAmount, round2 } from "@/core/lib/money";
 import type { Product } from "@/core/menu/menu";
 import type { ServiceMode } from "@/core/orders/order";
 import { serviceModeStore } from "@/register/serviceModeStore";
@@ -41,7 +41,7 @@ export function withOffersOfSale(lines: readonly CartLine[]): CartLine[] {
   return lines.map((line) => {
     const product = menuItemById.get(line.menuItemId);
     if (!product || isComboLine(line)) return line;
-    const isDearer = unitPriceWithoutOptions(line) > effectivePriceOf(sellableProduct(product)) + 0.005;
+    const isDearer = isLess(effectivePriceOf(sellableProduct(product)), unitPriceWithoutOptions(line));
     return product.originalPrice === undefined || isDearer ? { ...line, isBeforeOffer: true } : line;
   });
 }
@@ -52,7 +52,7 @@ export function withOffersOfSale(lines: readonly CartLine[]): CartLine[] {
  */
 const isAtPrice = (line: CartLine, price: number | null): boolean =>
   price !== null &&
-  Math.abs(unitPriceWithoutOptions({ ...line, price: line.price - (line.tierDelta ?? 0) }) - price) < 0.005;
+  isSameAmount(unitPriceWithoutOptions({ ...line, price: line.price - (line.tierDelta ?? 0) }), price);
 
 /** The mode that the prices in the cart are for. */
 let pricedMode: ServiceMode = serviceModeStore.getState().mode;

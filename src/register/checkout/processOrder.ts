@@ -4,7 +4,7 @@ import { probeServerReachable, whileServerAnswers } from "@/core/connection/serv
 import { reportError } from "@/core/errors/reportError";
 import { isNetworkError, mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { retry } from "@/core/lib/retry";
-import { round2 } from "@/core/lib/money";
+import { isLess, round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { amountToPay } from "@/core/orders/owedFor";
@@ -60,7 +60,7 @@ async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined>
   if (!creditNote || amounts.creditNoteApplied <= 0) return undefined;
   const check = await validateCreditNote(creditNote.code).catch(() => null);
   // The rest would be on the card already when the server refused the credit note.
-  if (check?.valid && check.creditNote && check.creditNote.remainingAmount + 0.005 >= amounts.creditNoteApplied)
+  if (check?.valid && check.creditNote && !isLess(check.creditNote.remainingAmount, amounts.creditNoteApplied))
     return undefined;
 
   return tr("Avoir {{p0}} plus disponible pour {{p1}} : retirez-le du panier avant d'encaisser.", {

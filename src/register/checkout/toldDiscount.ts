@@ -1,6 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { uuid } from "@/core/lib/ids";
-import { round2 } from "@/core/lib/money";
+import { isLess, round2 } from "@/core/lib/money";
 import { applyDiscount, isSameDiscount } from "@/core/orders/discount";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder, setOrderDiscount, setOrderItemDiscount } from "@/core/orders/service/orderService";
@@ -27,7 +27,7 @@ async function withToldDishes(order: Order, { cart, editedOrder }: Sale): Promis
     if (!line?.lineDiscount || !lineDiscount) continue;
     const price = applyDiscount(line.price, line.lineDiscount);
     const { originalUnitPrice } = lineDiscount;
-    if (applyDiscount(originalUnitPrice, line.lineDiscount) <= price + 0.005) continue;
+    if (!isLess(price, applyDiscount(originalUnitPrice, line.lineDiscount))) continue;
     const value = round2(originalUnitPrice - price);
     await setOrderItemDiscount(order.id, id, { ...line.lineDiscount, type: "amount", value }, uuid(), {});
     isChanged = true;

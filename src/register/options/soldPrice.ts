@@ -1,5 +1,5 @@
 import { knowsAdditions } from "@/core/http/additions";
-import { round2 } from "@/core/lib/money";
+import { isLess, round2 } from "@/core/lib/money";
 import type { Product } from "@/core/menu/menu";
 import type { SelectedOption, ServiceMode } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
@@ -30,7 +30,7 @@ function priceNow(item: Product, { quantity, selectedOptions }: SoldLine, mode: 
  */
 export function orderedDish(item: Product, line: SoldLine, mode: ServiceMode): { item: Product; notice?: string } {
   const now = priceNow(item, line, mode);
-  if (now <= line.price + 0.005) return { item };
+  if (!isLess(line.price, now)) return { item };
   if (knowsAdditions()) return { item: { ...item, effectivePrice: round2(effectivePriceOf(item) + line.price - now) } };
   const p = { p0: formatMoney(now), p1: formatMoney(line.price) };
   return { item, notice: tr("Le prix a changé depuis la commande : {{p0}} au lieu de {{p1}}.", p) };

@@ -1,3 +1,4 @@
+import { isSameAmount } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import type { TableLine } from "@/tables/store/tableData";
@@ -49,12 +50,10 @@ const isSameProduct = (
   other: Pick<TableLine, "menuItemId" | "selectedOptions">,
 ) => line.menuItemId === other.menuItemId && optionIdKey(line) === optionIdKey(other);
 
-const isSamePrice = (price: number, other: number) => Math.abs(price - other) < 0.005;
-
 /** Whether two lines can be one without the kitchen or the guest seeing a difference. */
 export function isMergeableLine(line: TableLine, other: TableLine): boolean {
   const areOpen = [line, other].every((each) => isOpenForMore(each) && !each.lineDiscount);
-  return areOpen && isSameProduct(line, other) && isSamePrice(line.price, other.price);
+  return areOpen && isSameProduct(line, other) && isSameAmount(line.price, other.price);
 }
 
 const replaceAt = <T>(items: readonly T[], index: number, ...replacement: T[]): T[] => [
@@ -111,7 +110,7 @@ export function withOneMore(lines: readonly TableLine[], item: NewTableItem, new
       line.lineDiscount?.type === lineDiscount.type && line.lineDiscount.value === lineDiscount.value;
 
     return (
-      isSameDiscount && isOpenForMore(line) && isSameProduct(line, added) && isSamePrice(basePrice(line), item.price)
+      isSameDiscount && isOpenForMore(line) && isSameProduct(line, added) && isSameAmount(basePrice(line), item.price)
     );
   };
 

@@ -1,4 +1,5 @@
 import { kitchenLineKey, type KitchenLine } from "@/core/kitchen/ticketDiff";
+import { isSameAmount } from "@/core/lib/money";
 import type { Order, OrderItem, SelectedOption } from "@/core/orders/order";
 import type { CancelledItem, TableLine, TableSession } from "@/tables/store/tableData";
 import { isExternalLine, isWaiting, unpaidQuantity } from "./lines";
@@ -40,9 +41,7 @@ function fieldsOf(item: OrderItem): Pick<TableLine, "name" | "price"> & Partial<
 }
 
 const isSame = (line: TableLine, item: OrderItem): boolean =>
-  Math.abs(line.price - item.unitPrice) < 0.005 &&
-  isPreparedAlike(line, item) &&
-  Boolean(line.isKeptBack) === item.isHeld;
+  isSameAmount(line.price, item.unitPrice) && isPreparedAlike(line, item) && Boolean(line.isKeptBack) === item.isHeld;
 
 /** Brings these lines of one dish to a new total quantity. Paid units go last: their money is in hand again. */
 function withQuantity(lines: readonly TableLine[], wanted: number): TableLine[] {

@@ -1,4 +1,4 @@
-import { round2 } from "@/core/lib/money";
+import { isLess, isMoney, round2 } from "@/core/lib/money";
 import type { SelectedOption } from "@/core/orders/order";
 import { clampRedeemPoints, type LoyaltyProgram, pointsToEuros } from "@/pricing/loyalty";
 import type { LoyaltyRedeemChoice, SessionCustomer, TableLoyaltyShare, TablePayer } from "@/tables/store/tableData";
@@ -116,7 +116,7 @@ export const isRedeemStillValid = (
   lines: readonly LoyaltyShareLine[],
   amount: number,
 ): boolean =>
-  value <= amount + 0.005 && (!productId || lines.some((line) => line.productId === productId && line.quantity > 0));
+  !isLess(amount, value) && (!productId || lines.some((line) => line.productId === productId && line.quantity > 0));
 
 export type ShareEarnings = { kind: "stamp" } | { kind: "points"; points: number };
 
@@ -126,7 +126,7 @@ export function earnedForShare(
   pointsPerEuro: number | null | undefined,
   amount: number,
 ): ShareEarnings | null {
-  if (amount <= 0.005 || mode === "STAMPS_UNCONFIGURED") return null;
+  if (!isMoney(amount) || mode === "STAMPS_UNCONFIGURED") return null;
   if (mode === "STAMPS") return { kind: "stamp" };
   const points = Math.floor(amount * (pointsPerEuro ?? 0) + 0.000000001);
   return points > 0 ? { kind: "points", points } : null;

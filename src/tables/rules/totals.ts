@@ -1,4 +1,4 @@
-import { round2 } from "@/core/lib/money";
+import { isLess, round2, ROUNDING } from "@/core/lib/money";
 import {
   type BillPart,
   type SavingsAlone,
@@ -85,9 +85,6 @@ const sharedLines = ({ items }: Pick<TableSession, "items">): SharedLine[] =>
 const unpaidUnits = ({ items }: Pick<TableSession, "items">): BillPart =>
   Object.fromEntries(items.map((line) => [line.id, unpaidQuantity(line)]));
 
-/** Below this, two ways to add up differ by the rounding of single parts. */
-const ROUNDING = 0.05;
-
 /** The totals with what is really left: whoever pays for a dish pays their share of that. */
 export function withRemaining(totals: SessionTotals, remainingToPay: number): SessionTotals {
   const { remainingWorth, ratio, amountPaid } = totals;
@@ -161,7 +158,7 @@ export function amountForSelection(
   const amount = shareOf(bill, part);
   const isAllChosen = session.items.every((line) => unpaidQuantity(line) <= (part[line.id] ?? 0));
 
-  const settles = isAllChosen || amount >= remainingToPay - 0.005;
+  const settles = isAllChosen || !isLess(amount, remainingToPay);
   return { amount: round2((settles ? remainingToPay : amount) + openTip(session)), settles };
 }
 

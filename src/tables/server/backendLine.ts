@@ -1,3 +1,4 @@
+import { isSameAmount } from "@/core/lib/money";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { isExternalLine } from "@/tables/rules/lines";
@@ -16,8 +17,6 @@ export interface FoundLine extends BackendLine {
   item: OrderItem;
 }
 
-const isSamePrice = (item: OrderItem, line: TableLine) => Math.abs(item.unitPrice - line.price) < 0.005;
-
 /**
  * Lines of the order that stand for other dishes of the table: a twin that a colleague cancelled must not take them
  * along.
@@ -32,7 +31,8 @@ function fit(item: OrderItem, line: TableLine): number {
   const isSameDish = isPreparedAlike(line, item);
   // The waiters' app names the options of its lines, and not what they are.
   if (!isSameDish && !isExternalLine(line)) return 0;
-  return 1 + (isSameDish ? 4 : 0) + (isSamePrice(item, line) ? 2 : 0) + (item.quantity === line.quantity ? 1 : 0);
+  const isSamePrice = isSameAmount(item.unitPrice, line.price);
+  return 1 + (isSameDish ? 4 : 0) + (isSamePrice ? 2 : 0) + (item.quantity === line.quantity ? 1 : 0);
 }
 
 function lineIn(order: Order, session: TableSession, line: TableLine, quantity: number): OrderItem | undefined {

@@ -1,4 +1,4 @@
-import { round2 } from "@/core/lib/money";
+import { isLess, round2, ROUNDING } from "@/core/lib/money";
 import { isTold, notifStore, toast } from "@/core/notify/notifStore";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
@@ -22,9 +22,6 @@ interface PaidTable {
   /** What was paid there. */
   lines: TableLine[];
 }
-
-/** Below this, two ways to add up differ by the rounding of single parts. */
-const ROUNDING = 0.05;
 
 const toReturnTo = (visit: string) => `to-return:${visit}`;
 const toReturn = (session: TableSession) => toReturnTo(visitOf(session));
@@ -91,7 +88,7 @@ export function amountToReturn(legs: readonly PaymentLeg[], amount = sumOfLegs(l
   const p0 = formatMoney(amount);
   if (byCard <= 0) return p0;
 
-  return byCard < amount - 0.005
+  return isLess(byCard, amount)
     ? tr("{{p0}} (dont {{p1}} depuis le TPE externe)", { p0, p1: formatMoney(byCard) })
     : tr("{{p0}} (depuis le TPE externe)", { p0 });
 }

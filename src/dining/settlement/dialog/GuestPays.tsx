@@ -1,4 +1,4 @@
-import { round2 } from "@/core/lib/money";
+import { isMoney, round2 } from "@/core/lib/money";
 import { formatMoney, tr } from "@/i18n";
 import { SPLIT_PAYMENT_METHOD_LABELS, type SplitMethod } from "@/payments/split/splitMethods";
 import { SplitPartPanel } from "@/payments/split/SplitPartPanel";
@@ -26,7 +26,7 @@ interface GuestPaysProps {
 export function GuestPays({ guest, leftToPay, payerLoyalty, isReady, isPaying, hasKept, onShare }: GuestPaysProps) {
   const { selection, personPays, personLeft, legs } = guest;
   const offered = useOfferedMethods(TABLE_PAYMENT_METHODS);
-  const isFreeByLoyalty = guest.canPay && personPays <= 0.005 && legs.length === 0;
+  const isFreeByLoyalty = guest.canPay && !isMoney(personPays) && legs.length === 0;
   const leftAfter = round2(leftToPay - guest.personAmount);
   const listed = guest.selected.reduce((sum, { line, quantity }) => sum + line.price * quantity, 0);
   const summary = (

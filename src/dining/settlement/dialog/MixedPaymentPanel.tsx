@@ -1,5 +1,5 @@
 import { useId, useState } from "react";
-import { readDecimal, round2 } from "@/core/lib/money";
+import { isLess, readDecimal, round2 } from "@/core/lib/money";
 import { formatMoney, tr } from "@/i18n";
 import { useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton, SegmentButton, SegmentedControl } from "@/ui/kit";
@@ -20,7 +20,7 @@ export function MixedPaymentPanel({ share, onTake, onClose }: MixedPaymentPanelP
   const [text, setText] = useState("");
   const isCash = method === "CASH";
   const amount = round2(readDecimal(text) || 0);
-  const isAcceptable = amount > 0 && share - amount > 0.005;
+  const isAcceptable = amount > 0 && isLess(amount, share);
   const methodText = isCash ? tr("Espèces") : tr("TPE externe");
 
   return (

@@ -1,3 +1,4 @@
+import { isMoney } from "@/core/lib/money";
 import { formatMoney } from "@/i18n";
 import { optionText } from "@/core/orders/texts/optionText";
 
@@ -24,7 +25,7 @@ export const OptionLines = ({
       {options.map((option, index) => (
         <span key={index} className="block">
           {option.removed ? optionText(option) : `+ ${option.name}`}
-          {showPrices && !option.removed && option.price > 0.005 && ` +${formatMoney(option.price)}`}
+          {showPrices && !option.removed && isMoney(option.price) && ` +${formatMoney(option.price)}`}
         </span>
       ))}
     </span>

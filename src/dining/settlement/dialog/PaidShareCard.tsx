@@ -1,4 +1,5 @@
 import { Printer } from "lucide-react";
+import { isMoney } from "@/core/lib/money";
 import { formatMoney, formatTime, tr } from "@/i18n";
 import { sumOfLegs } from "@/tables/rules/money";
 import { recordShowsItemPrices } from "@/tables/rules/paymentRecords";
@@ -67,7 +68,7 @@ export function PaidShareCard({ record, index, latest, now, onPrint }: PaidShare
         </span>
         {remainingAfter !== undefined && (
           <span>
-            {remainingAfter > 0.005 ? (
+            {isMoney(remainingAfter) ? (
               <>
                 {tr("Restait ensuite")} <span className="tabular-nums">{formatMoney(remainingAfter)}</span>
               </>

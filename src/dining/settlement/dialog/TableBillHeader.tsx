@@ -1,6 +1,6 @@
 import { ChevronRight } from "lucide-react";
 import { formatMoney, tr, trPlural } from "@/i18n";
-import { round2 } from "@/core/lib/money";
+import { isMoney, round2 } from "@/core/lib/money";
 import { cn, ds } from "@/ui/kit";
 import { PaidProgress } from "./PaidProgress";
 
@@ -15,7 +15,7 @@ export interface TableBillHeaderProps {
 /** What is left to pay, and what was paid before. */
 export function TableBillHeader({ left, paidSoFar, paidShares, onShowPayments }: TableBillHeaderProps) {
   const total = round2(paidSoFar + left);
-  const isPartlyPaid = paidSoFar > 0.005;
+  const isPartlyPaid = isMoney(paidSoFar);
   const paid = (
     <>
       <span className="font-semibold text-success tabular-nums">{formatMoney(paidSoFar)}</span>{" "}

@@ -4,7 +4,7 @@ import { useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { uuid } from "@/core/lib/ids";
-import { round2 } from "@/core/lib/money";
+import { isMoney, round2 } from "@/core/lib/money";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { CashCalculatorModal } from "@/payments/cash/CashCalculatorModal";
@@ -117,7 +117,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
 
   // The guest has given all of it, and it is written down. With the server out of reach that may last: other customers
   // wait.
-  const isHandedOver = personLeft <= 0.005 && guestPart !== undefined && !isPaying;
+  const isHandedOver = !isMoney(personLeft) && guestPart !== undefined && !isPaying;
   // A part of this guest's money is in hand: whoever leaves now would forget it. "Annuler cette part" gives it back.
   const isHalfPaid = legs.length > 0 && !isNothingDue && !isHandedOver;
 
@@ -207,7 +207,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
           )}
           {isNothingDue ? (
             <NothingDue
-              toReturn={figures.left < -0.005 ? returnedLegs(legsInHand(session), -figures.left) : []}
+              toReturn={isMoney(-figures.left) ? returnedLegs(legsInHand(session), -figures.left) : []}
               isOnItsWay={session.booking !== undefined}
               disabled={!isReady || kept.length > 0}
               onSettle={() =>

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { readDecimal, round2 } from "@/core/lib/money";
+import { isLess, readDecimal, round2 } from "@/core/lib/money";
 import { isRedeemStillValid, type LoyaltyShareLine } from "@/tables/rules/payerLoyalty";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { sumOfLegs } from "@/tables/rules/money";
@@ -96,7 +96,7 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
   const personLeft = round2(personPays - sumOfLegs(legs));
   const partAmount = partText === null ? personLeft : readDecimal(partText) || 0;
   const canPay = personAmount > 0.001 && !(settles && kept.length > 0);
-  const canTakeLeg = canPay && partAmount > 0 && partAmount <= personLeft + 0.005;
+  const canTakeLeg = canPay && partAmount > 0 && !isLess(personLeft, partAmount);
   const nextLeg = round2(Math.min(partAmount, personLeft));
   // While it is counted, another till may take the money of some of these dishes.
   const tenderLeft = tender === null ? null : round2(Math.max(0, Math.min(tender, personLeft)));
@@ -128,7 +128,7 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
       isAlone = (part?.legs.length ?? 0) === legs.length;
       return part ? joinedPart(part, given) : given;
     });
-    if (isAlone && personPays - sumOfLegs(taken) <= 0.005) void pay(taken, method);
+    if (isAlone && !isLess(sumOfLegs(taken), personPays)) void pay(taken, method);
   };
 
   const takeAmount = (method: TableMethod, amount: number) => {

@@ -1,5 +1,5 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { round2 } from "@/core/lib/money";
+import { isMoney, round2 } from "@/core/lib/money";
 import type { Order, OrderItem } from "@/core/orders/order";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { currentTime } from "@/core/time/clock";
@@ -79,7 +79,7 @@ export function buildPaidItemsReceipt(payment: PaidItemsReceipt): ReceiptOrder |
     status: "COMPLETED",
     totalAmount,
     tip,
-    ...(discount > 0.005 ? { discountType: "amount", discountValue: discount, discountAmount: discount } : {}),
+    ...(isMoney(discount) ? { discountType: "amount", discountValue: discount, discountAmount: discount } : {}),
     ...(loyaltyValue > 0
       ? {
           loyaltyDiscountAmount: loyaltyValue,

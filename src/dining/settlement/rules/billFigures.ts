@@ -1,4 +1,4 @@
-import { round2 } from "@/core/lib/money";
+import { round2, ROUNDING } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { bookedLegs, discountElsewhere, moneyInHand, sumOfLegs } from "@/tables/rules/money";
@@ -29,9 +29,6 @@ export interface BillFigures {
   /** The server has said so. What the till works out by itself may be a few cents off. */
   isExact: boolean;
 }
-
-/** Below this, two ways to add up differ by the rounding of single parts. */
-const ROUNDING = 0.05;
 
 /** What the till makes of it by itself: by the lines, unless more is in hand than they say. */
 function estimate(session: TableSession, totals: SessionTotals): number {

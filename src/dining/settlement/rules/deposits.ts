@@ -1,4 +1,4 @@
-import { round2 } from "@/core/lib/money";
+import { isLess, round2 } from "@/core/lib/money";
 import { depositOn, dishesPaidIn, withoutLegs } from "@/tables/rules/money";
 import type { OrderDue } from "@/tables/rules/paymentRecords";
 import type { OrderSettlement, PaymentLeg, TableSession } from "@/tables/store/tableData";
@@ -33,7 +33,7 @@ export function spreadCashDeposits(cash: number, dues: ReadonlyArray<{ id: strin
  * What is over of a table's cash because each of its orders keeps a cent to be paid. It stays with the table, which
  * settles that order: on the order of another guest, it would keep their dishes from being cancelled or moved.
  */
-export const areLastCents = (cash: number, orders: number): boolean => cash < 0.01 * orders + 0.005;
+export const areLastCents = (cash: number, orders: number): boolean => !isLess(0.01 * orders, cash);
 
 /**
  * The same, on the orders of the dishes that were paid first, with what of the cash is a `tip`: whoever pays one of the
@@ -75,15 +75,15 @@ export interface PlannedPayment {
 const PAYS_REST: readonly PaymentLeg["method"][] = ["CASH", "COUNTER"];
 
 /**
- * Which money pays which order, when some of the cash stands on them already. `isLess`: the guests get some of it back.
+ * Which money pays which order, when some of the cash stands on them already. `isBack`: the guests get some of it back.
  */
 export function allocateBesideDeposits(
   dues: readonly OrderDue[],
   legs: readonly PaymentLeg[],
   deposits: Readonly<Record<string, number>>,
-  isLess: boolean,
+  isBack: boolean,
 ): PlannedPayment {
-  return allocate(dues, legs, deposits, isLess ? dues.flatMap(({ id }) => (deposits[id] ? [id] : [])) : []);
+  return allocate(dues, legs, deposits, isBack ? dues.flatMap(({ id }) => (deposits[id] ? [id] : [])) : []);
 }
 
 /**

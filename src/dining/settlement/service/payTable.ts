@@ -1,7 +1,7 @@
 import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
-import { round2 } from "@/core/lib/money";
+import { isLess, isSameAmount, round2 } from "@/core/lib/money";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import { setOrderTip } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
@@ -85,7 +85,6 @@ export interface TablePayment {
 
 const nameOf = (tableId: string): string => tableNameOf(tableId) ?? "";
 const UNREACHABLE = () => tr("Serveur injoignable : encaissement non enregistre, la table reste ouverte.");
-const isSame = (amount: number, other: number) => Math.abs(amount - other) < 0.005;
 
 /** What is said to be left is wrong from the next payment on. */
 const leftOf = (tableId: string): string => `left:${tableId}`;
@@ -232,7 +231,7 @@ async function placeTip(session: TableSession, orders: readonly ChargedOrder[], 
   const placed = orders.map((order, index) => ({ ...order, tip: index === 0 ? tip : 0 }));
 
   for (const [index, { order, tip: wanted }] of placed.entries()) {
-    if (!isSame(wanted, orders[index]?.tip ?? 0)) await setOrderTip(order.id, wanted, session.servedBy?.id);
+    if (!isSameAmount(wanted, orders[index]?.tip ?? 0)) await setOrderTip(order.id, wanted, session.servedBy?.id);
   }
 
   return placed;
@@ -394,7 +393,7 @@ async function takeRest(
   }
 
   const figures = figuresOf(session, orders);
-  if (!isSame(figures.left, payment.shown)) return refuseChanged(figures.left, payment.shown);
+  if (!isSameAmount(figures.left, payment.shown)) return refuseChanged(figures.left, payment.shown);
   // What was taken for dishes that were cancelled since goes back to the guests.
   const legs =
     figures.left < 0 ? returnedLegs(legsInHand(session), -figures.left) : legsFor(session, figures.left, payment);
@@ -422,7 +421,7 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   const part = amountForSelection(session, figures.totals, selection);
   const redeemed = choice?.redeem?.value ?? 0;
   const asked = round2(Math.max(0, part.amount - redeemed));
-  if (!isLast && !isSame(asked, shown)) return refuseChanged(asked, shown);
+  if (!isLast && !isSameAmount(asked, shown)) return refuseChanged(asked, shown);
 
   let share: TableLoyaltyShare | undefined;
 
@@ -473,7 +472,7 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
   const before = sessionOf(tableId);
   if (!before || trainingGuard()) return "refused";
   const shown = figuresOf(before).left;
-  if (amount >= shown - 0.005) return payTableSelection(table, { selection: wholeRest(before), method, shown });
+  if (!isLess(amount, shown)) return payTableSelection(table, { selection: wholeRest(before), method, shown });
   const outcome = await oneAtATime(tableId, async (): Promise<PaymentOutcome> => {
     const given = round2(amount);
     if (given <= 0) return "refused";
@@ -482,7 +481,7 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
     // The till that served the table before may just have told what it had taken there.
     const session = sessionOf(tableId);
     const figures = session && figuresOf(session);
-    if (!figures || given >= figures.left - 0.005) return refuseChanged(figures?.left ?? 0, shown);
+    if (!figures || !isLess(given, figures.left)) return refuseChanged(figures?.left ?? 0, shown);
     if (session.guestPart) return refuseOthers(session.guestPart.legs);
     const legs = withTip([{ method, amount: given }], openTip(session));
     const part = { table, payment: { selection: [], method, shown }, session, figures, legs };
@@ -512,7 +511,7 @@ const isPaidUp = (session: TableSession): boolean =>
   (session.payments.length > 0 || session.orders.some(({ paid }) => paid)) &&
   // What the kitchen is still to hear of keeps the table, even if it costs nothing.
   session.items.every((line) => line.sent && !line.isKeptBack && !isWaiting(line)) &&
-  isSame(figuresOf(session).left, 0);
+  isSameAmount(figuresOf(session).left, 0);
 
 /** As they stood when the server refused that. */
 const refused = new WeakSet<TableSession>();

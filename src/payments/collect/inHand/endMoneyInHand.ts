@@ -1,6 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { knowsAdditions } from "@/core/http/additions";
-import { round2 } from "@/core/lib/money";
+import { isLess, round2 } from "@/core/lib/money";
 import { isTold, notifStore, toast } from "@/core/notify/notifStore";
 import { isCancelledHere } from "@/core/orders/cancelledHere";
 import type { Order } from "@/core/orders/order";
@@ -122,7 +122,7 @@ function uncountedText(
   const { total, tip, deposit } = owedFor(own?.order ?? order);
   if (!method) return undefined;
   // The parts have paid all of it, also where this till has heard no answer.
-  if (!isTakenByOthers && sumOf(parts) >= total + tip - deposit - 0.005) return undefined;
+  if (!isTakenByOthers && !isLess(sumOf(parts), total + tip - deposit)) return undefined;
   if (method === "MIXED" && areIn(parts, lines)) return undefined;
   const methods = method === "MIXED" ? lines.map((line) => line.method) : [method];
 
