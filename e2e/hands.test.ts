@@ -540,17 +540,18 @@ it("asks for the bill as soon as the kitchen has the coffee, and not by the seco
   await page.keyboard.press("Escape");
 });
 
-it("takes a dish off sale, and does not count ten of it again", async () => {
+it("takes a dish off sale, and does not put it back with the second tap", async () => {
   await page.evaluate(() => void (location.hash = "#/stock?section=overview&sub=articles"));
   await page.getByLabel("Rechercher un produit ou un composant").fill("fondant");
   await button(/^Fondant/).click();
   // The customers before may have had the last one.
   await button("+1").click();
   await tapTwice(button("Mettre en rupture"), () => button("Remettre en stock").waitFor());
-  await button("+1").click();
-  await expect
-    .poll(() => kinds(till.server.context.store).products.get(COMPTOIR.id, "fondant").stock?.quantity)
-    .toBe(1);
+  const isOnSale = () => kinds(till.server.context.store).products.get(COMPTOIR.id, "fondant").stock?.isAvailable;
+  await page.waitForTimeout(500);
+  expect(isOnSale()).toBe(false);
+  await button("Remettre en stock").click();
+  await expect.poll(isOnSale).toBe(true);
 });
 
 it("copies a menu once, although the copy is there before the second tap", async () => {

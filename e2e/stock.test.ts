@@ -47,6 +47,7 @@ it("sells what was restocked at once on another till, and the last portion on on
     .filter({ hasText: "Terrine" })
     .getByRole("button", { name: "Réapprovisionner" })
     .click();
+  await owner.getByRole("button", { name: "Valider" }).click();
   await soon(() => tile(lea).isEnabled()).toBe(true);
   expect(dish()).toMatchObject({ quantity: 10, isAvailable: true });
 
@@ -61,12 +62,8 @@ it("sells what was restocked at once on another till, and the last portion on on
   await owner.context().setOffline(false);
   await soon(() => dish()?.quantity).toBe(11);
   const movements = kinds(till.server.context.store).stockMovements.list(COMPTOIR.id, { state: "terrine" });
-  // The first two are the counts that were typed.
-  expect(movements.map(({ type, quantity }) => `${type} ${quantity}`)).toEqual([
-    "ADJUSTMENT 0",
-    "ADJUSTMENT 10",
-    "IN 1",
-  ]);
+  // The first is the count that was typed.
+  expect(movements.map(({ type, quantity }) => `${type} ${quantity}`)).toEqual(["ADJUSTMENT 0", "IN 10", "IN 1"]);
 
   const sellOne = async (page: Page) => {
     await tile(page).click();

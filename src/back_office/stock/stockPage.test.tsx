@@ -1,6 +1,8 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import { ConnectionStore } from "@/core/connection/connectionStore";
+import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
@@ -48,7 +50,15 @@ afterEach(() => {
 });
 afterAll(() => backEnd.dispose());
 
-it("replenishes by the count of now, puts what was off sale back on, and counts one alert less", async () => {
+/** How many have come: suggested, and booked once it is confirmed. */
+async function receive(suggested: string, received = suggested) {
+  const field = await screen.findByLabelText("Quantité reçue");
+  expect(field).toHaveProperty("value", suggested);
+  fireEvent.change(field, { target: { value: received } });
+  await press("Valider");
+}
+
+it("asks how many have come, puts what was off sale back on, and counts one alert less", async () => {
   setStock("risotto", { quantity: 0, isAvailable: false, temporaryUnavailableUntil: "2999-01-01T00:00:00.000Z" });
   setStock("fondant", { quantity: 2, lowStockThreshold: 6, autoReorder: true });
   open("/stock?section=alerts");
@@ -56,6 +66,7 @@ it("replenishes by the count of now, puts what was off sale back on, and counts 
   const badge = () => Number(screen.getByRole("tab", { name: /^Alertes/ }).textContent?.replace(/\D/g, ""));
   fireEvent.click((await card(/^Risotto/)).getByRole("button", { name: "Réapprovisionner" }));
   const before = badge();
+  await receive("10");
   await waitFor(() =>
     expect(stockOf("risotto")).toMatchObject({ quantity: 10, isAvailable: true, temporaryUnavailableUntil: null }),
   );
@@ -64,12 +75,76 @@ it("replenishes by the count of now, puts what was off sale back on, and counts 
   // Three were delivered since the list was read.
   setStock("fondant", { quantity: 5, lowStockThreshold: 6, autoReorder: true });
   await press("Commander +4");
-  await waitFor(() => expect(stockOf("fondant")?.quantity).toBe(6));
+  await screen.findByLabelText("Quantité reçue");
+  await press("Annuler");
+  expect(stockOf("fondant")?.quantity).toBe(5);
+  await press("Commander +4");
+  await receive("1");
+  await waitFor(() => expect(toasts().some((text) => text.endsWith("(+1)"))).toBe(true));
+  expect(stockOf("fondant")?.quantity).toBe(6);
   // And somebody else has restocked it: nothing is written over that.
   setStock("fondant", { quantity: 40, lowStockThreshold: 6, autoReorder: true });
   fireEvent.click((await screen.findAllByRole("button", { name: "Réapprovisionner" })).at(-1) as HTMLElement);
   await waitFor(() => expect(toasts().some((text) => text.includes("déjà"))).toBe(true));
   expect(stockOf("fondant")?.quantity).toBe(40);
+});
+
+it("receives an option that runs low", async () => {
+  records().optionCatalog.patch(R, "bacon", { stock: 2, lowStockThreshold: 5 });
+  open("/stock?section=alerts&sub=items");
+  await screen.findByText("Bacon");
+  fireEvent.change(screen.getByPlaceholderText("Rechercher une alerte..."), { target: { value: "bacon" } });
+  await press("Réapprovisionner");
+  await receive("8", "24");
+  await waitFor(() => expect(records().optionCatalog.get(R, "bacon").stock).toBe(26));
+});
+
+it("keeps the count of what is taken off sale and put back, one by one and many at a time", async () => {
+  setStock("cola", { quantity: 60 });
+  setStock("fondant", { quantity: 0 });
+  open("/stock?sub=articles");
+  fireEvent.change(await screen.findByLabelText("Rechercher un produit ou un composant"), {
+    target: { value: "cola" },
+  });
+  await press(/^Cola/);
+  await press("Mettre en rupture");
+  await waitFor(() => expect(stockOf("cola")).toMatchObject({ quantity: 60, isAvailable: false }));
+  await press("Remettre en stock");
+  await waitFor(() => expect(stockOf("cola")).toMatchObject({ quantity: 60, isAvailable: true }));
+  await press("Fermer");
+
+  fireEvent.change(screen.getByLabelText("Rechercher un produit ou un composant"), { target: { value: "" } });
+
+  const select = async () => {
+    for (const name of [/Selectionner Cola/, /Selectionner Fondant/])
+      fireEvent.click(await screen.findByRole("checkbox", { name }));
+  };
+
+  await press("Trier par quantite");
+  await select();
+  await press("Mettre en rupture");
+  await waitFor(() => expect(stockOf("cola")).toMatchObject({ quantity: 60, isAvailable: false }));
+  await waitFor(() => expect(screen.queryByText(/produits? sélectionné/)).toBeNull());
+  await press("Rupture");
+  await select();
+  await press("Remettre en stock");
+  await waitFor(() => expect(stockOf("cola")).toMatchObject({ quantity: 60, isAvailable: true }));
+  await waitFor(() => expect(stockOf("fondant")).toMatchObject({ quantity: 10, isAvailable: true }));
+});
+
+it("shows in a product's history what others did, also when the count is as it was", async () => {
+  setStock("frites", { quantity: 7 });
+  open("/stock?sub=articles");
+  fireEvent.change(await screen.findByLabelText("Rechercher un produit ou un composant"), {
+    target: { value: "frites" },
+  });
+  await press(/^Frites/);
+  await screen.findByText("Mouvements & historique");
+  for (const type of ["IN", "OUT"])
+    await getClient().post("/api/admin/stock/frites/movements", { type, quantity: 1, reason: `Sans bruit ${type}` });
+  act(() => ConnectionStore.getState().bumpMenuRefresh());
+  await screen.findByTitle("Sans bruit IN");
+  await screen.findByTitle("Sans bruit OUT");
 });
 
 it("says that the stock could not be read, and never that all is well", async () => {
@@ -248,7 +323,7 @@ it("keeps selected what the server did not take of a change of many", async () =
   records().products.remove(R, "fondant");
   await press("Mettre en rupture");
   await waitFor(() => expect(toasts()).toEqual(["Erreur lors de la mise a jour groupee"]));
-  expect(stockOf("cola")?.quantity).toBe(0);
+  expect(stockOf("cola")?.isAvailable).toBe(false);
   screen.getByText("1 produit sélectionné");
 });
 
@@ -283,5 +358,6 @@ it("says that all is well once the last alert that was searched for is dealt wit
   open("/stock?section=alerts");
   fireEvent.change(await screen.findByPlaceholderText("Rechercher une alerte..."), { target: { value: "cola" } });
   await press("Réapprovisionner");
+  await receive("10");
   await screen.findByText("Aucune alerte");
 });

@@ -2,7 +2,7 @@ import { textFinder } from "@/core/lib/text";
 import type { OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import type { SortState } from "@/back_office/shared/SortableColumnHeader";
 import type { StockProduct } from "@/back_office/shared/stock/records";
-import { type BadgeStock, getStockBadge, type StockLevel } from "@/back_office/shared/stock/StockBadge";
+import { type BadgeStock, getStockBadge, type StockLevel, stockLevel } from "@/back_office/shared/stock/StockBadge";
 import { isAtThreshold } from "@/core/menu/stockRules";
 import { tr } from "@/i18n";
 
@@ -51,19 +51,25 @@ export const itemRow = (
   lastRestockedAt: null,
 });
 
+/** How many there are said to be of what is counted from now on, until somebody has counted. */
+export const RESTOCKED_TO = 10;
+
 export type StatusFilter = "all" | "low" | "out";
 type Counted = Pick<StockOverviewRow, "quantity" | "lowStockThreshold">;
 
 const isOut = ({ quantity }: Counted) => quantity !== null && quantity <= 0;
 const isLow = (row: Counted) => isAtThreshold(row) && !isOut(row);
 
-export function summarizeStock(rows: readonly Counted[]) {
+/** Counted, and not to be had: there is none, or somebody has taken it off sale. */
+const isMissing = (row: BadgeStock) => row.quantity !== null && (isOut(row) || stockLevel(row) === "stopped");
+
+export function summarizeStock(rows: readonly BadgeStock[]) {
   const tracked = rows.filter(({ quantity }) => quantity !== null).length;
 
   return {
     total: rows.length,
     tracked,
-    out: rows.filter(isOut).length,
+    out: rows.filter(isMissing).length,
     low: rows.filter(isLow).length,
     unlimited: rows.length - tracked,
   };
@@ -77,7 +83,7 @@ export function filterStockRows(
   const isFound = textFinder(search);
   const isWanted = ({ name, categoryName }: StockOverviewRow) => isFound(name) || isFound(categoryName);
 
-  return rows.filter((row) => isWanted(row) && (status === "all" || (status === "low" ? isLow(row) : isOut(row))));
+  return rows.filter((row) => isWanted(row) && (status === "all" || (status === "low" ? isLow(row) : isMissing(row))));
 }
 
 export const byName = (a: { name: string }, b: { name: string }): number =>

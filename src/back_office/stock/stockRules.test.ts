@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { formatMovementDelta } from "@/back_office/shared/stock/movementText";
-import { countOpenAlerts, deriveStockAlerts, replenishedCount } from "./alerts/stockAlerts";
+import { countOpenAlerts, deriveStockAlerts, missingCount } from "./alerts/stockAlerts";
 import {
   filterStockRows,
   groupRowsByCategory,
@@ -34,8 +34,8 @@ describe("alerts", () => {
   });
 
   it.each([
-    ["low", source(3), [["low", "3 restants (seuil 5)", 10]]],
-    ["the last one", source(1), [["low", "1 restant (seuil 5)", 10]]],
+    ["low", source(3), [["low", "3 restants (seuil 5)", 7]]],
+    ["the last one", source(1), [["low", "1 restant (seuil 5)", 9]]],
     [
       "out, to reorder",
       source(0, { autoReorder: true }),
@@ -48,24 +48,24 @@ describe("alerts", () => {
       "oversold",
       source(-2, { autoReorder: true, supplierName: "B" }),
       [
-        ["out", "En rupture", 10],
-        ["reorder", "Fournisseur : B", 5],
+        ["out", "En rupture", 12],
+        ["reorder", "Fournisseur : B", 7],
       ],
     ],
     [
       "an amount to reorder",
       source(5, { autoReorder: true, reorderQuantity: 12 }),
       [
-        ["low", "5 restants (seuil 5)", 10],
-        ["reorder", "Fournisseur : non renseigne", 17],
+        ["low", "5 restants (seuil 5)", 5],
+        ["reorder", "Fournisseur : non renseigne", 12],
       ],
     ],
     ["an option without a threshold", source(1, { lowStockThreshold: 0 }), []],
     ["not counted", source(null), []],
   ])("%s", (_what, product, expected) => {
-    expect(
-      deriveStockAlerts([product], []).map((alert) => [alert.kind, alert.detail, replenishedCount(alert)]),
-    ).toEqual(expected);
+    expect(deriveStockAlerts([product], []).map((alert) => [alert.kind, alert.detail, missingCount(alert)])).toEqual(
+      expected,
+    );
   });
 
   it("stand in the order of their urgency, and advice is not counted", () => {
@@ -88,6 +88,9 @@ it("counts, filters and sorts what is left", () => {
     names(filterStockRows(rows, "VIN", "all")),
     names(filterStockRows(rows, "a ", "all")),
   ]).toEqual(["b", "c", "b", ""]);
+  // Taken off sale by hand it is as little to be had, however many there are; what nobody counts is no matter of stock.
+  const stopped = [row("e", 60, { isAvailable: false }), row("f", null, { isAvailable: false })];
+  expect([names(filterStockRows(stopped, "", "out")), summarizeStock(stopped).out]).toEqual(["e", 1]);
   expect([
     names(sortStockProducts(rows, { key: "quantity", direction: "asc" })),
     names(sortStockProducts(rows, { key: "quantity", direction: "desc" })),

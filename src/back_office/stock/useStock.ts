@@ -35,6 +35,10 @@ async function loadStock(): Promise<StockLists> {
 const patched = <T extends { id: string }>(list: readonly T[], id: string, patch: Partial<T>): T[] =>
   list.map((record) => (record.id === id ? { ...record, ...patch } : record));
 
+/** Another number whenever something was sold, counted or edited, here or elsewhere. */
+export const useStockChanges = (): number =>
+  useStore(ConnectionStore, (state) => state.menuRefreshTick + state.stockCountTick);
+
 /** Somebody who counts a shelf changes ten things in a row. */
 const QUIET_MS = 300;
 
@@ -42,7 +46,7 @@ const QUIET_MS = 300;
  * All that is left in the kitchen, read once for every section: they agree on it, and so does the badge of the alerts.
  */
 export function useStock(section: string): Stock {
-  const refreshSignal = useStore(ConnectionStore, (state) => state.menuRefreshTick + state.stockCountTick);
+  const refreshSignal = useStockChanges();
   const stock = useLoaded("stock", loadStock);
   const { change, reload } = stock;
   const signal = `${section}:${refreshSignal}`;

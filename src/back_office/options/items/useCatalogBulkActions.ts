@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
 import { type OptionCatalogEntry, updateCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
+import { hasRunOut, OFF_SALE, offSaleUntil } from "@/back_office/shared/stock/products";
 import { reportError } from "@/core/errors/reportError";
 import { eachOf } from "@/core/lib/eachOf";
 import { toast } from "@/core/notify/notifStore";
@@ -16,8 +17,6 @@ interface BulkOptions {
   /** Part of the work may be done. */
   onFailed: () => void;
 }
-
-const SALE_STOP_OVER = { temporaryUnavailableUntil: null, temporaryUnavailableReason: null };
 
 /** What the list does with all that is selected, shown or not. */
 export function useCatalogBulkActions({ selected, entries, confirm, onDone, onFailed }: BulkOptions) {
@@ -41,13 +40,17 @@ export function useCatalogBulkActions({ selected, entries, confirm, onDone, onFa
     }
   };
 
-  const update = (context: string, changes: Parameters<typeof updateCatalogEntry>[1], success: string) =>
+  const update = (
+    context: string,
+    changesOf: (entry: OptionCatalogEntry | undefined) => Parameters<typeof updateCatalogEntry>[1],
+    success: string,
+  ) =>
     run(
       context,
       async () => {
         const ids = new Set<string>();
         await eachOf(selected, async (row) => ids.add(await ensureCatalogEntryId(row, entries)));
-        await eachOf([...ids], (id) => updateCatalogEntry(id, changes));
+        await eachOf([...ids], (id) => updateCatalogEntry(id, changesOf(entries.find((entry) => entry.id === id))));
       },
       success,
       tr("Erreur traitement en lot"),
@@ -58,21 +61,16 @@ export function useCatalogBulkActions({ selected, entries, confirm, onDone, onFa
     onMarkAvailable: () =>
       update(
         "bulkAvailable",
-        { stock: null, isAvailable: true, ...SALE_STOP_OVER },
+        (entry) => ({ ...OFF_SALE, isAvailable: true, ...(hasRunOut(entry?.stock) ? { stock: null } : {}) }),
         tr("{{p0}} item{{p1}} disponible{{p1}}", plural),
       ),
     onMarkTemporaryUnavailable: (until: string, reason: string) =>
       update(
         "bulkTemporaryUnavailable",
-        { isAvailable: false, temporaryUnavailableUntil: until, temporaryUnavailableReason: reason || null },
+        () => offSaleUntil(until, reason || null),
         tr("{{p0}} item{{p1}} en rupture temporaire", plural),
       ),
-    onMarkUnavailable: () =>
-      update(
-        "bulkUnavailable",
-        { stock: 0, isAvailable: false, ...SALE_STOP_OVER },
-        tr("{{p0}} item{{p1}} en rupture", plural),
-      ),
+    onMarkUnavailable: () => update("bulkUnavailable", () => OFF_SALE, tr("{{p0}} item{{p1}} en rupture", plural)),
     onDelete: async () => {
       if (!(await confirm(tr("Supprimer"), tr("Supprimer {{p0}} item{{p1}} ?", plural), "danger"))) return;
       await run(

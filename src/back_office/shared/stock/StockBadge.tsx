@@ -16,7 +16,7 @@ export interface BadgeStock {
 
 const TONES = { stopped: "warning", uncounted: "neutral", out: "error", low: "warning", fine: "success" } as const;
 
-function stockLevel({ quantity, lowStockThreshold, ...sale }: BadgeStock): StockLevel {
+export function stockLevel({ quantity, lowStockThreshold, ...sale }: BadgeStock): StockLevel {
   if (getAvailabilityStatus({ stock: { quantity, ...sale } }) === "temporary_unavailable") return "stopped";
   if (quantity === null) return "uncounted";
   if (quantity <= 0) return "out";

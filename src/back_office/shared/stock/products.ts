@@ -134,20 +134,17 @@ export const updateStockQuantity = (productId: string, update: StockUpdate): Pro
     return { data };
   });
 
-/**
- * Back on sale. A count of nothing would keep it off all the same, so it is no longer counted; any other count goes on.
- */
-export const backOnSale = (stock: StockRecord | null | undefined): StockUpdate => ({
-  isAvailable: true,
-  ...(typeof stock?.quantity === "number" && stock.quantity <= 0 ? { quantity: null } : {}),
-});
-
 /** Off sale until somebody says otherwise. What was counted is still there when it comes back. */
-export const OFF_SALE: StockUpdate = {
-  isAvailable: false,
-  temporaryUnavailableUntil: null,
-  temporaryUnavailableReason: null,
-};
+export const OFF_SALE = { isAvailable: false, temporaryUnavailableUntil: null, temporaryUnavailableReason: null };
+
+/** A count of nothing keeps it off sale, whatever else is said of it. */
+export const hasRunOut = (count: number | null | undefined): boolean => typeof count === "number" && count <= 0;
+
+/** Back on sale. A count of nothing becomes `insteadOfNone`, null for no longer counted; any other count goes on. */
+export const backOnSale = (
+  stock: Pick<StockRecord, "quantity"> | null | undefined,
+  insteadOfNone: number | null = null,
+): StockUpdate => ({ isAvailable: true, ...(hasRunOut(stock?.quantity) ? { quantity: insteadOfNone } : {}) });
 
 export const offSaleUntil = (until: string, reason: string | null): StockUpdate => ({
   isAvailable: false,

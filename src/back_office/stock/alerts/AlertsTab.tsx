@@ -27,7 +27,7 @@ const SHOWN = { all: undefined, articles: "product", items: "item" } as const;
 export function AlertsTab({ stock, subTab, onSubTabChange }: AlertsTabProps) {
   const [search, setSearch] = useState("");
   const [opened, setOpened] = useState<OpenedStock>();
-  const { busyId, replenishAlert } = useReplenish(stock);
+  const { busyId, replenishAlert, dialog } = useReplenish(stock);
   const { can } = usePermissions();
 
   return (
@@ -98,6 +98,7 @@ export function AlertsTab({ stock, subTab, onSubTabChange }: AlertsTabProps) {
         </p>
       </div>
       <StockPanel stock={stock} opened={opened} onClose={() => setOpened(undefined)} />
+      {dialog}
     </div>
   );
 }

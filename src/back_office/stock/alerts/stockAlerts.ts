@@ -1,7 +1,7 @@
 import type { OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import type { StockProduct } from "@/back_office/shared/stock/records";
 import { tr } from "@/i18n";
-import { byName, reorderAmount } from "../stockRows";
+import { byName, reorderAmount, RESTOCKED_TO } from "../stockRows";
 import type { StockLists } from "../useStock";
 
 /** What alerts are made of. Options are not reordered by themselves. */
@@ -22,7 +22,6 @@ export interface StockAlertRow {
 }
 
 const ALERT_KIND_ORDER = { out: 0, low: 1, reorder: 2 } as const;
-const RESTOCKED_TO = 10;
 
 const itemSource = ({ id, name, stock, lowStockThreshold }: OptionCatalogEntry): StockAlertSource => ({
   id,
@@ -67,6 +66,6 @@ export const alertsIn = ({ products, entries }: Pick<StockLists, "products" | "e
 export const countOpenAlerts = (rows: readonly StockAlertRow[]): number =>
   rows.filter(({ kind }) => kind !== "reorder").length;
 
-/** How many there are once the alert was followed. */
-export const replenishedCount = ({ kind, quantity, suggestedQuantity }: StockAlertRow): number =>
-  kind === "reorder" ? quantity + suggestedQuantity : suggestedQuantity;
+/** How many to bring in. Only an order names them itself: what runs low or has run out names the count to reach. */
+export const missingCount = ({ kind, quantity, suggestedQuantity }: StockAlertRow): number =>
+  kind === "reorder" ? suggestedQuantity : suggestedQuantity - quantity;

@@ -2,7 +2,7 @@ import { plural } from "@/core/lib/text";
 import { LayoutList, Rows3, ScanBarcode, X } from "lucide-react";
 import { useMemo, useState } from "react";
 import { type SortState, sortedBy } from "@/back_office/shared/SortableColumnHeader";
-import { lookupStockBarcode } from "@/back_office/shared/stock/products";
+import { backOnSale, lookupStockBarcode, OFF_SALE } from "@/back_office/shared/stock/products";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr, trPlural } from "@/i18n";
@@ -13,6 +13,7 @@ import {
   filterStockRows,
   groupRowsByCategory,
   productRow,
+  RESTOCKED_TO,
   sortStockProducts,
   type StatusFilter,
   type StockOverviewRow,
@@ -69,6 +70,12 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
   };
 
   useBarcodeScanner((code) => void find(code));
+
+  const putBack = (id: string) =>
+    backOnSale(
+      lists.products.find((product) => product.id === id),
+      RESTOCKED_TO,
+    );
 
   const groupLabel = isGrouped ? tr("Par categorie") : tr("Liste");
 
@@ -141,7 +148,7 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
           <button
             type="button"
             disabled={bulk.isBusy}
-            onClick={() => void bulk.setCounts([...selected], 0)}
+            onClick={() => void bulk.update([...selected], () => OFF_SALE)}
             className={bulkButton}
           >
             {tr("Mettre en rupture")}
@@ -149,10 +156,10 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
           <button
             type="button"
             disabled={bulk.isBusy}
-            onClick={() => void bulk.setCounts([...selected], 10)}
+            onClick={() => void bulk.update([...selected], putBack)}
             className={bulkButton}
           >
-            {tr("Remettre en stock (10)")}
+            {tr("Remettre en stock")}
           </button>
           <button
             type="button"

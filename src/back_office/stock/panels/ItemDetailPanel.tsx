@@ -2,7 +2,7 @@ import { ClipboardList, PackageCheck, PackageX } from "lucide-react";
 import { useRef, useState } from "react";
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { addStockMovement, fetchProductStockMovements } from "@/back_office/shared/stock/movements";
-import { updateStockQuantity } from "@/back_office/shared/stock/products";
+import { backOnSale, OFF_SALE, updateStockQuantity } from "@/back_office/shared/stock/products";
 import {
   type NewStockMovement,
   shownStock,
@@ -16,6 +16,8 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
+import { RESTOCKED_TO } from "../stockRows";
+import { useStockChanges } from "../useStock";
 import { MovementHistory } from "./MovementHistory";
 import { PanelSection } from "./PanelSection";
 import { ReorderSection } from "./ReorderSection";
@@ -39,9 +41,10 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
   const [pages, setPages] = useState(1);
   const [isMoving, setMoving] = useState(false);
   const taps = useRef(0);
-  // With another count, something happened that it does not show yet: a sale on another till.
+  const changes = useStockChanges();
+  // Others sell meanwhile. The count alone would not tell: one that came and one that was sold leave it as it was.
   const history = useLoaded(
-    `${id}:${pages}:${quantity}`,
+    `${id}:${pages}:${quantity}:${changes}`,
     () => fetchProductStockMovements(id, { limit: HISTORY_PAGE * pages }),
     { keepsLast: true },
   );
@@ -91,9 +94,16 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
     if (!isSaved) onQuantityChange(id, -difference);
   };
 
-  const isStopped = getAvailabilityStatus({ stock: product }) === "temporary_unavailable";
-  const hasSome = (quantity ?? 0) > 0;
-  const switchTitle = hasSome ? tr("Mettre en rupture") : tr("Remettre en stock");
+  const status = getAvailabilityStatus({ stock: product });
+  const isStopped = status === "temporary_unavailable";
+  const isOnSale = status === "available";
+  const switchTitle = isOnSale ? tr("Mettre en rupture") : tr("Remettre en stock");
+
+  const switchSale = () => {
+    if (isOnSale) return save(OFF_SALE, tr("Mis en rupture"));
+    const back = backOnSale(product, RESTOCKED_TO);
+    return save(back, tr("Remis en stock ({{p0}})", { p0: back.quantity ?? quantity }));
+  };
 
   return (
     <SidePanel
@@ -119,10 +129,10 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
           )
         }
         onThreshold={(lowStockThreshold) => save({ lowStockThreshold }, tr("Seuil mis a jour"))}
-        onTrack={() => void save({ quantity: 10 }, tr("Stock limite active (10)"))}
+        onTrack={() => void save({ quantity: RESTOCKED_TO }, tr("Stock limite active (10)"))}
         onUntrack={() => void save({ quantity: null }, tr("Stock illimite"))}
       >
-        <button type="button" disabled={!hasSome} onClick={() => void step("OUT")} className={square}>
+        <button type="button" disabled={(quantity ?? 0) <= 0} onClick={() => void step("OUT")} className={square}>
           -1
         </button>
         <button type="button" onClick={() => void step("IN")} className={square}>
@@ -139,17 +149,13 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
         </button>
         <button
           type="button"
-          data-meaning={hasSome}
+          data-meaning={isOnSale}
           title={switchTitle}
           aria-label={switchTitle}
-          onClick={() =>
-            void (hasSome
-              ? save({ quantity: 0 }, tr("Mis en rupture"))
-              : save({ quantity: 10 }, tr("Remis en stock ({{p0}})", { p0: 10 })))
-          }
+          onClick={() => void switchSale()}
           className={square}
         >
-          {hasSome ? <PackageX aria-hidden size={20} /> : <PackageCheck aria-hidden size={20} />}
+          {isOnSale ? <PackageX aria-hidden size={20} /> : <PackageCheck aria-hidden size={20} />}
         </button>
       </StockCount>
       <PanelSection title={tr("Mouvements & historique")} isOpenAtFirst>
