@@ -36,16 +36,17 @@ describe("texts", () => {
     expect(tr("{{p0}} article{{p1}} supprime{{p1}}", { p0: 2, p1: "s" })).toBe("2 items deleted");
     expect(tr("Texte sans anglais : {{p0}}", { p0: "<b>" })).toBe("Texte sans anglais : <b>");
     expect([0, 1, -1, 0.5, 1.5, 2].map((n) => trPlural(n, "{{n}} jour", "{{n}} jours"))).toEqual([
-      "0 day",
+      "0 days",
       "1 day",
       "-1 day",
-      "0.5 day",
+      "0.5 days",
       "1.5 days",
       "2 days",
     ]);
     expect(dateLocale()).toBe("en-GB");
     await i18n.changeLanguage("ar");
     expect([tr("Prix €"), dateLocale(), document.documentElement.dir]).toEqual(["Prix €", "fr-FR", "rtl"]);
+    expect([0, 1.5].map((n) => trPlural(n, "{{n}} jour", "{{n}} jours"))).toEqual(["0 jour", "1.5 jours"]);
     await i18n.changeLanguage("es");
     expect(document.documentElement.dir).toBe("ltr");
   });

@@ -1,4 +1,4 @@
-import { fillPlaceholders, type TextParams } from "./tr";
+import { fillPlaceholders, isPlural, type TextParams } from "./tr";
 
 type Translate = (text: string, params?: TextParams) => string;
 
@@ -18,7 +18,7 @@ export function createPackageTranslator() {
   return {
     tr: text,
     trPlural: (n: number, singular: string, plural: string, params?: TextParams) =>
-      text(Math.abs(n) > 1 ? plural : singular, { n, ...params }),
+      text(isPlural(n, text("fr-FR")) ? plural : singular, { n, ...params }),
     currencySymbol: () => symbol?.() ?? "€",
     dateLocale: () => text("fr-FR"),
     setTranslator: (next: Translate) => {

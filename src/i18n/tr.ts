@@ -22,9 +22,12 @@ export function tr(french: string, params?: TextParams): string {
   return getCurrency() === "EUR" ? filled : filled.replaceAll("€", currencySymbol());
 }
 
-/** French counts 0 and 1 as singular, and everything above one as plural. */
-export const trPlural = (n: number, singular: string, plural: string, params?: TextParams): string =>
-  tr(Math.abs(n) > 1 ? plural : singular, { n, ...params });
-
 /** The locale of dates, times and plain numbers. Amounts have their own: see formatMoney. */
 export const dateLocale = (): string => tr("fr-FR");
+
+/** French says "0 article" and "0,5 article"; English has one thing, and "items" of any other number. */
+export const isPlural = (n: number, locale: string): boolean =>
+  locale === "en-GB" ? Math.abs(n) !== 1 : Math.abs(n) > 1;
+
+export const trPlural = (n: number, singular: string, plural: string, params?: TextParams): string =>
+  tr(isPlural(n, dateLocale()) ? plural : singular, { n, ...params });

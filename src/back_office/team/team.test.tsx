@@ -24,6 +24,7 @@ import { EmployeePage } from "./member/EmployeePage";
 import { countRoles, personInitials } from "./people";
 import { overrideMapOf, overridesOf, switchRight } from "./rights/overrides";
 import { TeamPage } from "./TeamPage";
+import { fetchMemberActivity } from "./teamService";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
@@ -140,6 +141,12 @@ it("tells a member that does not exist from a server that does not answer", asyn
   backEnd.faults.dropAnswer = () => false;
   fireEvent.click(retry);
   expect(await screen.findByText("Membre introuvable.", {})).toBeTruthy();
+});
+
+it("reads what a member sold as numbers, however the server writes them", async () => {
+  const { stats } = await fetchMemberActivity(authStore.getState().user?.id ?? "", "2020-01-01", "2020-01-02");
+  // The page says in the colour of a warning what is not zero.
+  expect(stats).toMatchObject({ revenue: 0, discountAmount: 0, refundedAmount: 0, tips: 0 });
 });
 
 it("opens on what somebody with the rights' right alone may read, without a word of error", async () => {

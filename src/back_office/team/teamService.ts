@@ -59,8 +59,22 @@ export interface MemberTip {
   paymentMethod?: string | null;
 }
 
+export interface MemberStats {
+  revenue: number;
+  orders: number;
+  avgTicket: number;
+  itemsSold: number;
+  discountAmount: number;
+  tips: number;
+  refundedAmount: number;
+  refunds: number;
+  cancelled: number;
+  byPaymentMethod: Array<{ method: string; orders: number; revenue: number }>;
+  topProducts: Array<{ name: string; quantity: number; revenue: number }>;
+}
+
 export interface MemberActivity {
-  stats: unknown;
+  stats: MemberStats;
   trace: TraceEntry[];
   tips: MemberTip[];
 }
@@ -100,6 +114,12 @@ export async function updateMemberPermissions(
   return sanitizePermissionList(dataOf(data).permissions);
 }
 
+const readStats = (stats: MemberStats): MemberStats => ({
+  ...withNumbers(stats, "revenue", "avgTicket", "discountAmount", "tips", "refundedAmount"),
+  byPaymentMethod: stats.byPaymentMethod.map((method) => withNumbers(method, "revenue")),
+  topProducts: stats.topProducts.map((product) => withNumbers(product, "revenue")),
+});
+
 /** What a member sold, earned in tips and did. `from` and `to` are ISO times. */
 export async function fetchMemberActivity(memberId: string, from: string, to: string): Promise<MemberActivity> {
   const { data } = await getClient().get(`/api/admin/team/members/${encodeURIComponent(memberId)}/activity`, {
@@ -108,7 +128,7 @@ export async function fetchMemberActivity(memberId: string, from: string, to: st
   const { stats, trace, tips } = dataOf(data);
 
   return {
-    stats,
+    stats: readStats(stats as MemberStats),
     trace: readTrace(trace),
     tips: (asList(tips) as MemberTip[]).map((tip) => withNumbers(tip, "amount")),
   };

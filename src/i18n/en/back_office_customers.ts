@@ -17,7 +17,7 @@ export const backOfficeCustomersTexts = {
   "Le serveur n'a pas répondu. Envoyez à nouveau : la campagne ne partira qu'une fois.":
     "The server did not answer. Send again: the campaign will go out only once.",
   "Envoi impossible": "Could not send",
-  "Campagne envoyée à {{p0}} client{{p1}}": "Campaign sent to {{p0}} customer{{p1}}",
+  "Campagne envoyée à {{p0}} client{{p1}}": "Campaign sent to {{p0}} {{p0|customer|customers}}",
   "Lancer une campagne": "Start a campaign",
   "Cette campagne n'est pas encore envoyée. Que veux-tu faire ?":
     "This campaign has not been sent yet. What do you want to do?",
@@ -31,12 +31,12 @@ export const backOfficeCustomersTexts = {
   Destinataires: "Recipients",
   "Calcul du nombre de clients…": "Counting customers…",
   "{{p0}} client{{p1}} joignable{{p2}} (consentement et coordonnées requis)":
-    "{{p0}} customer{{p1}} can be reached (consent and contact details needed)",
+    "{{p0}} {{p0|customer|customers}} can be reached (consent and contact details needed)",
   Objet: "Subject",
   Message: "Message",
   "· un lien de désinscription est ajouté automatiquement": "· an unsubscribe link is added automatically",
   "Envoi en cours…": "Sending…",
-  "Envoyer à {{p0}} client{{p1}}": "Send to {{p0}} customer{{p1}}",
+  "Envoyer à {{p0}} client{{p1}}": "Send to {{p0}} {{p0|customer|customers}}",
   "Messages envoyés aux clients qui ont accepté de recevoir vos offres.":
     "Messages sent to customers who agreed to receive your offers.",
   "Impossible de charger les campagnes.": "Could not load the campaigns.",
@@ -109,7 +109,7 @@ export const backOfficeCustomersTexts = {
   "{{p0}} gagnés au total": "{{p0}} earned in all",
   "Export RGPD": "Data export",
   Anonymise: "Anonymised",
-  "{{p0}} cmd{{p1}}": "{{p0}} order{{p1}}",
+  "{{p0}} cmd{{p1}}": "{{p0}} {{p0|order|orders}}",
   "Segments de clients": "Customer segments",
   "Nom, téléphone, email…": "Name, phone, email…",
   "Origine des clients": "Customer source",
@@ -122,7 +122,7 @@ export const backOfficeCustomersTexts = {
   "Export CSV telecharge": "CSV export downloaded",
   "Erreur export CSV": "CSV export failed",
   "Exporter CSV": "Export CSV",
-  "{{p0}} client{{p1}}": "{{p0}} customer{{p1}}",
+  "{{p0}} client{{p1}}": "{{p0}} {{p0|customer|customers}}",
   "Prec.": "Prev.",
   "Suiv.": "Next",
   "Client cree": "Customer created",
@@ -248,7 +248,7 @@ export const backOfficeCustomersTexts = {
   "Ajoutez au moins une récompense.": "Add at least one reward.",
   "{{p0}} récompenses maximum.": "{{p0}} rewards at most.",
   "Choisissez un produit pour chaque récompense.": "Choose a product for each reward.",
-  " · {{p0}} article{{p1}}": " · {{p0}} item{{p1}}",
+  " · {{p0}} article{{p1}}": " · {{p0}} {{p0|item|items}}",
   "1 client a": "1 customer",
   "{{p0}} clients ont": "{{p0}} customers",
   "{{p0}} encore {{p1}}. Passer {{p2}} remettra leurs soldes à zéro.":
@@ -292,7 +292,7 @@ export const backOfficeCustomersTexts = {
   "Remplacez les récompenses dont le produit n'est plus au menu.":
     "Replace the rewards whose product is no longer on the menu.",
   "{{p0}} dépensés = {{p1}} offert": "{{p0}} spent = {{p1}} back",
-  "{{p0}} point{{p1}} par euro": "{{p0}} point{{p1}} per euro",
+  "{{p0}} point{{p1}} par euro": "{{p0}} {{p0|point|points}} per euro",
   "1 récompense à utiliser": "1 reward to use",
   "{{p0}} récompenses à utiliser": "{{p0}} rewards to use",
   "Peut obtenir : {{p0}}": "Can get: {{p0}}",

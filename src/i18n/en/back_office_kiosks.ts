@@ -150,7 +150,7 @@ export const kioskTexts = {
   "Votre établissement": "Your restaurant",
   "Vérifie la connexion au serveur puis réessaie.": "Check the connection to the server, then try again.",
   "en service": "in service",
-  "{{p0}} borne{{p1}} · {{p2}} en ligne": "{{p0}} kiosk{{p1}} · {{p2}} online",
+  "{{p0}} borne{{p1}} · {{p2}} en ligne": "{{p0}} {{p0|kiosk|kiosks}} · {{p2}} online",
   "{{p0}} mise en pause": "{{p0}} is paused",
   "{{p0}} paiement carte": "{{p0}} card payment",
   "{{p0}} redémarre": "{{p0}} is restarting",

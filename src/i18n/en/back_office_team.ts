@@ -116,7 +116,7 @@ export const teamTexts = {
   "app serveurs": "waiters' app",
   "droits du rôle": "rights of the role",
   "tous les droits": "every right",
-  "{{p0}} compte{{p1}} · {{p2}} employé{{p3}}": "{{p0}} account{{p1}} · {{p2}} staff",
+  "{{p0}} compte{{p1}} · {{p2}} employé{{p3}}": "{{p0}} {{p0|account|accounts}} · {{p2}} staff",
   "{{p0}} droit(s) personnalisé(s).": "{{p0}} customised right(s).",
   "{{p0}} droit(s) personnalisé(s)": "{{p0}} customised right(s)",
   // What the activity log says.

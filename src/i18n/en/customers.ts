@@ -11,7 +11,8 @@ export const customersTexts = {
   "Aucune relance envoyée.": "No reminder sent.",
   "{{p0}} relances envoyées": "{{p0}} reminders sent",
   "{{p0}} relance envoyée": "{{p0}} reminder sent",
-  "{{p0}} · {{p1}} client{{p2}} sans contact joignable": "{{p0}} · {{p1}} customer{{p2}} without a way to be reached",
+  "{{p0}} · {{p1}} client{{p2}} sans contact joignable":
+    "{{p0}} · {{p1}} {{p1|customer|customers}} without a way to be reached",
   Gain: "Earned",
   Utilisation: "Used",
   "Tampons rendus": "Stamps returned",

@@ -377,7 +377,7 @@ export const paymentsTexts = {
   "sur 90 jours": "over 90 days",
   "{{n}} mouvement": "{{n}} movement",
   "{{n}} mouvements": "{{n}} movements",
-  "{{p0}} commande{{p1}} · {{p2}} client{{p3}}": "{{p0}} order{{p1}} · {{p2}} customer{{p3}}",
+  "{{p0}} commande{{p1}} · {{p2}} client{{p3}}": "{{p0}} {{p0|order|orders}} · {{p2}} {{p2|customer|customers}}",
   "{{p0}} consommés": "{{p0}} spent",
   "Total : {{p0}} · Déjà payé : {{p1}}": "Total: {{p0}} · Already paid: {{p1}}",
   "{{p0}} récupérés": "{{p0}} recovered",

@@ -5,7 +5,7 @@ export const registerTexts = {
   "La cuisine a déjà cet article : il faut le droit d’annuler un article envoyé.":
     "The kitchen already has this item: cancelling a sent item is a right.",
   "Toute la carte": "Whole menu",
-  "{{p0}} produit{{p1}}": "{{p0}} product{{p1}}",
+  "{{p0}} produit{{p1}}": "{{p0}} {{p0|product|products}}",
   "Prix menu": "Menu price",
   "A emporter": "Takeaway",
   Menus: "Menus",
@@ -59,7 +59,7 @@ export const registerTexts = {
   Choisi: "Chosen",
   "Choisissez un article": "Choose an item",
   "Choisissez {{p0}} articles ({{p1}}/{{p0}})": "Choose {{p0}} items ({{p1}}/{{p0}})",
-  "Choisissez {{p0}} article{{p1}}": "Choose {{p0}} item{{p1}}",
+  "Choisissez {{p0}} article{{p1}}": "Choose {{p0}} {{p0|item|items}}",
   Client: "Customer",
   "Composition de la formule": "Combo choices",
   "Défiler vers la droite": "Scroll right",

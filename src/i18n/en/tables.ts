@@ -62,7 +62,7 @@ export const tablesTexts = {
   "Carte (TPE externe)": "Card (external terminal)",
   "Ticket resto": "Meal voucher",
   " · {{p0}} couverts": " · {{p0}} covers",
-  "{{p0}} commande{{p1}}{{p2}}": "{{p0}} order{{p1}}{{p2}}",
+  "{{p0}} commande{{p1}}{{p2}}": "{{p0}} {{p0|order|orders}}{{p2}}",
   "Solde de points insuffisant : rien n’a été encaissé. Retirez les points puis réessayez.":
     "Not enough points: nothing was charged. Remove the points and try again.",
   "Points supérieurs à ce que la personne paie : rien n’a été encaissé.":

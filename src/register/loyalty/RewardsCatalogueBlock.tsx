@@ -1,5 +1,5 @@
 import { Gift } from "lucide-react";
-import { tr } from "@/i18n";
+import { tr, trPlural } from "@/i18n";
 import { POSButton } from "@/ui/kit";
 import { buildRewardRedemption, type LoyaltyReward, rewardsAccessibility } from "@/pricing/loyalty";
 import { offerReward } from "./offerReward";
@@ -28,7 +28,7 @@ export function RewardsCatalogueBlock({
 
   return (
     <div className="flex flex-col gap-2">
-      <p className="font-semibold tabular-nums">{`${balance} ${balance > 1 ? tr("points") : tr("point")}`}</p>
+      <p className="font-semibold tabular-nums">{trPlural(balance, "{{n}} point", "{{n}} points")}</p>
       {offered.length === 0 && <p className="text-muted">{tr("Aucune récompense disponible au catalogue")}</p>}
       {isEditingOrder && offered.some((reward) => reward.isAccessible) && (
         <p className="text-muted">{tr("Récompenses impossibles en modification de commande")}</p>

@@ -17,7 +17,7 @@ import { employeeDisplayName, roleLabel } from "../people";
 import { MemberPermissionsModal } from "../rights/MemberPermissionsModal";
 import { MemberOverviewTab } from "./MemberOverviewTab";
 import { MemberSettingsTab } from "./MemberSettingsTab";
-import { type MemberStats, useMemberActivity } from "./memberStats";
+import { useMemberActivity } from "./memberStats";
 import { OwnPinTab } from "./OwnPinTab";
 import { MemberTipsTab } from "./MemberTipsTab";
 import { MemberTraceList } from "./MemberTraceList";
@@ -50,7 +50,7 @@ function ActivityTabs({ memberId, tab }: { memberId: string; tab: "overview" | "
       );
     }
 
-    if (tab === "overview") return <MemberOverviewTab stats={data.stats as MemberStats} />;
+    if (tab === "overview") return <MemberOverviewTab stats={data.stats} />;
     if (tab === "tips") return <MemberTipsTab tips={data.tips} />;
     return <MemberTraceList key={`${period.from} ${period.to}`} entries={data.trace} />;
   };

@@ -1,6 +1,6 @@
 import { formatMoney, tr } from "@/i18n";
 import { ds, Panel, StatCard } from "@/ui/kit";
-import type { MemberStats } from "./memberStats";
+import type { MemberStats } from "../teamService";
 
 const methodLabel = (method: string): string =>
   ({

@@ -5,20 +5,6 @@ import { fetchMemberActivity } from "../teamService";
 import { businessDayBounds } from "@/core/time";
 import { useLoaded } from "@/ui/page/useLoaded";
 
-export interface MemberStats {
-  revenue: number;
-  orders: number;
-  avgTicket: number;
-  itemsSold: number;
-  discountAmount: number;
-  tips: number;
-  refundedAmount: number;
-  refunds: number;
-  cancelled: number;
-  byPaymentMethod: Array<{ method: string; orders: number; revenue: number }>;
-  topProducts: Array<{ name: string; quantity: number; revenue: number }>;
-}
-
 /** What a member did on these business days: a sale at one in the night belongs to the evening before. */
 export function useMemberActivity(memberId: string, from: string, to: string) {
   const timeZone = useStore(businessStore, (state) => state.timeZone);
