@@ -35,6 +35,10 @@ export const fetchMenuSettings = (): Promise<MenuSettings> => remembered(getClie
 export const saveMenuSettings = (settings: Edit<MenuSettings>): Promise<MenuSettings> =>
   remembered(getClient().put<MenuSettings>(PATH, settings));
 
+/** What a product is taxed at that names no rate, as far as this till knows. */
+export const usualVatRate = (): number =>
+  readAdminCache(ADMIN_CACHES.menuSettings, DEFAULT_MENU_SETTINGS).defaultVatRate;
+
 /**
  * The restaurant's rates, first as last seen here: a product made without the server must not be sold at the rate of
  * another country. Undefined where they were never read.

@@ -1,3 +1,4 @@
+import { usualVatRate } from "./menuSettings";
 import { makeOfflineTempId } from "@/core/adminQueue/tempIds";
 import { toNumber } from "@/core/lib/json";
 import { PRODUCT_FLAGS } from "./records";
@@ -69,7 +70,7 @@ export function buildTempProduct(input: ProductInput) {
     name: input.name,
     ...orNull(input, ["description", "image", ...PRICE_FIELDS]),
     price: toNumber(input.price),
-    vatRate: input.vatRate ?? 10,
+    vatRate: input.vatRate ?? usualVatRate(),
     categoryId: input.categoryId,
     category: null,
     active: input.active ?? true,

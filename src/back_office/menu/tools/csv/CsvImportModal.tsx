@@ -1,5 +1,6 @@
 import { CircleCheckBig, FileSpreadsheet } from "lucide-react";
 import { type ChangeEvent, useId, useState } from "react";
+import { useMenuVatSettings } from "@/back_office/shared/catalogue/menuSettings";
 import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import { ProgressBar } from "@/back_office/shared/ProgressBar";
 import { apiErrorMessage } from "@/core/http/serverMessages";
@@ -20,6 +21,8 @@ Boissons;Cola 33cl;;3.50;5.5
 Desserts;Tiramisu;Maison;6.50;10`;
 
 function Preview({ rows }: { rows: readonly CsvMenuRow[] }) {
+  const usualRate = useMenuVatSettings()?.defaultVatRate;
+
   return (
     <div>
       <p className="mb-2 text-sm font-semibold">
@@ -44,7 +47,7 @@ function Preview({ rows }: { rows: readonly CsvMenuRow[] }) {
                   {plainPrice(row.price)}
                   {currencySymbol()}
                 </td>
-                <td className="tabular-nums">{row.vatRate}%</td>
+                <td className="tabular-nums">{row.vatRate ?? usualRate ?? "—"}%</td>
               </tr>
             ))}
             {rows.length > PREVIEW_ROWS && (

@@ -36,7 +36,7 @@ export async function importMenuRows(
     unlisted = [];
   };
 
-  for (const [done, { category, name, description, price, vatRate }] of rows.entries()) {
+  for (const [done, { category, name, description, ...priced }] of rows.entries()) {
     if (done % 10 === 0) onProgress(done);
     if (unlisted.length === LISTED_TOGETHER) list();
     const categoryId = index.categoryId(category);
@@ -45,9 +45,7 @@ export async function importMenuRows(
     else if (index.hasProduct(categoryId, name)) result.existing += 1;
     else {
       try {
-        unlisted.push(
-          await createUnlisted({ name, ...(description ? { description } : {}), price, vatRate, categoryId }),
-        );
+        unlisted.push(await createUnlisted({ name, ...(description ? { description } : {}), ...priced, categoryId }));
         index.addProduct(categoryId, name);
         result.products += 1;
       } catch (error) {

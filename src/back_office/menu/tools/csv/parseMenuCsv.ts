@@ -8,7 +8,8 @@ export interface CsvMenuRow {
   name: string;
   description: string;
   price: number;
-  vatRate: number;
+  /** None for the restaurant's usual one. */
+  vatRate?: number;
 }
 
 const NAMES = ["nom", "name", "produit", "article"];
@@ -66,14 +67,15 @@ export function parseMenuCsv(text: string): { rows: CsvMenuRow[]; skipped: numbe
     const name = cell(columns.name);
     if (name === "") continue;
     const price = parsePrice(cell(columns.price));
-    const vatRate = cell(columns.vat) === "" ? 10 : parsePrice(cell(columns.vat));
-    if (price >= 0 && vatRate >= 0 && vatRate <= 100)
+    const vat = cell(columns.vat);
+    const vatRate = vat === "" ? undefined : parsePrice(vat);
+    if (price >= 0 && (vatRate === undefined || (vatRate >= 0 && vatRate <= 100)))
       rows.push({
         category: cell(columns.category) || tr("Sans categorie"),
         name,
         description: cell(columns.description),
         price,
-        vatRate,
+        ...(vatRate === undefined ? {} : { vatRate }),
       });
     else skipped += 1;
   }
