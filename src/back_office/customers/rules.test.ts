@@ -46,6 +46,8 @@ describe("a customer group", () => {
     ["100,01", null],
     ["0", null],
     ["", null],
+    ["10 %", 10],
+    ["8;5", null],
     ["1,5,5", null],
     ["0,001", null],
   ])("takes %j off as %j percent", (percent, expected) => {
@@ -123,6 +125,8 @@ describe("the loyalty program", () => {
     ["50,04", null],
     ["49,96", 50],
     ["", null],
+    ["10 %", 10],
+    ["8;5", null],
     ["1,5,5", null],
   ])("reads %j as %j percent", (cashback, expected) => expect(parseCashbackPercent({ cashback })).toBe(expected));
 

@@ -81,7 +81,7 @@ export function CustomerGroupEditorDialog({
               inputMode="decimal"
               autoComplete="off"
               value={form.percent}
-              onChange={({ target }) => change({ percent: target.value.replace(/[^\d.,]/g, "") })}
+              onChange={({ target }) => change({ percent: target.value })}
               className={cn(ds.form.input, "tabular-nums")}
             />
           </Field>

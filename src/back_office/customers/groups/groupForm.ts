@@ -1,4 +1,5 @@
-import { readDecimal, round2 } from "@/core/lib/money";
+import { parsePrice } from "@/back_office/shared/catalogue/prices";
+import { round2 } from "@/core/lib/money";
 import { textFinder } from "@/core/lib/text";
 import type { CustomerGroupBody } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
@@ -44,7 +45,7 @@ export type CustomerGroupCheck = { isValid: true; input: CustomerGroupInput } | 
 
 export function buildCustomerGroupPayload({ percent: typed, ...form }: CustomerGroupForm): CustomerGroupCheck {
   const name = form.name.trim();
-  const percent = readDecimal(typed);
+  const percent = parsePrice(typed);
   const isSelection = form.scope === "SELECTION";
   const discountPercent = round2(percent);
   const refuse = (message: string): CustomerGroupCheck => ({ isValid: false, message });

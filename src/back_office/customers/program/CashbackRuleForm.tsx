@@ -17,7 +17,6 @@ export function CashbackRuleForm({ form, onChange }: Pick<RuleFormProps, "form" 
         value={form.cashback}
         isCustom={form.cashbackCustom}
         suffix="%"
-        input="decimal"
         onChange={(cashback, cashbackCustom) => onChange({ cashback, cashbackCustom })}
       />
       <p>{customerTranslate("de leurs achats en réduction")}</p>

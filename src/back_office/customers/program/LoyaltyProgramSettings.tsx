@@ -2,7 +2,7 @@ import { CustomerConfirmDialog } from "@/customers/CustomerConfirmDialog";
 import { useCustomerApiClient } from "@/customers/client/customerApiClient";
 import { type CustomerCatalogCategory, listMenuCategories } from "@/customers/customerService";
 import { customerPlural, customerTranslate } from "@/customers/i18n";
-import { readDecimal } from "@/core/lib/money";
+import { parsePrice } from "@/back_office/shared/catalogue/prices";
 import { ds, ErrorRetry, Panel, POSButton } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { listProductGroups } from "../productGroups";
@@ -38,11 +38,11 @@ function previewInput(
 
   return {
     mode: form.mode,
-    cashbackPercent: readDecimal(form.cashback) || 0,
-    stampsRequired: readDecimal(form.stamps) || 10,
-    pointsPerEuro: readDecimal(form.pointsPerEuro) || 1,
+    cashbackPercent: parsePrice(form.cashback) || 0,
+    stampsRequired: parsePrice(form.stamps) || 10,
+    pointsPerEuro: parsePrice(form.pointsPerEuro) || 1,
     rewardName: (given && (findCatalogProductName(catalogue, given) ?? savedName)) || null,
-    rewardCost: Number(firstReward?.pointsCost) || null,
+    rewardCost: parsePrice(firstReward?.pointsCost) || null,
   };
 }
 

@@ -14,7 +14,6 @@ interface PresetPickerProps {
   /** The value was typed rather than picked. */
   isCustom: boolean;
   suffix: string;
-  input: "decimal" | "whole";
   onChange: (value: string, isCustom: boolean) => void;
 }
 
@@ -26,7 +25,6 @@ export function PresetPicker({
   value,
   isCustom,
   suffix,
-  input,
   onChange,
 }: PresetPickerProps) {
   const choices = [
@@ -39,13 +37,7 @@ export function PresetPicker({
     <div className="flex flex-wrap items-center gap-2">
       <ChoiceChips label={label} choices={choices} selected={isCustom ? OTHER : value} onSelect={select} />
       {isCustom && (
-        <TypedValue
-          label={label}
-          value={value}
-          suffix={suffix}
-          input={input}
-          onChange={(typed) => onChange(typed, true)}
-        />
+        <TypedValue label={label} value={value} suffix={suffix} onChange={(typed) => onChange(typed, true)} />
       )}
     </div>
   );
@@ -55,11 +47,9 @@ function TypedValue({
   label,
   value,
   suffix,
-  input,
   onChange,
-}: Pick<PresetPickerProps, "label" | "value" | "suffix" | "input"> & { onChange: (value: string) => void }) {
+}: Pick<PresetPickerProps, "label" | "value" | "suffix"> & { onChange: (value: string) => void }) {
   const field = useOpeningFocus();
-  const unwanted = input === "decimal" ? /[^\d.,]/g : /\D/g;
 
   return (
     <span className="flex items-center gap-2">
@@ -69,7 +59,7 @@ function TypedValue({
         inputMode="decimal"
         autoComplete="off"
         value={value}
-        onChange={({ target }) => onChange(target.value.replace(unwanted, ""))}
+        onChange={({ target }) => onChange(target.value)}
         className={cn(ds.input, "w-24 tabular-nums")}
       />
       <span className="text-sm text-muted">{suffix}</span>

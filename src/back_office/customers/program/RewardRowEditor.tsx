@@ -47,7 +47,7 @@ export function RewardRowEditor({
         autoComplete="off"
         placeholder="100"
         value={pointsCost}
-        onChange={({ target }) => onTypeCost(target.value.replace(/\D/g, ""))}
+        onChange={({ target }) => onTypeCost(target.value)}
         className={cn(ds.input, "w-24 tabular-nums")}
       />
       <span className="text-sm text-muted">{customerTranslate("pts")}</span>

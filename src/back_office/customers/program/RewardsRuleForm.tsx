@@ -67,7 +67,6 @@ export function RewardsRuleForm({ form, saved, groups = [], onChange }: RuleForm
         value={form.pointsPerEuro}
         isCustom={form.pointsPerEuroCustom}
         suffix={customerTranslate("points")}
-        input="decimal"
         onChange={(value, pointsPerEuroCustom) => onChange({ pointsPerEuro: value, pointsPerEuroCustom })}
       />
       <p className="mt-2">{customerTranslate("Le client échange ses points contre :")}</p>

@@ -23,7 +23,6 @@ export function StampsRuleForm({ form, saved, groups = [], onChange }: RuleFormP
         value={form.stamps}
         isCustom={form.stampsCustom}
         suffix={customerTranslate("achats")}
-        input="whole"
         onChange={(stamps, stampsCustom) => onChange({ stamps, stampsCustom })}
       />
       <p>{customerTranslate("achats, le client reçoit")}</p>

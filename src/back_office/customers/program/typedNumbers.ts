@@ -1,4 +1,4 @@
-import { readDecimal } from "@/core/lib/money";
+import { parsePrice } from "@/back_office/shared/catalogue/prices";
 import { customerLocale } from "@/customers/i18n";
 
 export interface Range {
@@ -15,13 +15,13 @@ const isWithin = (value: number, { min, max }: Range) => value >= min && value <
 
 /** With one decimal. The limits hold for what was typed. */
 export function parseDecimal(text: string, range: Range): number | null {
-  const value = readDecimal(text);
+  const value = parsePrice(text);
   return isWithin(value, range) ? Math.round(value * 10 + 0.000000001) / 10 : null;
 }
 
 export function parseWhole(text: string, range: Range): number | null {
-  const typed = text.trim();
-  return /^\d+$/.test(typed) && isWithin(Number(typed), range) ? Number(typed) : null;
+  const value = parsePrice(text);
+  return Number.isInteger(value) && isWithin(value, range) ? value : null;
 }
 
 export const withComma = (value: number): string => String(value).replace(".", ",");
