@@ -191,6 +191,22 @@ it("takes an option off sale that only has the name of an entry, and says when i
   expect(screen.getByRole<HTMLInputElement>("checkbox", { name: "Selectionner Béarnaise" }).checked).toBe(true);
 });
 
+it("keeps the count of an option that is taken off sale and put back", async () => {
+  const cheddar = () => records().optionCatalog.get(R, "cheddar");
+  const { stock } = cheddar();
+  open("articles", "items");
+
+  for (const [name, isAvailable] of [
+    ["Rupture", false],
+    ["Disponible", true],
+  ] as const) {
+    fireEvent.click(await screen.findByRole("checkbox", { name: "Selectionner Cheddar" }));
+    await press(name);
+    await waitFor(() => expect(cheddar()).toMatchObject({ stock, isAvailable }));
+    await waitFor(() => expect(screen.queryByText("1 sélectionné")).toBeNull());
+  }
+});
+
 it("takes an item out of a group, reprices it in another, and never makes it twice", async () => {
   open("articles", "items");
   await press("Cheddar");
@@ -257,12 +273,12 @@ it("keeps a component that no group uses within reach, and lists it at the price
   fireEvent.click(await screen.findByRole("checkbox", { name: "Sauces" }));
   await press("Enregistrer les modifications");
   await waitFor(() => expect(row().getAllByText("Sauces")).not.toEqual([]));
-  // The group keeps the price that it has; the list shows the new one beside it.
+  // The group asked the reference price, and follows it.
   await press("Truffe");
   type("Prix de reference", "9");
   await press("Enregistrer les modifications");
   await waitFor(() => expect(row().getByText("9,00 €")).toBeTruthy());
-  expect(row().getAllByText("7,00€")).not.toEqual([]);
+  expect(optionGroup("sauces").items.find(({ name }) => name === "Truffe")?.price).toBe(9);
 
   await press("Supprimer : Truffe");
   fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Supprimer" }));

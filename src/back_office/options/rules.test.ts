@@ -216,8 +216,8 @@ it("keeps the price of an item in its groups, unless another one is typed", () =
     ],
   });
   const form = { ...catalogItemForm(undefined, sample), price: "9" };
-  const plan = (changes: object, removes = true) =>
-    planGroups({ ...form, ...changes }, sample.usedInGroups, { removes });
+  const plan = (changes: object, removes = true, formerPrice?: number) =>
+    planGroups({ ...form, ...changes }, sample.usedInGroups, { removes, ...(formerPrice ? { formerPrice } : {}) });
   const kept = [
     { groupId: "a", price: 2 },
     { groupId: "b", price: 3 },
@@ -230,6 +230,9 @@ it("keeps the price of an item in its groups, unless another one is typed", () =
   });
   expect(plan({ groupIds: ["b"], groupPrices: { b: "3,50" } }).assignments).toEqual([{ groupId: "b", price: 3.5 }]);
   expect(plan({ groupIds: ["b"] }, false).assignments).toEqual(kept);
+  // The one that asked the reference price follows it, and nobody gives anything away by emptying that field.
+  expect(plan({}, true, 2).assignments).toEqual([{ groupId: "a", price: 9 }, kept[1]]);
+  expect(plan({ price: "" }, true, 2).assignments).toEqual(kept);
   expect(
     [{}, { price: "-1" }, { price: "" }, { name: " " }, { groupPrices: { z: "cher" } }].map((changes) =>
       isCatalogItemValid({ ...form, ...changes }),

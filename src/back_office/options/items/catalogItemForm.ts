@@ -46,17 +46,22 @@ export interface GroupPlan {
   assignments: GroupAssignment[];
 }
 
-/** A group that has the item already keeps its price there, unless another one was typed. */
+/**
+ * A group that asks a price of its own for the item keeps it, unless another one was typed. One that asks the reference
+ * price, `formerPrice`, follows it: guests would go on paying what the list no longer shows.
+ */
 export function planGroups(
   form: CatalogItemForm,
   current: FlatOptionItem["usedInGroups"],
-  { removes }: { removes: boolean },
+  { removes, formerPrice }: { removes: boolean; formerPrice?: number },
 ): GroupPlan {
   const known = new Map(current.map(({ id, price }) => [id, price]));
+  const follows = (price: number | undefined) => price === formerPrice && form.price.trim() !== "";
+  const ownPrice = (groupId: string) => (follows(known.get(groupId)) ? undefined : known.get(groupId));
   const groupIds = removes ? form.groupIds : [...new Set([...known.keys(), ...form.groupIds])];
   const assignments = groupIds.map((groupId) => ({
     groupId,
-    price: typedPrice(form, groupId) ?? known.get(groupId) ?? referencePrice(form),
+    price: typedPrice(form, groupId) ?? ownPrice(groupId) ?? referencePrice(form),
   }));
 
   return { additions: assignments.filter(({ groupId }) => !known.has(groupId)), assignments };

@@ -122,7 +122,11 @@ export async function saveCatalogItem(save: CatalogItemSave): Promise<"created" 
       form.groupIds,
       current.map((group) => group.id),
     );
-    const { additions, assignments } = planGroups({ ...form, groupIds }, current, { removes: true });
+    const { additions, assignments } = planGroups({ ...form, groupIds }, current, {
+      removes: true,
+      formerPrice: referencePrice(loaded),
+    });
+
     await writeEntry(id, look, lookOf(loaded), assignments, current);
     await addToGroups(additions, id, save);
     return "changed";
@@ -143,7 +147,7 @@ export async function saveCatalogItem(save: CatalogItemSave): Promise<"created" 
 
   if (twin?.catalogId && known && !progress.createdId) {
     const current = await currentGroups(twin);
-    const { additions, assignments } = planGroups(priced, current, { removes: false });
+    const { additions, assignments } = planGroups(priced, current, { removes: false, formerPrice: known.price });
     await writeEntry(
       twin.catalogId,
       { name: known.name, price, image: look.image ?? known.image },

@@ -1,14 +1,14 @@
 import { BookmarkCheck, BookmarkPlus, Star, Trash2 } from "lucide-react";
 import { useRef, useState } from "react";
 import type { updateOptionItem } from "@/back_office/shared/catalogue/optionGroups";
-import { plainPrice } from "@/back_office/shared/catalogue/prices";
+import { isTypedPrice, plainPrice } from "@/back_office/shared/catalogue/prices";
 import type { AdminOptionGroup, AdminOptionItem, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { missingFrame } from "@/back_office/shared/Field";
+import type { PriceDrafts } from "@/back_office/shared/prices/usePriceDrafts";
 import { currencySymbol, tr } from "@/i18n";
 import { optionItemPrice } from "@/pricing/options";
 import { ImageUpload } from "@/ui/image";
 import { cn, ds } from "@/ui/kit";
-import type { OptionPriceDrafts } from "./useOptionPriceDrafts";
 
 export type OptionSubTab = "general" | "prix" | "defaults";
 
@@ -18,7 +18,7 @@ interface OptionItemRowProps {
   /** The article that the option stands for. */
   product: AdminProduct | undefined;
   subTab: OptionSubTab;
-  drafts: OptionPriceDrafts;
+  drafts: Pick<PriceDrafts, "textOf" | "set">;
   onChange: (changes: Parameters<typeof updateOptionItem>[1]) => Promise<boolean>;
   onImage: (image: string | null) => Promise<void>;
   onRemove: () => void;
@@ -118,6 +118,8 @@ function PriceControls({
   drafts,
   onChange,
 }: Pick<OptionItemRowProps, "item" | "group" | "drafts" | "onChange">) {
+  const price = drafts.textOf(item.id) ?? plainPrice(item.price);
+
   return (
     <>
       {group.type === "QUANTITY" && <MaxQuantity item={item} group={group} onChange={onChange} />}
@@ -139,10 +141,10 @@ function PriceControls({
           <input
             inputMode="decimal"
             aria-label={tr("Prix de {{p0}}", { p0: item.name })}
-            aria-invalid={drafts.isUnreadable(item)}
-            value={drafts.textOf(item)}
-            onChange={(event) => drafts.set(item.id, event.target.value)}
-            className={cn(ds.form.input, "w-20 text-end tabular-nums", drafts.isUnreadable(item) && missingFrame)}
+            aria-invalid={!isTypedPrice(price)}
+            value={price}
+            onChange={(event) => drafts.set(item, event.target.value)}
+            className={cn(ds.form.input, "w-20 text-end tabular-nums", !isTypedPrice(price) && missingFrame)}
           />
           {currencySymbol()}
         </label>

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { PriceDraftBar } from "@/back_office/shared/prices/PriceField";
+import { usePriceDrafts } from "@/back_office/shared/prices/usePriceDrafts";
 import { deleteOptionItem, reorderOptionItems, updateOptionItem } from "@/back_office/shared/catalogue/optionGroups";
 import {
   createCatalogEntry,
@@ -15,13 +16,11 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { useLoaded } from "@/ui/page/useLoaded";
-import { useUnsavedGuard } from "@/ui/unsaved";
 import type { GroupTabProps } from "../groupTab";
 import { AdHocOptionRow } from "./AdHocOptionRow";
 import { OptionItemRow, type OptionSubTab } from "./OptionItemRow";
 import { OptionItemSearchPanel } from "./OptionItemSearchPanel";
 import { useAddOption } from "./useAddOption";
-import { useOptionPriceDrafts } from "./useOptionPriceDrafts";
 
 /** The options of a group, in the order in which the till offers them. */
 export function OptionsItemsView({ group, onReload }: GroupTabProps) {
@@ -29,7 +28,12 @@ export function OptionsItemsView({ group, onReload }: GroupTabProps) {
   const [subTab, setSubTab] = useState<OptionSubTab>("general");
   const { confirm, confirmChoice, dialog } = useAdminConfirm();
   const { isAdding, add } = useAddOption(group.id, confirmChoice, onReload);
-  const drafts = useOptionPriceDrafts(items, onReload);
+  const drafts = usePriceDrafts({
+    records: items,
+    write: ({ id }, price) => updateOptionItem(id, { price }),
+    reload: onReload,
+    failure: tr("Erreur"),
+  });
   const products = useLoaded("products", () => fetchAdminProducts({ includeSystem: true }));
   const flat = useLoaded("flat-items", async () => {
     // Read for the till that loses its server later.
@@ -38,7 +42,6 @@ export function OptionsItemsView({ group, onReload }: GroupTabProps) {
   });
   const unread = [products, flat].filter(({ error }) => error !== undefined && error !== null);
   const failed = unread.length > 0 ? unread : undefined;
-  useUnsavedGuard(drafts.count > 0, drafts.save);
   useEffect(() => {
     if (flat.error) reportError("OptionsItemsView:fetchAllOptionItemsFlat", flat.error);
   }, [flat.error]);
