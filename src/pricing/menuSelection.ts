@@ -67,6 +67,19 @@ export function menuPriceOverrides(
   return prices;
 }
 
+/** The articles at what they cost in the menu, where it says so. */
+export function atMenuPrices<T extends { id: string; price: number }>(
+  products: readonly T[],
+  menu: Pick<Menu, "productOverrides"> | undefined,
+): T[] {
+  const prices = menuPriceOverrides([menu]);
+
+  return products.map((product) => {
+    const price = prices.get(product.id);
+    return price === undefined ? product : { ...product, price };
+  });
+}
+
 export const categorySubtreeIds = (category: CategoryNode): Set<string> =>
   new Set(flattenCategories([category]).map(({ id }) => id));
 

@@ -14,6 +14,7 @@ import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { MenuPage } from "./MenuPage";
 import { importMenuRows } from "./tools/csv/importMenuRows";
+import { parseMenuCsv } from "./tools/csv/parseMenuCsv";
 import { applyTemplate } from "./tree/templates/applyTemplate";
 import { STARTER_MENU_TEMPLATES } from "./tree/templates/starterMenuTemplates";
 
@@ -232,6 +233,25 @@ it("saves a price in the menu in which it was begun", async () => {
   ).toBe(11);
 });
 
+it("changes in the list of articles the price of the menu that is chosen there, and says what a deletion takes", async () => {
+  const own = named("Salade César")[0]?.price;
+  open("/menu?section=articles");
+  await press(/^Salades \(/);
+  fireEvent.change(await screen.findByLabelText("Filtrer par menu"), { target: { value: "carte-du-midi" } });
+  await press(/^Prix de Salade César/);
+  type("Prix de Salade César", "10,50");
+  await press("Enregistrer");
+  await waitFor(() => expect(toasts()).toContain('1 prix modifie pour le menu "Carte du midi"'));
+  expect(named("Salade César")[0]?.price).toBe(own);
+  await button(/^Prix de Salade César : 10.50/);
+
+  await press("Supprimer Salade César");
+  await screen.findByText(/de tout le restaurant, et pas seulement du menu « Carte du midi »/);
+  await press("Annuler");
+  fireEvent.change(screen.getByLabelText("Filtrer par menu"), { target: { value: "" } });
+  await button(new RegExp(`^Prix de Salade César : ${own}`));
+});
+
 it("brings one dish into a menu by its price there, and nothing of its category", async () => {
   records().menus.create(R, {
     ...records().menus.get(R, "carte-du-midi"),
@@ -440,6 +460,14 @@ it.each([
   const atRate = made.filter(({ vatRate }) => vatRate === rate).map((product) => product.name);
   expect(atRate.toSorted()).toEqual(["Verre de vin blanc", "Verre de vin rouge"]);
   expect(made.filter(({ vatRate }) => vatRate === 5)).toHaveLength(made.length - 2);
+  await saveMenuSettings(former);
+});
+
+it("taxes the products of a spreadsheet without VAT at the restaurant's usual rate", async () => {
+  const former = await fetchMenuSettings();
+  await saveMenuSettings({ vatRates: [5.5, 10], defaultVatRate: 5.5 });
+  await importMenuRows(parseMenuCsv("nom;prix;tva\nBaguette;1,20;\nSandwich;5;10").rows);
+  expect([named("Baguette"), named("Sandwich")]).toMatchObject([[{ vatRate: 5.5 }], [{ vatRate: 10 }]]);
   await saveMenuSettings(former);
 });
 

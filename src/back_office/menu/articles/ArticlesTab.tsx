@@ -20,7 +20,8 @@ import { FloatingBars } from "../../shared/selection/FloatingBars";
 import { NoSearchResults } from "../products/NoSearchResults";
 import { PriceDraftBar } from "../../shared/prices/PriceField";
 import { useCatalogueLists } from "../../shared/catalogue/useCatalogueLists";
-import { usePriceDrafts } from "../../shared/prices/usePriceDrafts";
+import { deletionQuestion } from "../products/deletionQuestion";
+import { useProductPrices } from "../products/useProductPrices";
 import { useProductEditor } from "../products/useProductEditor";
 import { useSelection } from "../../shared/selection/useSelection";
 import { BulkPhotoModal } from "../../shared/photos/BulkPhotoModal";
@@ -61,14 +62,12 @@ export function ArticlesTab() {
   const scroller = useRef<HTMLDivElement>(null);
   const isPhone = !useMediaQuery("(min-width: 48rem)");
   const selection = useSelection();
-  const drafts = usePriceDrafts({
-    onProductPrice: (id, price) =>
-      setProducts((all) => all.map((product) => (product.id === id ? { ...product, price } : product))),
-    failure: tr("Erreur"),
-  });
+  const menu = menus.find(({ id }) => id === filterMenuId);
+  const drafts = useProductPrices(lists, menu, tr("Erreur"));
   const bulk = useArticleBulkActions({
     selected: [...selection.ids],
     products,
+    menu,
     confirm,
     onDone: () => {
       selection.clear();
@@ -95,10 +94,13 @@ export function ArticlesTab() {
     [products, categories, menus, filterMenuId, filterCatId, filterStatus, wanted, sort],
   );
 
+  /** The article with its own price, where the list shows that of a menu. */
+  const own = (shownOne: AdminProduct) => products.find(({ id }) => id === shownOne.id) ?? shownOne;
+
   const reorder = async (moved: AdminProduct[]) => {
     if (!filterCatId) return;
     const before = reorderGroupsByCategory(products, categories, filterCatId);
-    const next = mergeShownOrder(products, moved);
+    const next = mergeShownOrder(products, moved.map(own));
     setProducts(() => next);
     const changed = reorderGroupsByCategory(next, categories, filterCatId).filter(
       (group) =>
@@ -116,7 +118,8 @@ export function ArticlesTab() {
   };
 
   const remove = async ({ id }: AdminProduct) => {
-    if (!(await confirm(tr("Supprimer"), tr("Supprimer cet article ?"), "danger"))) return;
+    if (!(await confirm(tr("Supprimer"), menu ? deletionQuestion(1, menu) : tr("Supprimer cet article ?"), "danger")))
+      return;
 
     try {
       await deleteProduct(id);
@@ -129,7 +132,7 @@ export function ArticlesTab() {
   };
 
   const actions = useLatestActions<ArticleActions>({
-    open: (product: AdminProduct) => guardedNavigate(() => editor.open(product)),
+    open: (product: AdminProduct) => guardedNavigate(() => editor.open(own(product))),
     select: selection.toggle,
     remove,
     start: drafts.start,

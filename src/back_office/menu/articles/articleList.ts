@@ -2,7 +2,7 @@ import { type Menu, menuBranchIds } from "@/back_office/shared/catalogue/menus";
 import { type AdminCategory, type AdminProduct, categoryBranchIds } from "@/back_office/shared/catalogue/records";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
 import { isProductAvailable } from "@/core/menu/availability";
-import { isProductInCategories, menuVisibleProductIds } from "@/pricing/menuSelection";
+import { atMenuPrices, isProductInCategories, menuVisibleProductIds } from "@/pricing/menuSelection";
 
 export type StatusFilter = "all" | "available" | "unavailable";
 export type SortKey = "photo" | "name" | "category" | "price";
@@ -36,7 +36,7 @@ export function filterProducts({
   const names = new Map(categories.map(({ id, name }) => [id, name]));
   const matches = searchMatcher(search);
 
-  return products.filter((product) => {
+  return atMenuPrices(products, menu).filter((product) => {
     if (ofMenu && !ofMenu.products.has(product.id) && !isProductInCategories(product, ofMenu.categories)) return false;
     if (branch && !isProductInCategories(product, branch)) return false;
     if (filterStatus !== "all" && isProductAvailable(product) !== (filterStatus === "available")) return false;

@@ -4,21 +4,25 @@ import { bulkUpdateProducts } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { backOnSale, OFF_SALE, offSaleUntil, updateStockQuantity } from "@/back_office/shared/stock/products";
 import type { StockUpdate } from "@/back_office/shared/stock/records";
+import type { PricedMenu } from "@/back_office/shared/prices/usePriceDrafts";
 import { reportError } from "@/core/errors/reportError";
 import { eachOf } from "@/core/lib/eachOf";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import type { Confirm } from "@/ui/dialogs";
+import { deletionQuestion } from "../products/deletionQuestion";
 
 interface BulkOptions {
   selected: readonly string[];
   products: readonly AdminProduct[];
+  /** The one that the list shows; none for the whole restaurant. */
+  menu: PricedMenu;
   confirm: Confirm;
   onDone: () => void;
 }
 
 /** What the article list does with all that is selected, shown or not. */
-export function useArticleBulkActions({ selected, products, confirm, onDone }: BulkOptions) {
+export function useArticleBulkActions({ selected, products, menu, confirm, onDone }: BulkOptions) {
   const [isBusy, setBusy] = useState(false);
 
   const run = async (context: string, work: () => Promise<string>) => {
@@ -68,14 +72,7 @@ export function useArticleBulkActions({ selected, products, confirm, onDone }: B
         return tr("{{p0}} article{{p1}} en rupture", { p0: count, p1: plural(count) });
       }),
     onDelete: async () => {
-      if (
-        !(await confirm(
-          tr("Supprimer"),
-          tr("Supprimer {{p0}} article{{p1}} ?", { p0: count, p1: plural(count) }),
-          "danger",
-        ))
-      )
-        return;
+      if (!(await confirm(tr("Supprimer"), deletionQuestion(count, menu), "danger"))) return;
       await run("bulk:delete", async () => {
         const { affected } = await bulkUpdateProducts({ action: "delete", productIds });
         return tr("{{p0}} article{{p1}} supprime{{p1}}", { p0: affected, p1: plural(affected) });

@@ -14,7 +14,7 @@ import { guardedNavigate } from "@/ui/unsaved";
 import { FloatingBars } from "../../shared/selection/FloatingBars";
 import { PriceDraftBar } from "../../shared/prices/PriceField";
 import { useCatalogueLists } from "../../shared/catalogue/useCatalogueLists";
-import { usePriceDrafts } from "../../shared/prices/usePriceDrafts";
+import { useProductPrices } from "../products/useProductPrices";
 import { useProductEditor } from "../products/useProductEditor";
 import { useSelection } from "../../shared/selection/useSelection";
 import { AddKindChooser } from "./AddKindChooser";
@@ -73,29 +73,11 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
   const [showsTemplates, setShowsTemplates] = useState(false);
   const [moved, setMoved] = useState<AdminProduct>();
   const selection = useSelection();
-  const drafts = usePriceDrafts({
-    menu: selectedMenu,
-    onProductPrice: (id, price) =>
-      lists.setProducts((all) => all.map((product) => (product.id === id ? { ...product, price } : product))),
-    onMenuPrice: (menuId, override) =>
-      lists.setMenus((all) =>
-        all.map((menu) =>
-          menu.id === menuId
-            ? {
-                ...menu,
-                productOverrides: [
-                  ...menu.productOverrides.filter(({ productId }) => productId !== override.productId),
-                  override,
-                ],
-              }
-            : menu,
-        ),
-      ),
-    failure: tr("Erreur modification prix"),
-  });
+  const drafts = useProductPrices(lists, selectedMenu, tr("Erreur modification prix"));
   const bulk = useTreeBulkActions({
     selected: selection.ids,
     products,
+    menu: selectedMenu,
     confirm,
     onDone: () => {
       selection.clear();

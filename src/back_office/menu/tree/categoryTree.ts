@@ -1,7 +1,7 @@
 import type { Menu } from "@/back_office/shared/catalogue/menus";
 import type { AdminCategory, AdminProduct, CategoryRef } from "@/back_office/shared/catalogue/records";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
-import { menuPriceOverrides, menuTopCategoryIds, menuVisibleProductIds } from "@/pricing/menuSelection";
+import { atMenuPrices, menuTopCategoryIds, menuVisibleProductIds } from "@/pricing/menuSelection";
 
 /** `children-only` shows every subcategory as a card of its own, without products. */
 export type TreeVariant = "overview" | "parents-only" | "children-only";
@@ -65,10 +65,9 @@ export function categoryTree({
   const linked = new Set(selectedMenu && menuTopCategoryIds(selectedMenu, categories));
   const scope = new Set([...linked].flatMap((id) => [id, ...(below.get(id) ?? []).map((child) => child.id)]));
   const ownProducts = new Set(menuVisibleProductIds(selectedMenu));
-  const menuPrices = menuPriceOverrides([selectedMenu]);
   const names = new Map(categories.map(({ id, name }) => [id, name]));
   const matches = searchMatcher(search);
-  const displayedProducts = products
+  const displayedProducts = atMenuPrices(products, selectedMenu)
     .filter(
       (product) => !selectedMenu || ownProducts.has(product.id) || categoriesOf(product).some((id) => scope.has(id)),
     )
@@ -79,9 +78,6 @@ export function categoryTree({
         product.category?.name ?? names.get(product.categoryId),
         ...product.optionGroups.map(({ name }) => name),
       ]),
-    )
-    .map((product) =>
-      menuPrices.has(product.id) ? { ...product, price: menuPrices.get(product.id) ?? product.price } : product,
     );
 
   const listed = new Map<string, AdminProduct[]>();

@@ -4,10 +4,12 @@ import { deleteProduct, updateProduct } from "@/back_office/shared/catalogue/pro
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { backOnSale, OFF_SALE, offSaleUntil, updateStockQuantity } from "@/back_office/shared/stock/products";
 import type { StockUpdate } from "@/back_office/shared/stock/records";
+import type { PricedMenu } from "@/back_office/shared/prices/usePriceDrafts";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import type { Confirm } from "@/ui/dialogs";
+import { deletionQuestion } from "../products/deletionQuestion";
 
 function tellOutcome(count: number, failed: number) {
   if (failed === 0) toast(tr("{{p0}} article{{p1}} mis a jour", { p0: count, p1: plural(count) }), "success");
@@ -22,12 +24,14 @@ function tellOutcome(count: number, failed: number) {
 interface BulkOptions {
   selected: ReadonlySet<string>;
   products: readonly AdminProduct[];
+  /** The one that the list shows; none for the whole restaurant. */
+  menu: PricedMenu;
   confirm: Confirm;
   onDone: () => void;
 }
 
 /** What the tree does with the selected products, one after the other: one that fails stops none. */
-export function useTreeBulkActions({ selected, products, confirm, onDone }: BulkOptions) {
+export function useTreeBulkActions({ selected, products, menu, confirm, onDone }: BulkOptions) {
   const [isBusy, setBusy] = useState(false);
 
   const run = async (tag: string, work: (id: string) => Promise<unknown>) => {
@@ -72,8 +76,8 @@ export function useTreeBulkActions({ selected, products, confirm, onDone }: Bulk
         setStock(() => OFF_SALE),
       ),
     onDelete: async () => {
-      const question = tr("Supprimer {{p0}} article{{p1}} ?", { p0: selected.size, p1: plural(selected.size) });
-      if (await confirm(tr("Supprimer"), question, "danger")) await run("delete", deleteProduct);
+      if (await confirm(tr("Supprimer"), deletionQuestion(selected.size, menu), "danger"))
+        await run("delete", deleteProduct);
     },
   };
 }

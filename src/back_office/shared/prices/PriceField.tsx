@@ -30,7 +30,7 @@ export function PriceField({ product, text, drafts }: PriceFieldProps) {
         aria-label={label}
         aria-invalid={!isTypedPrice(text)}
         value={text}
-        onChange={(event) => drafts.set(product.id, event.target.value)}
+        onChange={(event) => drafts.set(product, event.target.value)}
         onKeyDown={(event) => {
           if (event.key === "Escape") drafts.cancel(product.id);
         }}

@@ -1,47 +1,51 @@
 import { useState } from "react";
-import { type Menu, type MenuProductOverride, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
+import type { Menu } from "@/back_office/shared/catalogue/menus";
 import { isTypedPrice, parsePriceInput, plainPrice } from "@/back_office/shared/catalogue/prices";
-import { updateProduct } from "@/back_office/shared/catalogue/products";
-import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 
-/** The menu whose price is edited; none for the product's own. */
+/** The menu whose price is edited; none for the record's own. */
 export type PricedMenu = Pick<Menu, "id" | "name" | "productOverrides"> | undefined;
 
-interface PriceDraft {
-  productId: string;
-  name: string;
-  /** The menu in which the price was typed: another one may be shown by now. */
-  menu: PricedMenu;
-  text: string;
+/** An article, or an option of a group. */
+export interface Priced {
+  id: string;
   price: number;
 }
 
-const keyOf = (productId: string, menu: PricedMenu) => `${menu?.id ?? ""}/${productId}`;
+export interface PriceDraft extends Priced {
+  /** The menu in which the price was typed: another one may be shown by now. */
+  menu: PricedMenu;
+  text: string;
+}
+
+const keyOf = (id: string, menu: PricedMenu) => `${menu?.id ?? ""}/${id}`;
 const newPrice = ({ text }: PriceDraft) => parsePriceInput(text);
 const isChange = (draft: PriceDraft) => isTypedPrice(draft.text) && newPrice(draft) !== draft.price;
 
 interface PriceDraftOptions {
+  /** Everything that is there. What has been deleted has no price to save. */
+  records: ReadonlyArray<{ id: string; name: string }>;
   menu?: PricedMenu;
-  onProductPrice: (productId: string, price: number) => void;
-  onMenuPrice?: (menuId: string, override: MenuProductOverride) => void;
+  write: (draft: PriceDraft, price: number) => Promise<unknown>;
+  /** Reads the list again, before the typed prices give way to it. */
+  reload?: () => Promise<void>;
   failure: string;
 }
 
 export interface PriceDrafts {
   /** How many prices are being edited, changed or not. */
   count: number;
-  /** The articles whose price cannot be read: it stays as it was typed until somebody mends it. */
+  /** The names of those whose price cannot be read: it stays as it was typed until somebody mends it. */
   unreadable: readonly string[];
   canSave: boolean;
   isSaving: boolean;
-  /** The text in the product's price field; none while its price only shows. */
-  textOf: (productId: string) => string | undefined;
-  start: (product: Pick<AdminProduct, "id" | "name" | "price">) => void;
-  set: (productId: string, text: string) => void;
-  cancel: (productId: string) => void;
+  /** The text in the price field; none while nobody has edited it. */
+  textOf: (id: string) => string | undefined;
+  start: (record: Priced) => void;
+  set: (record: Priced, text: string) => void;
+  cancel: (id: string) => void;
   clear: () => void;
   /** Tells whether all of them were saved. */
   save: () => Promise<boolean>;
@@ -57,7 +61,7 @@ function successMessage(saved: readonly PriceDraft[]): string {
 }
 
 /** Prices typed in a list and saved together. */
-export function usePriceDrafts({ menu, onProductPrice, onMenuPrice, failure }: PriceDraftOptions): PriceDrafts {
+export function usePriceDrafts({ records, menu, write, reload, failure }: PriceDraftOptions): PriceDrafts {
   const [drafts, setDrafts] = useState<ReadonlyMap<string, PriceDraft>>(new Map());
   const [isSaving, setSaving] = useState(false);
   const edit = (change: (next: Map<string, PriceDraft>) => void) =>
@@ -66,36 +70,18 @@ export function usePriceDrafts({ menu, onProductPrice, onMenuPrice, failure }: P
       change(next);
       return next;
     });
-  const changes = [...drafts.values()].filter(isChange);
-  const unreadable = [...drafts.values()].filter(({ text }) => !isTypedPrice(text));
-
-  const write = async (draft: PriceDraft) => {
-    const price = newPrice(draft);
-
-    if (draft.menu) {
-      // The price of an article that is hidden in the menu would not hold.
-      const isHidden = draft.menu.productOverrides.some(
-        ({ productId, isVisible }) => productId === draft.productId && isVisible === false,
-      );
-
-      onMenuPrice?.(
-        draft.menu.id,
-        await upsertMenuOverride(
-          draft.menu.id,
-          { productId: draft.productId, priceOverride: price, isVisible: true },
-          { isVisible: !isHidden },
-        ),
-      );
-    } else {
-      await updateProduct(draft.productId, { price });
-      onProductPrice(draft.productId, price);
-    }
-  };
+  const set = ({ id, price }: Priced, text: string) =>
+    edit((next) => next.set(keyOf(id, menu), { ...(next.get(keyOf(id, menu)) ?? { id, price, menu }), text }));
+  const names = new Map(records.map(({ id, name }) => [id, name]));
+  const edited = [...drafts.values()].filter(({ id }) => names.has(id));
+  const changes = edited.filter(isChange);
+  const unreadable = edited.filter(({ text }) => !isTypedPrice(text));
 
   const save = async (): Promise<boolean> => {
     if (changes.length === 0) return unreadable.length === 0;
     setSaving(true);
-    const results = await Promise.allSettled(changes.map(write));
+    const results = await Promise.allSettled(changes.map((draft) => write(draft, newPrice(draft))));
+    await reload?.();
     setSaving(false);
     const failed = changes.filter((_, index) => results[index]?.status === "rejected");
     const isLeft = (draft: PriceDraft) => failed.includes(draft) || unreadable.includes(draft);
@@ -107,25 +93,19 @@ export function usePriceDrafts({ menu, onProductPrice, onMenuPrice, failure }: P
   };
 
   const clear = () => setDrafts(new Map());
-  useUnsavedGuard(changes.length + unreadable.length > 0, save, clear);
+  useUnsavedGuard(changes.length + unreadable.length > 0, isSaving ? stillSaving : save, clear);
 
   return {
-    count: drafts.size,
-    unreadable: unreadable.map(({ name }) => name),
+    count: edited.length,
+    unreadable: unreadable.map(({ id }) => names.get(id) ?? ""),
     canSave: changes.length > 0 && !isSaving,
     isSaving,
-    textOf: (productId) => drafts.get(keyOf(productId, menu))?.text,
-    start: ({ id, name, price }) =>
-      edit((next) => {
-        const key = keyOf(id, menu);
-        if (!next.has(key)) next.set(key, { productId: id, name, menu, text: plainPrice(price), price });
-      }),
-    set: (productId, text) =>
-      edit((next) => {
-        const draft = next.get(keyOf(productId, menu));
-        if (draft) next.set(keyOf(productId, menu), { ...draft, text });
-      }),
-    cancel: (productId) => edit((next) => void next.delete(keyOf(productId, menu))),
+    textOf: (id) => drafts.get(keyOf(id, menu))?.text,
+    start: (record) => {
+      if (!drafts.has(keyOf(record.id, menu))) set(record, plainPrice(record.price));
+    },
+    set,
+    cancel: (id) => edit((next) => void next.delete(keyOf(id, menu))),
     clear,
     save,
   };
