@@ -265,6 +265,7 @@ export const registerTexts = {
   "mixte avec especes": "split with cash",
   "Paiement encaisse, mais impression non declenchee — {{p0}}. Reimprimez depuis l'historique.":
     "Payment collected, but printing did not start — {{p0}}. Reprint it from the history.",
+  "Vente enregistrée": "Sale saved",
   "Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau":
     "Sale {{p0}} recorded offline: it is sent automatically when the network is back",
   "le client": "the customer",

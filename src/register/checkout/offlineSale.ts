@@ -71,11 +71,15 @@ export function recordOfflineSale(sale: SentSale): void {
     printOfflineSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote }),
   );
   clearSoldCart(sale);
+  // Whoever has read it once knows it. On a phone all of it covers the categories, where the next sale begins.
+  const isFirst = ConnectionStore.getState().offlineQueue.length === 1;
   toast(
     withKitchenWord(
-      tr("Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau", {
-        p0: order.orderNumber,
-      }),
+      isFirst
+        ? tr("Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau", {
+            p0: order.orderNumber,
+          })
+        : tr("Vente enregistrée"),
     ),
     "success",
     // In an outage every sale says so: one at a time is enough.

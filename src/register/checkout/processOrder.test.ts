@@ -390,6 +390,19 @@ it.each<[string, () => Promise<void>, true?]>([
   expect(allOrders()).toHaveLength(1);
 });
 
+it("says once in an outage what becomes of its sales", async () => {
+  await backEnd.stop();
+
+  for (const _sale of [1, 2]) {
+    ring();
+    await processOrder("COUNTER");
+  }
+
+  expect(toasts()).toEqual([expect.stringMatching(/^Vente enregistrée/)]);
+  await backEnd.restart();
+  await arrived();
+});
+
 it("sells for cash without a server, and refuses a card with the cart kept", async () => {
   ring();
   await backEnd.stop();

@@ -14,16 +14,22 @@ const KINDS: Record<NotifKind, { icon: LucideIcon; colours: string }> = {
   info: { icon: Info, colours: "border-s-info [--toast-icon:var(--color-info)]" },
 };
 
+const elementBelow = ({ clientX: x, clientY: y }: MouseEvent): Element | undefined =>
+  document.elementsFromPoint(x, y).find((element) => !element.closest(".toasts"));
+
 /**
  * The message covers a place where people choose by heart, as on a phone the categories: the finger meant what lies
  * there, and the next dish would go to the table that opens. The arrow is touched by who has seen it.
  */
-function isMeantForPlaceBelow({ target, detail, clientX: x, clientY: y }: MouseEvent): boolean {
+function isMeantForPlaceBelow(event: MouseEvent): boolean {
   // By a key or a screen reader.
-  if (detail === 0 || (target instanceof Element && target.closest("[data-arrow]"))) return false;
-  const below = document.elementsFromPoint(x, y).find((element) => !element.closest(".toasts"));
-  return Boolean(below?.closest("[data-taps]"));
+  if (event.detail === 0 || (event.target instanceof Element && event.target.closest("[data-arrow]"))) return false;
+  return Boolean(elementBelow(event)?.closest("[data-taps]"));
 }
+
+/** Without the category that was meant, the next touch rings up a dish of the one before. It sells nothing itself. */
+const openCategoryBelow = (event: MouseEvent): void =>
+  elementBelow(event)?.closest<HTMLElement>("[data-taps=look] button")?.click();
 
 /** So long a finger may still come down by heart on what the message has just covered. */
 const NEW_MS = 1500;
@@ -49,20 +55,26 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
   /** What must not be forgotten is neither lost nor done by a touch that meant what the message covers. */
   const isStray = (event: MouseEvent) => about !== undefined && !isWaiting && isMeantForPlaceBelow(event);
 
+  const giveWay = (event: MouseEvent) => {
+    openCategoryBelow(event);
+    leave();
+  };
+
   const act = (event: MouseEvent, run: () => void) => {
-    if (isStray(event)) return leave();
+    if (isStray(event)) return giveWay(event);
     run();
     removeNotif(id);
   };
 
   const note = (event: MouseEvent) => {
     const isNew = !isWaiting && Date.now() - notif.at < NEW_MS;
-    if (isNew || isStray(event)) leave();
+    if (isStray(event)) giveWay(event);
+    else if (isNew) leave();
     else removeNotif(id);
   };
 
   const open = (event: MouseEvent) => {
-    if (isMeantForPlaceBelow(event)) return leave();
+    if (isMeantForPlaceBelow(event)) return giveWay(event);
     guardedNavigate(() => {
       window.location.hash = `#${notif.link}`;
       leave();
@@ -71,7 +83,10 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
   };
 
   const text = (
+    // Keys reach the category itself.
+    // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
     <span
+      onClick={isLinked ? undefined : openCategoryBelow}
       className={cn(
         "flex-1 py-3 text-start text-sm font-medium leading-snug wrap-break-word",
         // Beside a long text, the action goes below it.

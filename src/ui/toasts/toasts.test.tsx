@@ -106,6 +106,33 @@ it("makes way for a finger that meant the categories under it, and opens by its 
   expect(press("cart", note, { about: "order-1" })).toEqual({ opens: false, left: 0 });
 });
 
+it("gives the category under it to the finger that meant it, and presses nothing else through a message", () => {
+  const pressed: string[] = [];
+  const press = ({ currentTarget }: { currentTarget: Element }) => void pressed.push(currentTarget.textContent ?? "");
+  render(
+    <>
+      <div data-taps="look">
+        <button onClick={press}>Plats</button>
+      </div>
+      <div data-taps="choose">
+        <button onClick={press}>Fondant</button>
+      </div>
+      <button onClick={press}>Vider</button>
+      <ToastContainer />
+    </>,
+  );
+  act(() => addNotif("Commande encaissee", "success"));
+  const message = screen.getByText("Commande encaissee");
+
+  for (const name of ["Plats", "Fondant", "Vider"]) {
+    document.elementsFromPoint = () => [message, screen.getByText(name), document.body];
+    fireEvent.click(message, { detail: 1 });
+  }
+
+  expect(pressed).toEqual(["Plats"]);
+  notifStore.setState({ notifs: [] });
+});
+
 it("does not pile up what was done at one table after the other", () => {
   const send = (table: string) =>
     act(() => addNotif(`${table} : envoyé en cuisine`, "success", { link: `/tables/${table}` }));
