@@ -7,25 +7,27 @@ import { cn } from "@/ui/kit";
 import { LINE_ICONS } from "./lines/lineIcons";
 
 export interface CartItemCardProps {
-  ref?: Ref<HTMLDivElement>;
+  ref?: Ref<HTMLElement>;
   name: string;
   image?: string | null;
   isCombo?: boolean;
   /** A free item typed at the till. */
   isCustom?: boolean;
   addedByCustomer?: boolean;
-  /** The letter in place of a missing picture. */
-  fallbackInitial: string;
+  /** The letter in place of a missing picture. Without it there is no room for one. */
+  fallbackInitial?: string;
   optionsLabel?: string | null;
-  onShowInfo?: () => void;
+  onShowInfo?: (() => void) | undefined;
   /** Takes the place of the options line. */
   editBadge?: ReactNode;
   lineTotal: number;
+  /** What it cost before its discount. */
+  regularTotal?: number | undefined;
   quantityControls?: ReactNode;
   extraActions?: ReactNode;
   className?: string;
   /** Makes the whole card a button. */
-  onClick?: () => void;
+  onClick?: (() => void) | undefined;
 }
 
 /** A name up to this length needs no more than two lines. One that is cut off costs every frame a clip. */
@@ -34,31 +36,36 @@ const SHORT_NAME = 28;
 const stop = (event: SyntheticEvent) => event.stopPropagation();
 
 /** One line of a cart. */
-export function CartItemCard(props: CartItemCardProps) {
-  const {
-    name,
-    isCombo,
-    isCustom,
-    addedByCustomer,
-    optionsLabel,
-    onShowInfo,
-    editBadge,
-    lineTotal,
-    quantityControls,
-    extraActions,
-    className,
-    onClick,
-    ref,
-  } = props;
+export function CartItemCard({
+  name,
+  image,
+  isCombo,
+  isCustom,
+  addedByCustomer,
+  fallbackInitial,
+  optionsLabel,
+  onShowInfo,
+  editBadge,
+  lineTotal,
+  regularTotal,
+  quantityControls,
+  extraActions,
+  className,
+  onClick,
+  ref,
+}: CartItemCardProps) {
   const { cartImages, cartOptions } = useStore(deviceSettingsStore, (state) => state.displayOptions);
   // What a combo is made of is read back to the customer: all of it, whatever else is shown.
   const showsOptions = cartOptions || isCombo;
   const customMark = isCustom ? PencilLine : null;
   const Mark = isCombo ? Layers : customMark;
+  const hasThumbnail = cartImages && fallbackInitial !== undefined;
+  const details =
+    editBadge ||
+    (optionsLabel && showsOptions && <p className={isCombo ? "break-words" : "truncate"}>{optionsLabel}</p>);
   const asButton = onClick && {
     // Not a button by its role: the buttons inside it would not be read out.
     role: "group",
-    "aria-label": name,
     tabIndex: 0,
     onClick,
     onKeyDown: (event: KeyboardEvent) => {
@@ -68,25 +75,22 @@ export function CartItemCard(props: CartItemCardProps) {
 
   return (
     // Contained, the other lines keep their layout and their painting when one changes.
-    <div
+    <article
       ref={ref}
+      aria-label={name}
       {...asButton}
       className={cn(
-        "flex [contain:layout_paint_style] flex-col gap-1 border-b border-border bg-surface px-3 py-1 text-main",
+        "flex [contain:layout_paint_style] flex-col gap-0.5 border-b border-border bg-surface px-3 py-1 text-main",
         onClick && "focus-halo can-hover:bg-surface-2 active:bg-surface-2",
         className,
       )}
     >
       <div className="flex gap-2">
-        {cartImages && <CartThumbnail {...props} Mark={Mark} />}
+        {hasThumbnail && <CartThumbnail image={image} initial={fallbackInitial} Mark={Mark} />}
         <div className="min-w-0 flex-1">
-          <div className="flex min-h-9 items-center gap-1.5">
-            <p
-              className={cn(
-                "min-w-0 flex-1 leading-[1.15] font-semibold break-words",
-                name.length > SHORT_NAME && "line-clamp-2",
-              )}
-            >
+          {/* A short name with a line of details is no higher than a name alone: the lines below stay where they are. */}
+          <div className={cn("flex items-center gap-1.5 leading-4.5", !details && "min-h-9")}>
+            <p className={cn("min-w-0 flex-1 font-semibold break-words", name.length > SHORT_NAME && "line-clamp-2")}>
               {Mark && <Mark aria-hidden size={14} className="me-1 inline-block -translate-y-px rtl:mx-1 text-muted" />}
               {name}
               {addedByCustomer && (
@@ -106,15 +110,19 @@ export function CartItemCard(props: CartItemCardProps) {
                   onShowInfo();
                 }}
                 data-line-icon={LINE_ICONS.info}
-                className="touch-room flex size-11 shrink-0 items-center justify-center text-muted [--room:12px] can-hover:bg-surface-2 active:bg-surface-2"
+                className="touch-room flex size-11 shrink-0 items-center justify-center text-muted [--room:13px] can-hover:bg-surface-2 active:bg-surface-2"
               />
             )}
-            <span className="shrink-0 font-bold tabular-nums">{formatMoney(lineTotal, { compact: true })}</span>
+            <span className="shrink-0 font-bold tabular-nums">
+              {regularTotal !== undefined && (
+                <s className="me-1.5 text-sm leading-none font-normal text-muted">
+                  {formatMoney(regularTotal, { compact: true })}
+                </s>
+              )}
+              {formatMoney(lineTotal, { compact: true })}
+            </span>
           </div>
-          {editBadge ||
-            (optionsLabel && showsOptions && (
-              <p className={cn("-mt-0.5 text-sm text-muted", isCombo ? "break-words" : "truncate")}>{optionsLabel}</p>
-            ))}
+          {details && <div className="text-sm leading-4 text-muted">{details}</div>}
         </div>
       </div>
       {/* What the buttons do, or a finger that misses one, must not open the line as well. */}
@@ -123,17 +131,19 @@ export function CartItemCard(props: CartItemCardProps) {
         {quantityControls}
         {extraActions}
       </div>
-    </div>
+    </article>
   );
 }
 
-function CartThumbnail({
-  image,
-  fallbackInitial,
-  Mark,
-}: Pick<CartItemCardProps, "image" | "fallbackInitial"> & { Mark: LucideIcon | null }) {
+interface CartThumbnailProps {
+  image: string | null | undefined;
+  initial: string;
+  Mark: LucideIcon | null;
+}
+
+function CartThumbnail({ image, initial, Mark }: CartThumbnailProps) {
   const [failed, setFailed] = useState<string | null>(null);
-  const sign = Mark ? <Mark size={18} /> : fallbackInitial;
+  const sign = Mark ? <Mark size={18} /> : initial;
 
   return (
     <span

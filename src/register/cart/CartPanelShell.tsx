@@ -73,7 +73,7 @@ export function CartPanelShell(props: CartPanelShellProps) {
 
   return (
     <section className="relative flex h-full min-h-0 w-full shrink-0 flex-col overflow-hidden border-border bg-surface text-main md:w-(--cart-column-width) md:border-s">
-      <header className="flex min-h-14 shrink-0 items-center gap-2 border-b border-border ps-3 pe-2 sideways:min-h-11">
+      <header className="flex min-h-11 shrink-0 items-center gap-2 border-b border-border ps-3 pe-2">
         {CART_ICON}
         <h2 className="min-w-0 truncate font-display text-lg font-bold">{title}</h2>
         {itemCount > 0 && (
@@ -89,7 +89,7 @@ export function CartPanelShell(props: CartPanelShellProps) {
           ref={ref}
           className={cn(
             "isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain",
-            hasPay && "tall:scroll-pb-31",
+            hasPay && "tall:scroll-pb-30",
           )}
         >
           {lines}
@@ -101,10 +101,9 @@ export function CartPanelShell(props: CartPanelShellProps) {
             onJump={endHidden ? scrollToEnd : undefined}
             className={cn("sticky bottom-0 sideways-free:static", hasPay && "tall:bottom-20")}
           />
-          <SecondaryAction {...props} />
           <PayBlock
             {...props}
-            className="tall:sticky tall:bottom-0 sideways-free:sticky sideways-free:bottom-0 sideways-free:py-1.5 sideways-free:*:h-11"
+            className="tall:sticky tall:bottom-0 sideways-free:sticky sideways-free:bottom-0 sideways-free:py-1.5 sideways-free:[&_button]:h-11"
           />
         </div>
       ) : (
@@ -112,7 +111,6 @@ export function CartPanelShell(props: CartPanelShellProps) {
           <div className="isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain">{lines}</div>
           <CheckoutBlock {...props} />
           <TotalRow {...props} />
-          <SecondaryAction {...props} />
           <PayBlock {...props} />
         </>
       )}
@@ -156,7 +154,7 @@ function TotalRow({ totalLabel = "", totalValue, onJump, className }: TotalRowPr
   return (
     <div
       className={cn(
-        "flex h-11 shrink-0 items-center justify-between gap-3 bg-surface px-3 pt-1",
+        "flex h-10 shrink-0 items-center justify-between gap-3 bg-surface px-3 pt-1",
         onJump && "shadow-[0_-1px_var(--color-border)]",
         className,
       )}
@@ -171,26 +169,13 @@ function TotalRow({ totalLabel = "", totalValue, onJump, className }: TotalRowPr
   );
 }
 
-const SecondaryAction = ({ secondaryAction }: CartPanelShellProps) =>
-  secondaryAction && (
-    <div className="shrink-0 px-3 pt-1">
-      <POSButton
-        variant="secondary"
-        className="w-full"
-        disabled={secondaryAction.disabled}
-        onClick={secondaryAction.onClick}
-      >
-        {secondaryAction.label}
-      </POSButton>
-    </div>
-  );
-
 function PayBlock({
   payLabel,
   onPay,
   payTone = "default",
   payMeaning,
   payDisabled,
+  secondaryAction,
   footerHint,
   className,
 }: CartPanelShellProps & { className?: string }) {
@@ -200,16 +185,30 @@ function PayBlock({
   return (
     <div className={cn("flex shrink-0 flex-col gap-2 bg-surface px-3 py-2", className)}>
       {hasPay && (
-        <POSButton
-          variant={payTone === "modification" ? "warning" : "action"}
-          size="xl"
-          className="w-full"
-          disabled={payDisabled}
-          data-meaning={payMeaning}
-          onClick={onPay}
-        >
-          {payLabel}
-        </POSButton>
+        <div className="flex gap-2">
+          {/* Whoever sends to tables all day does it without scrolling, and it takes no line of the order. */}
+          {secondaryAction && (
+            <POSButton
+              variant="secondary"
+              size="xl"
+              className="w-22 px-1 text-sm leading-tight"
+              disabled={secondaryAction.disabled}
+              onClick={secondaryAction.onClick}
+            >
+              {secondaryAction.label}
+            </POSButton>
+          )}
+          <POSButton
+            variant={payTone === "modification" ? "warning" : "action"}
+            size="xl"
+            className="min-w-0 flex-1 px-2"
+            disabled={payDisabled}
+            data-meaning={payMeaning}
+            onClick={onPay}
+          >
+            {payLabel}
+          </POSButton>
+        </div>
       )}
       {footerHint && <div className={cn(ds.text.pageSubtitle, "text-center")}>{footerHint}</div>}
     </div>

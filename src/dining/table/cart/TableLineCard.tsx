@@ -2,11 +2,14 @@ import { useRef } from "react";
 import { formatDiscountLabel } from "@/core/orders/discount";
 import type { SelectedOption } from "@/core/orders/order";
 import { optionSummaryText } from "@/core/orders/texts/optionText";
-import { currencySymbol, formatMoney, tr } from "@/i18n";
+import { currencySymbol, tr } from "@/i18n";
+import { CartItemCard } from "@/register/cart/CartItemCard";
 import { cartLineViewModel } from "@/register/cart/lines/cartLineViewModel";
-import { lineActionClass } from "@/register/cart/lines/lineActionClass";
+import { EditOptions } from "@/register/cart/lines/EditOptions";
+import { wordActionClass } from "@/register/cart/lines/lineActionClass";
 import { LINE_ICONS } from "@/register/cart/lines/lineIcons";
 import { LineNoteEditor } from "@/register/cart/lines/LineNoteEditor";
+import { LineQuantity } from "@/register/cart/lines/LineQuantity";
 import { useShownWhenChanged } from "@/register/cart/lines/useShownWhenChanged";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine } from "@/tables/store/tableData";
@@ -60,11 +63,9 @@ function discountText({ lineDiscount }: TableLine): string {
     : tr(formatDiscountLabel(lineDiscount, { currency: currencySymbol() }));
 }
 
-const money = (amount: number) => formatMoney(amount, { compact: true });
-
 /** One line of a table's bill: what it is, where it stands with the kitchen, and what can be done with it. */
 export function TableLineCard(props: TableLineCardProps) {
-  const { line, isNoteOpen, onShowInfo } = props;
+  const { line, isNoteOpen, onShowInfo, onEditOptions } = props;
   const { name, price, originalPrice, lineDiscount, note, sent, pendingOptions } = line;
   const quantity = unpaidQuantity(line);
   const card = useRef<HTMLElement>(null);
@@ -75,97 +76,83 @@ export function TableLineCard(props: TableLineCardProps) {
   const staged = sent ? pendingOptions?.selectedOptions : undefined;
 
   return (
-    // Contained, the other lines keep their layout and their painting when one changes.
-    <article
+    <CartItemCard
       ref={card}
-      aria-label={name}
-      className={cn(
-        "flex [contain:layout_paint_style] flex-col gap-1 border-b border-border px-3 py-2.5",
-        tone === "modification" && "bg-warning-solid/15",
-        tone === "held" && "bg-warning-solid/5",
-      )}
-    >
-      <div className="flex items-start gap-2">
-        <button
-          type="button"
-          title={tr("Voir la fiche produit")}
-          disabled={!onShowInfo}
-          onClick={onShowInfo}
-          className="-mt-2.5 -mb-3 min-w-0 flex-1 rounded-xs pt-2.5 pb-3 text-start leading-snug font-semibold break-words focus-visible:-outline-offset-2"
-        >
-          {quantity > 1 && <span className="tabular-nums">{quantity}× </span>}
-          {name}
-        </button>
-        <span className="shrink-0 font-bold tabular-nums">
-          {lineDiscount && originalPrice !== undefined && (
-            <s className="me-1.5 text-sm font-normal text-muted">{money(originalPrice * quantity)}</s>
+      name={quantity > 1 ? `${quantity}× ${name}` : name}
+      onShowInfo={onShowInfo}
+      onClick={onEditOptions}
+      lineTotal={price * quantity}
+      regularTotal={lineDiscount && originalPrice !== undefined ? originalPrice * quantity : undefined}
+      editBadge={
+        <>
+          <div className="flex items-center gap-1.5">
+            <span className={cn("shrink-0 rounded-xs px-1.5 text-xs leading-4 font-semibold", CHIPS[tone])}>
+              {text}
+            </span>
+            {optionsLabel && <span className={cn("min-w-0", staged && "line-through")}>+ {optionsLabel}</span>}
+            {onEditOptions && <EditOptions label={tr("Modifier les options")} onEdit={onEditOptions} />}
+          </div>
+          {staged && <p className="font-medium text-warning">→ {stagedOptionsText(staged)}</p>}
+          {note && !isNoteOpen && (
+            <p className="break-words text-warning">
+              {tr("Note :")} {note}
+            </p>
           )}
-          {money(price * quantity)}
-        </span>
-      </div>
-      {optionsLabel && <p className={cn("text-sm text-muted", staged && "line-through")}>+ {optionsLabel}</p>}
-      {staged && <p className="text-sm font-medium text-warning">→ {stagedOptionsText(staged)}</p>}
-      {note && !isNoteOpen && (
-        <p className="text-sm break-words text-warning">
-          {tr("Note :")} {note}
-        </p>
-      )}
-      <LineActions
-        {...props}
-        quantity={quantity}
-        chip={<span className={cn(ds.badge.base, CHIPS[tone], "whitespace-nowrap")}>{text}</span>}
-      />
-      {isNoteOpen && <LineNoteEditor note={note ?? ""} onChange={props.onNoteChange} onClose={props.onToggleNote} />}
-    </article>
+        </>
+      }
+      quantityControls={
+        !sent && (
+          <LineQuantity
+            quantity={quantity}
+            labels={[tr("Retirer"), tr("Moins"), tr("Plus")]}
+            onLess={quantity <= 1 ? props.onRemove : props.onDecrement}
+            onMore={props.onIncrement}
+          />
+        )
+      }
+      extraActions={
+        <>
+          <LineActions {...props} />
+          {isNoteOpen && (
+            <LineNoteEditor note={note ?? ""} onChange={props.onNoteChange} onClose={props.onToggleNote} />
+          )}
+        </>
+      }
+      className={cn(tone === "modification" && "bg-warning-solid/15", tone === "held" && "bg-warning-solid/5")}
+    />
   );
 }
 
-function LineActions(props: TableLineCardProps & { quantity: number; chip: React.ReactNode }) {
-  const { line, quantity, chip, isNoteOpen, onCancel, onTransfer, onDiscount, onEditOptions } = props;
-  const { onDiscardModification, onCall } = props;
+/** As high as an icon with its word, and as narrow. */
+const TWO_LINES = "w-min pt-1.5 leading-3 whitespace-normal";
+
+function LineActions(props: TableLineCardProps) {
+  const { line, isNoteOpen, onCancel, onTransfer, onDiscount, onDiscardModification, onCall } = props;
   const { sent, isHeld, note, lineDiscount } = line;
-  // From the bin to the minus the colour changes at once: fading it would have every repeated tap painted eight times
-  // more.
-  const step = cn(lineActionClass(false), "transition-none text-main");
-  const action = (label: string, text: string, onClick: (() => void) | undefined, className: string) =>
+  const action = (
+    label: string,
+    text: string,
+    onClick: (() => void) | undefined,
+    className: string,
+    icon?: string | undefined,
+  ) =>
     onClick && (
-      <button type="button" aria-label={label} title={label} onClick={onClick} className={className}>
+      <button
+        type="button"
+        aria-label={label}
+        title={label}
+        data-line-icon={icon}
+        onClick={onClick}
+        className={className}
+      >
         {text}
       </button>
     );
 
   return (
-    <div className="flex flex-wrap items-center gap-1">
-      {chip}
+    <div className="ms-auto flex items-center gap-1.5">
       {!sent && (
         <>
-          <div className="flex items-center gap-1">
-            {quantity <= 1 ? (
-              <button
-                type="button"
-                aria-label={tr("Retirer")}
-                data-line-icon={LINE_ICONS.trash}
-                onClick={props.onRemove}
-                className={cn(step, "text-error")}
-              />
-            ) : (
-              <button
-                type="button"
-                aria-label={tr("Moins")}
-                data-line-icon={LINE_ICONS.minus}
-                onClick={props.onDecrement}
-                className={step}
-              />
-            )}
-            <span className="min-w-7 text-center text-lg font-bold tabular-nums">{quantity}</span>
-            <button
-              type="button"
-              aria-label={tr("Plus")}
-              data-line-icon={LINE_ICONS.plus}
-              onClick={props.onIncrement}
-              className={step}
-            />
-          </div>
           <button
             type="button"
             aria-label={tr("Ajouter une note")}
@@ -173,7 +160,7 @@ function LineActions(props: TableLineCardProps & { quantity: number; chip: React
             aria-expanded={isNoteOpen}
             data-line-icon={LINE_ICONS.note}
             onClick={props.onToggleNote}
-            className={lineActionClass(Boolean(note))}
+            className={wordActionClass(Boolean(note))}
           />
           <button
             type="button"
@@ -186,21 +173,38 @@ function LineActions(props: TableLineCardProps & { quantity: number; chip: React
             aria-pressed={Boolean(isHeld)}
             data-line-icon={LINE_ICONS.clock}
             onClick={props.onToggleHold}
-            className={lineActionClass(Boolean(isHeld))}
+            className={wordActionClass(Boolean(isHeld))}
           />
         </>
       )}
-      {action(tr("Envoyer maintenant"), tr("Envoyer"), onCall, lineActionClass(true))}
-      {action(tr("Modifier les options"), tr("Modifier"), onEditOptions, lineActionClass(false))}
+      {action(tr("Envoyer maintenant"), tr("Envoyer"), onCall, wordActionClass(true))}
       {action(
         tr("Garder les options envoyées"),
         tr("Annuler la modif."),
         onDiscardModification,
-        cn(lineActionClass(false), "text-error"),
+        cn(wordActionClass(false), TWO_LINES, "text-error"),
       )}
-      {action(tr("Remise sur cet article"), discountText(line), onDiscount, lineActionClass(Boolean(lineDiscount)))}
-      {action(tr("Transférer sur une autre table"), tr("Autre table"), onTransfer, lineActionClass(false))}
-      {sent && action(tr("Annuler un article"), tr("Annuler"), onCancel, cn(lineActionClass(false), "text-error"))}
+      {action(
+        tr("Remise sur cet article"),
+        discountText(line),
+        onDiscount,
+        wordActionClass(Boolean(lineDiscount)),
+        lineDiscount ? undefined : LINE_ICONS.percent,
+      )}
+      {action(
+        tr("Transférer sur une autre table"),
+        tr("Autre table"),
+        onTransfer,
+        cn(wordActionClass(false), TWO_LINES),
+      )}
+      {sent &&
+        action(
+          tr("Annuler un article"),
+          tr("Annuler"),
+          onCancel,
+          cn(wordActionClass(false), "text-error"),
+          LINE_ICONS.trash,
+        )}
     </div>
   );
 }

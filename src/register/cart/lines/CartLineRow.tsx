@@ -1,4 +1,3 @@
-import { Pencil } from "lucide-react";
 import { memo, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { formatDiscountLabel } from "@/core/orders/discount";
@@ -7,7 +6,6 @@ import { currencySymbol, tr } from "@/i18n";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { LazyDialog } from "@/ui/dialogs";
-import { cn } from "@/ui/kit";
 import { CartItemCard } from "../CartItemCard";
 import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
 import { catalogStore } from "../../catalog/catalogStore";
@@ -15,11 +13,13 @@ import { comboDishes } from "../../combos/comboSteps";
 import { lineDiscountDialog } from "../../lazyParts";
 import { CartStore } from "../CartStore";
 import { cartLineViewModel } from "./cartLineViewModel";
+import { EditOptions } from "./EditOptions";
 import { HoldMenu } from "./HoldMenu";
 import { holdLabel } from "./hold";
-import { lineActionClass } from "./lineActionClass";
 import { LINE_ICONS } from "./lineIcons";
+import { wordActionClass } from "./lineActionClass";
 import { LineNoteEditor } from "./LineNoteEditor";
+import { LineQuantity } from "./LineQuantity";
 import { useShownWhenChanged } from "./useShownWhenChanged";
 
 export interface CartLineRowProps {
@@ -42,10 +42,6 @@ function discountLabel(discount: LineDiscount | undefined): string {
     : `${tr("Remise")} ${tr(formatDiscountLabel(discount, { currency: currencySymbol() }))}`;
 }
 
-/** Beside the quantity, with the word under the icon: the whole row is as high as a finger. */
-const action = (isOn: boolean) =>
-  cn(lineActionClass(isOn), "flex-col gap-0.5 leading-none", isOn ? "px-1" : "px-0 [--room-line:transparent]");
-
 /**
  * One line of the register's cart with everything that can be done to it. Drawn again only when its own line changes.
  */
@@ -64,7 +60,7 @@ export const CartLineRow = memo(function CartLineRow({
   const [holdMenuAt, setHoldMenuAt] = useState<DOMRect | null>(null);
   const [isDiscountOpen, setDiscountOpen] = useState(false);
 
-  const card = useRef<HTMLDivElement>(null);
+  const card = useRef<HTMLElement>(null);
   const { cartId, menuItemId, name, quantity, note, isHeld } = item;
   // It is not in the line that is charged where a formula is worth more, and can be taken back all the same.
   const lineDiscount = useStore(CartStore, ({ items }) => items.find((line) => line.cartId === cartId)?.lineDiscount);
@@ -80,44 +76,11 @@ export const CartLineRow = memo(function CartLineRow({
     canEditOptions && onEditItem ? () => onEditItem(cartId, menuItemId, item.selectedOptions ?? []) : undefined;
   const isWritingNote = editingNoteId === cartId;
 
-  // From the bin to the minus the colour changes at once: fading it would have every repeated tap painted eight times
-  // more.
-  const quantityButton = cn(lineActionClass(false), "transition-[background-color] text-main");
-  const quantityControls = (
-    <div className="flex items-center">
-      <button
-        type="button"
-        aria-label={quantity === 1 ? tr("Retirer {{p0}}", { p0: name }) : tr("Un de moins")}
-        data-line-icon={quantity === 1 ? LINE_ICONS.trash : LINE_ICONS.minus}
-        onClick={() => updateQuantity(cartId, quantity - 1)}
-        className={cn(quantityButton, quantity === 1 && "text-error")}
-      />
-      <span className="min-w-7 text-center text-xl leading-none font-bold tabular-nums">{quantity}</span>
-      <button
-        type="button"
-        aria-label={tr("Un de plus")}
-        data-line-icon={LINE_ICONS.plus}
-        onClick={() => updateQuantity(cartId, quantity + 1)}
-        className={quantityButton}
-      />
-    </div>
-  );
-
   const editBadge = edit && (
-    <span className="-mt-0.5 flex min-w-0 items-center gap-2">
-      {optionsLabel && showsOptions && <span className="min-w-0 text-sm text-muted">{optionsLabel}</span>}
-      <button
-        type="button"
-        onClick={(event) => {
-          event.stopPropagation();
-          edit();
-        }}
-        className="touch-target focus-halo relative inline-flex shrink-0 items-center gap-1 rounded-sm text-sm font-semibold text-action-text"
-      >
-        <Pencil aria-hidden size={14} />
-        {tr("Modifier")}
-      </button>
-    </span>
+    <div className="flex items-center gap-1.5">
+      {optionsLabel && showsOptions && <span className="min-w-0">{optionsLabel}</span>}
+      <EditOptions onEdit={edit} />
+    </div>
   );
 
   const extraActions = (
@@ -130,7 +93,7 @@ export const CartLineRow = memo(function CartLineRow({
           aria-expanded={isWritingNote}
           onClick={() => setEditingNoteId(isWritingNote ? null : cartId)}
           data-line-icon={LINE_ICONS.note}
-          className={action(Boolean(note))}
+          className={wordActionClass(Boolean(note))}
         />
         <button
           type="button"
@@ -140,7 +103,7 @@ export const CartLineRow = memo(function CartLineRow({
             isHeld ? setItemHold(cartId, false) : setHoldMenuAt(event.currentTarget.getBoundingClientRect())
           }
           data-line-icon={LINE_ICONS.clock}
-          className={action(Boolean(isHeld))}
+          className={wordActionClass(Boolean(isHeld))}
         >
           {holdLabel(isHeld, item.holdDelayMinutes)}
         </button>
@@ -150,7 +113,7 @@ export const CartLineRow = memo(function CartLineRow({
             title={tr("Remise sur cet article")}
             data-line-icon={lineDiscount ? undefined : LINE_ICONS.percent}
             onClick={() => setDiscountOpen(true)}
-            className={action(lineDiscount !== undefined)}
+            className={wordActionClass(lineDiscount !== undefined)}
           >
             {discountLabel(lineDiscount)}
           </button>
@@ -207,7 +170,14 @@ export const CartLineRow = memo(function CartLineRow({
       onShowInfo={onShowItemInfo && !isCombo && !isCustom ? () => onShowItemInfo(menuItemId) : undefined}
       editBadge={editBadge}
       lineTotal={cartLineTotal(item)}
-      quantityControls={quantityControls}
+      quantityControls={
+        <LineQuantity
+          quantity={quantity}
+          labels={[tr("Retirer {{p0}}", { p0: name }), tr("Un de moins"), tr("Un de plus")]}
+          onLess={() => updateQuantity(cartId, quantity - 1)}
+          onMore={() => updateQuantity(cartId, quantity + 1)}
+        />
+      }
       extraActions={extraActions}
       onClick={edit}
       className={isGone ? "invisible" : undefined}

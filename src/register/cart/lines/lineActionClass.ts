@@ -8,3 +8,7 @@ export const lineActionClass = (isOn: boolean) =>
       ? "bg-action/10 text-action-text [--room-line:var(--color-action-text)]"
       : "bg-surface text-muted [--room-line:var(--color-border)] can-hover:bg-surface-2 can-hover:text-main",
   );
+
+/** Those beside the quantity have their word under the icon: the whole row is as high as a finger. */
+export const wordActionClass = (isOn: boolean) =>
+  cn(lineActionClass(isOn), "flex-col gap-0.5 leading-none", isOn ? "px-1" : "px-0 [--room-line:transparent]");
