@@ -14,9 +14,9 @@ function offerValue({ discountType, discountValue }: ActiveOffer): string {
 
 /** The promotions that run now. Their products already carry the price. */
 export const OfferBanner = ({ offers }: { offers: readonly ActiveOffer[] }) => (
-  <ul className="flex flex-wrap gap-2">
+  <ul className="flex gap-2 sm:flex-wrap">
     {offers.map((offer) => (
-      <li key={offer.id} className={cn(ds.badge.base, ds.badge.action)}>
+      <li key={offer.id} className={cn(ds.badge.base, ds.badge.action, "max-sm:shrink-0")}>
         <Tag aria-hidden size={14} />
         <strong>{offerValue(offer)}</strong> {offer.name}
       </li>

@@ -6,7 +6,7 @@ import { useVoiceInput } from "@/core/voice/useVoiceInput";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn, ds, EmptyState, ErrorRetry } from "@/ui/kit";
-import { SIDEWAYS_PHONE, useMediaQuery } from "@/ui/page/useMediaQuery";
+import { SIDEWAYS_PHONE, UPRIGHT_PHONE, useMediaQuery } from "@/ui/page/useMediaQuery";
 import type { CatalogSection } from "../catalogHelpers";
 import { CategoryLine, CategoryTabs } from "./CategoryTabs";
 import { ClearableSearchInput } from "./ClearableSearchInput";
@@ -47,7 +47,7 @@ export interface CatalogPanelProps {
 }
 
 /** Between the tabs and the tiles. */
-const GAP = 12;
+const GAP = 8;
 const NO_SECTIONS: readonly CatalogSection[] = [];
 
 /** The products of an order screen: search, categories and tiles. What a tap does is up to the screen. */
@@ -64,6 +64,7 @@ export function CatalogPanel(props: CatalogPanelProps) {
   } = props;
   // A phone held sideways has one line for the search and the tabs, so that its height is left to the tiles.
   const isLow = useMediaQuery(SIDEWAYS_PHONE);
+  const isNarrow = useMediaQuery(UPRIGHT_PHONE);
   const isVertical = useStore(deviceSettingsStore, (state) => state.catalogLayout === "vertical") && !isLow;
   // Whoever asks for the open category once more knows its tiles by heart, and where they are when it begins.
   const [visit, setVisit] = useState(0);
@@ -137,13 +138,15 @@ export function CatalogPanel(props: CatalogPanelProps) {
   };
 
   return (
-    <div className="flex h-full min-h-0 min-w-0 flex-1 flex-col gap-3 p-3 md:p-4 sideways:gap-2 sideways:p-2">
-      <div className="flex shrink-0 flex-wrap items-center gap-3">
+    <div className="flex h-full min-h-0 min-w-0 flex-1 flex-col gap-3 p-3 max-sm:gap-2 max-sm:pt-2 max-sm:pb-1 md:p-4 sideways:gap-2 sideways:p-2">
+      <div className="flex shrink-0 items-center gap-3 sm:flex-wrap">
         {/* It repeats what the tiles, the bill's title and the navigation say. */}
-        {!isLoading && !isLow && topBanner}
+        {!isLoading && !isLow && topBanner && (
+          <div className="min-w-0 max-sm:scrollbar-none max-sm:flex-1 max-sm:overflow-x-auto">{topBanner}</div>
+        )}
         {/* Beside what stands above it, as soon as there is room for both. */}
-        <div className="flex min-h-11 min-w-[min(100%,22rem)] flex-1 items-center gap-2">
-          {!isLoading && <SearchRow {...props} isSmall={isLow && isBrowsing} />}
+        <div className="flex min-h-11 items-center justify-end gap-2 sm:min-w-88 sm:flex-1 sideways:min-w-0">
+          {!isLoading && <SearchRow {...props} isSmall={(isLow || isNarrow) && isBrowsing} />}
           {isLow && isBrowsing && <CategoryLine {...tabs} />}
         </div>
       </div>

@@ -47,7 +47,10 @@ export const CategoryTabs = memo(function CategoryTabs({
       className={cn("flex min-h-0 flex-col gap-2", isVertical && "w-36 shrink-0 lg:w-44")}
     >
       <ScrollShadowColumn
-        className={cn("flex scroll-py-8 gap-1.5", isVertical ? "flex-col" : "max-h-[20dvh] flex-wrap sm:max-h-[27dvh]")}
+        className={cn(
+          "flex scroll-py-8 gap-1.5",
+          isVertical ? "flex-col" : "max-h-[27dvh] flex-wrap max-sm:-my-1 max-sm:gap-y-2 max-sm:py-1",
+        )}
       >
         {categories.map((category, position) => (
           <Tab
@@ -60,7 +63,7 @@ export const CategoryTabs = memo(function CategoryTabs({
         ))}
       </ScrollShadowColumn>
       {onSelectSub && subCategories.length > 0 && (
-        <ScrollShadowRow className="gap-1.5">
+        <ScrollShadowRow className="gap-1.5 max-sm:-my-1 max-sm:py-1">
           <SubCategoryChips subCategories={subCategories} activeId={activeSubId} onSelect={onSelectSub} />
         </ScrollShadowRow>
       )}
@@ -170,7 +173,7 @@ function Pill({ category, position, isActive, onSelect }: TabProps) {
       onClick={() => onSelect(category.id)}
       style={isActive ? { backgroundColor: accent, borderColor: accent } : undefined}
       className={cn(
-        "focus-halo flex h-11 max-w-64 items-center gap-1.5 rounded-md border border-border ps-1.5 pe-2 text-start text-sm leading-4 font-bold whitespace-nowrap uppercase",
+        "touch-target focus-halo relative flex h-11 max-w-64 items-center gap-1.5 rounded-md border border-border ps-1.5 pe-2 text-start text-sm leading-4 max-sm:h-9 max-sm:text-[0.8125rem] font-bold whitespace-nowrap uppercase",
         isActive ? "text-white" : "bg-surface text-main can-hover:bg-surface-2 active:bg-surface-2",
       )}
     >

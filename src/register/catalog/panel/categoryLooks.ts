@@ -20,7 +20,7 @@ export const categoryTabBadgeClass = (isActive: boolean): string =>
 
 export const subCategoryChipClass = (isActive: boolean): string =>
   cn(
-    "focus-halo flex h-11 shrink-0 items-center gap-2 rounded-full border px-4 text-sm font-semibold whitespace-nowrap",
+    "touch-target focus-halo relative flex h-11 shrink-0 items-center gap-2 rounded-full border px-4 text-sm font-semibold whitespace-nowrap max-sm:h-9 max-sm:gap-1.5 max-sm:px-2.5 max-sm:text-[0.8125rem]",
     isActive
       ? "border-primary bg-primary text-surface"
       : "border-border bg-surface text-main can-hover:bg-surface-2 active:bg-surface-2",
