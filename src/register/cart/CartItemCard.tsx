@@ -88,7 +88,7 @@ export function CartItemCard({
       <div className="flex gap-2">
         {hasThumbnail && <CartThumbnail image={image} initial={fallbackInitial} Mark={Mark} />}
         <div className="min-w-0 flex-1">
-          {/* A short name with a line of details is no higher than a name alone: the lines below stay where they are. */}
+          {/* With a line of details a short name is no higher than alone: the lines below stay where they are. */}
           <div className={cn("flex items-center gap-1.5 leading-4.5", !details && "min-h-9")}>
             <p className={cn("min-w-0 flex-1 font-semibold break-words", name.length > SHORT_NAME && "line-clamp-2")}>
               {Mark && <Mark aria-hidden size={14} className="me-1 inline-block -translate-y-px rtl:mx-1 text-muted" />}

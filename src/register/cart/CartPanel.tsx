@@ -161,7 +161,7 @@ export function CartPanel({
           </>
         }
         note={
-          <div className="px-3 pt-3">
+          <div className="px-3 pt-2">
             <input
               type="text"
               maxLength={KITCHEN_NOTE_LENGTH}

@@ -126,7 +126,7 @@ function CheckoutBlock(props: CartPanelShellProps) {
       {quickActions && (
         <div
           className={cn(
-            "px-3 pt-3",
+            "px-3 pt-2",
             quickActionsGrid ? "grid auto-cols-fr grid-flow-col" : "flex flex-wrap",
             quickActionsGrid === "five" ? FIVE_TILES : "gap-2",
           )}

@@ -6,7 +6,7 @@ import { currencySymbol, tr } from "@/i18n";
 import { CartItemCard } from "@/register/cart/CartItemCard";
 import { cartLineViewModel } from "@/register/cart/lines/cartLineViewModel";
 import { EditOptions } from "@/register/cart/lines/EditOptions";
-import { wordActionClass } from "@/register/cart/lines/lineActionClass";
+import { TWO_LINES, wordActionClass } from "@/register/cart/lines/lineActionClass";
 import { LINE_ICONS } from "@/register/cart/lines/lineIcons";
 import { LineNoteEditor } from "@/register/cart/lines/LineNoteEditor";
 import { LineQuantity } from "@/register/cart/lines/LineQuantity";
@@ -123,19 +123,10 @@ export function TableLineCard(props: TableLineCardProps) {
   );
 }
 
-/** As high as an icon with its word, and as narrow. */
-const TWO_LINES = "w-min pt-1.5 leading-3 whitespace-normal";
-
 function LineActions(props: TableLineCardProps) {
   const { line, isNoteOpen, onCancel, onTransfer, onDiscount, onDiscardModification, onCall } = props;
   const { sent, isHeld, note, lineDiscount } = line;
-  const action = (
-    label: string,
-    text: string,
-    onClick: (() => void) | undefined,
-    className: string,
-    icon?: string | undefined,
-  ) =>
+  const action = (label: string, text: string, onClick: (() => void) | undefined, className: string, icon?: string) =>
     onClick && (
       <button
         type="button"
@@ -150,7 +141,7 @@ function LineActions(props: TableLineCardProps) {
     );
 
   return (
-    <div className="ms-auto flex items-center gap-1.5">
+    <div className="ms-auto flex items-center gap-1">
       {!sent && (
         <>
           <button
@@ -182,7 +173,7 @@ function LineActions(props: TableLineCardProps) {
         tr("Garder les options envoyées"),
         tr("Annuler la modif."),
         onDiscardModification,
-        cn(wordActionClass(false), TWO_LINES, "text-error"),
+        cn(wordActionClass(false), TWO_LINES, "w-16 text-error"),
       )}
       {action(
         tr("Remise sur cet article"),
@@ -195,7 +186,7 @@ function LineActions(props: TableLineCardProps) {
         tr("Transférer sur une autre table"),
         tr("Autre table"),
         onTransfer,
-        cn(wordActionClass(false), TWO_LINES),
+        cn(wordActionClass(false), TWO_LINES, "pt-1.5"),
       )}
       {sent &&
         action(

@@ -6,6 +6,7 @@ import { currencySymbol, tr } from "@/i18n";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { LazyDialog } from "@/ui/dialogs";
+import { cn } from "@/ui/kit";
 import { CartItemCard } from "../CartItemCard";
 import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
 import { catalogStore } from "../../catalog/catalogStore";
@@ -17,7 +18,7 @@ import { EditOptions } from "./EditOptions";
 import { HoldMenu } from "./HoldMenu";
 import { holdLabel } from "./hold";
 import { LINE_ICONS } from "./lineIcons";
-import { wordActionClass } from "./lineActionClass";
+import { TWO_LINES, wordActionClass } from "./lineActionClass";
 import { LineNoteEditor } from "./LineNoteEditor";
 import { LineQuantity } from "./LineQuantity";
 import { useShownWhenChanged } from "./useShownWhenChanged";
@@ -85,7 +86,7 @@ export const CartLineRow = memo(function CartLineRow({
 
   const extraActions = (
     <>
-      <div className="flex items-center gap-1.5">
+      <div className="flex items-center gap-1">
         <button
           type="button"
           title={note ?? tr("Ajouter une note")}
@@ -113,7 +114,7 @@ export const CartLineRow = memo(function CartLineRow({
             title={tr("Remise sur cet article")}
             data-line-icon={lineDiscount ? undefined : LINE_ICONS.percent}
             onClick={() => setDiscountOpen(true)}
-            className={wordActionClass(lineDiscount !== undefined)}
+            className={cn(wordActionClass(lineDiscount !== undefined), lineDiscount && TWO_LINES)}
           >
             {discountLabel(lineDiscount)}
           </button>

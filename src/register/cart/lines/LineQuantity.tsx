@@ -10,7 +10,8 @@ export interface LineQuantityProps {
   onMore: () => void;
 }
 
-// From the bin to the minus the colour changes at once: fading it would have every repeated tap painted eight times more.
+// From the bin to the minus the colour changes at once: fading it would have every repeated tap painted eight times
+// more.
 const STEP = cn(lineActionClass(false), "transition-[background-color] text-main");
 
 /** How many of a line there are, between the buttons that change it. */

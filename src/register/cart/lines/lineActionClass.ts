@@ -11,4 +11,11 @@ export const lineActionClass = (isOn: boolean) =>
 
 /** Those beside the quantity have their word under the icon: the whole row is as high as a finger. */
 export const wordActionClass = (isOn: boolean) =>
-  cn(lineActionClass(isOn), "flex-col gap-0.5 leading-none", isOn ? "px-1" : "px-0 [--room-line:transparent]");
+  cn(
+    lineActionClass(isOn),
+    "flex-col gap-0.5 leading-none",
+    isOn ? "px-0.5" : "bg-transparent px-0 [--room-line:transparent]",
+  );
+
+/** Words without an icon: as high as one with its word, and as narrow. */
+export const TWO_LINES = "w-min leading-3 whitespace-normal";
