@@ -1147,6 +1147,15 @@ describe("an order with a deposit at a plain server", () => {
     ]);
   });
 
+  it("says where its deposit is given back before it can be cancelled", async () => {
+    show(await withDeposit());
+    await shows(7);
+    await press("Annuler la commande");
+    expect(notifStore.getState().notifs).toMatchObject([
+      { message: expect.stringMatching(/^Un acompte de 10,00.€ .* Ventes › Impayés/), link: "/sales?tab=unpaid" },
+    ]);
+  });
+
   it("asks each friend for what they had, and not for a share of what was paid at the table", async () => {
     const dish = (name: string) => ({ menuItemId: `custom-${name}`, name, price: 16.9, quantity: 1 });
     const { id } = await order({

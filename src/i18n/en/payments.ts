@@ -1,6 +1,10 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const paymentsTexts = {
   "Aucune session ouverte": "No open session",
+  "{{p0}} ont été payés à table pour cette commande : annulez-la depuis sa table.":
+    "{{p0}} was paid for this order at its table: cancel it from there.",
+  "Un acompte de {{p0}} a été versé : rendez-le d'abord, dans Ventes › Impayés.":
+    "A deposit of {{p0}} was paid: give it back first, in Sales › Unpaid.",
   "Erreur lors de la cloture : le serveur ne répond pas. La caisse reste ouverte, réessayez quand il est revenu.":
     "The till could not be closed: the server does not answer. It stays open, try again once the server is back.",
   "Reçu sans être encaissé : {{p0}}. Cet argent serait dans l'écart : terminez ces paiements ou rendez-le, ou touchez à nouveau pour clôturer ainsi.":

@@ -287,6 +287,7 @@ function Panel({
               />
             )}
             <CancelOrder
+              order={order}
               onReject={mayEnd ? onReject : undefined}
               onCancel={mayEnd ? onCancel : undefined}
               isBeingPaid={isPaidHere}
