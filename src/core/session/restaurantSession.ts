@@ -11,6 +11,7 @@ export const SESSION_RESET_KEYS = [
   "caisse_restaurant_info",
   "caisse_customers_cache",
   "caisse_customers_cache_meta",
+  "caisse_customer_groups_cache",
   "caisse_active_orders_cache",
   "caisse_history_orders_cache",
   "caisse_menu_cache",

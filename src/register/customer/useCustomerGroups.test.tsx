@@ -33,5 +33,11 @@ it("a register opened while the server is away offers the groups once it is back
   expect(result.current).toBeUndefined();
   await backEnd.restart();
   act(() => ConnectionStore.getState().bumpMenuRefresh());
-  await waitFor(() => expect(result.current?.map(({ name }) => name)).toEqual(["Police"]), { timeout: 20_000 });
+  const names = () => result.current?.map(({ name }) => name);
+  await waitFor(() => expect(names()).toEqual(["Police"]), { timeout: 20_000 });
+
+  // The page is loaded again in the next outage.
+  await backEnd.stop();
+  const reloaded = renderHook(() => useCustomerGroups());
+  expect(reloaded.result.current).toEqual(result.current);
 }, 60_000);
