@@ -12,7 +12,6 @@ import "@/register/catalog/cartPrices";
 import "@/register/display/cartOnDisplay";
 import { setAsideUnknownCharge, unknownChargeStore } from "@/payments/collect/card/chargeCard";
 import { prefetchLazyParts } from "@/register/lazyParts";
-import { startTableStatusSync } from "@/tables/sync/tableStatusSync";
 import { LazyDialog } from "@/ui/dialogs";
 import { cn } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";
@@ -22,6 +21,7 @@ import { usePageTitle } from "@/ui/page/usePageTitle";
 import { OwnerCodeGate } from "../access/OwnerCodeGate";
 import { AppHeader } from "../header/AppHeader";
 import { showsBottomNav } from "../header/navigation";
+import { startInBackground } from "../realtime/startInBackground";
 import { useSocket } from "../realtime/useSocket";
 import { CashOpeningGate, ZReminderGate } from "./CashGates";
 import { FRAME_PARTS, mayOpen, pageAt, PAGES } from "./pages";
@@ -38,7 +38,7 @@ const GuardedLazyPage = ({ component }: { component: LazyComponent }) => (
 /** What lives exactly as long as somebody is signed in and the till is unlocked. */
 function useStandingTasks() {
   useSocket();
-  useEffect(() => startTableStatusSync(), []);
+  useEffect(() => startInBackground(({ startTableStatusSync }) => startTableStatusSync()), []);
   useEffect(() => prefetchLazyParts(), []);
   const userId = useStore(authStore, (state) => state.user?.id);
   useEffect(() => {

@@ -12,11 +12,8 @@ import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { startFormulasPolling } from "@/pricing/formulasStore";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
-import { startFollowingSeatedGuests } from "@/dining/plan/seatedGuests";
-import { startTellingDiscounts } from "@/dining/shared/tellDiscounts";
 import { hasOpenPapers } from "@/printing/service/openPapers";
-import { startTellingTables } from "@/tables/otherTills/tellTables";
-import { startHandoffTrace } from "@/tables/sync/handoffTrace";
+import { startInBackground } from "../realtime/startInBackground";
 
 async function bringOutPapers(): Promise<void> {
   try {
@@ -64,11 +61,7 @@ export function useSessionTasks(checksUser: boolean): void {
   }, [token]);
   // The start may have brought sales back into the device's storage.
   useEffect(() => ConnectionStore.getState().reloadPersistedQueues(), []);
-  useEffect(() => startHandoffTrace(), []);
-  // Also while nobody is at the till: what was keyed just before it was locked, another one may need.
-  useEffect(() => startTellingTables(), []);
-  useEffect(() => startFollowingSeatedGuests(), []);
-  useEffect(() => startTellingDiscounts(), []);
+  useEffect(() => startInBackground(({ startTellingOfTables }) => startTellingOfTables()), []);
   useEffect(() => startFormulasPolling(), []);
   // A customer waits for what was being printed, whoever signs in next.
   useEffect(() => void (token && hasOpenPapers() && bringOutPapers()), [token]);
