@@ -31,43 +31,44 @@ const ASK_AGAIN_MS = 2000;
 /** By then another till that has the ticket has printed it, or given it back. */
 const OTHERS_MS = 15_000;
 
+/**
+ * A claim that a page asks for, or whose answer was lost, be it with the page. A plain server may have granted it: then
+ * it never tells its token again, and keeps it for ever.
+ */
 interface UnheardClaim {
   orderId: string;
-  /** How often it was refused since. */
-  refused: number;
+  /** "refused": once since. */
+  step: "asked" | "refused";
 }
 
 const isUnheardClaim = (value: unknown): value is UnheardClaim =>
-  isRecord(value) && typeof value.orderId === "string" && typeof value.refused === "number";
+  isRecord(value) && typeof value.orderId === "string" && typeof value.step === "string";
 
-/**
- * The claims that a page asks for, or whose answer was lost, be it with the page. A plain server may have granted them:
- * then it never tells their token again, and keeps them for ever.
- */
 const unheard = storedRecords("caisse_kitchen_unheard_claims", isUnheardClaim, ({ orderId }) => orderId, { most: 200 });
 
 /** This till's, without a token where that was lost; printed elsewhere; or worth asking for again after a while. */
 type OrderClaim = { token?: string | undefined } | "printed" | { againMs: number; error?: unknown };
 
 export async function claimOrderTicket(orderId: string): Promise<OrderClaim> {
-  const refused = unheard.read().find((claim) => claim.orderId === orderId)?.refused;
-  if (refused === undefined && !knowsAdditions()) unheard.put({ orderId, refused: 0 });
+  const before = unheard.read().find((claim) => claim.orderId === orderId)?.step;
+  if (!before && !knowsAdditions()) unheard.put({ orderId, step: "asked" });
 
   try {
     const { token, isPrinted } = await orderTickets.ask(orderId);
 
-    // Refused twice, and printed by nobody: it is the one whose answer was lost.
-    if (!token && !isPrinted && !refused) {
-      if (refused === 0) unheard.put({ orderId, refused: 1 });
-      else unheard.drop(orderId);
-      return { againMs: refused === 0 ? OTHERS_MS : CLAIM_LIFE_MS };
+    if (before === "asked" && !token && !isPrinted) {
+      unheard.put({ orderId, step: "refused" });
+      return { againMs: OTHERS_MS };
     }
 
     unheard.drop(orderId);
-    return isPrinted ? "printed" : { token };
+    if (isPrinted) return "printed";
+    // Refused twice, and printed by nobody: it is the one whose answer was lost.
+    return token || before ? { token } : { againMs: CLAIM_LIFE_MS };
   } catch (error) {
-    const isNew = !knowsAdditions() && mayBeGranted(error) && refused === undefined;
-    if (!isNew && refused === undefined) unheard.drop(orderId);
-    return { againMs: isNew ? ASK_AGAIN_MS : CLAIM_LIFE_MS, error };
+    if (before) return { againMs: CLAIM_LIFE_MS, error };
+    if (!knowsAdditions() && mayBeGranted(error)) return { againMs: ASK_AGAIN_MS, error };
+    unheard.drop(orderId);
+    return { againMs: CLAIM_LIFE_MS, error };
   }
 }

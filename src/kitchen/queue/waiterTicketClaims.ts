@@ -27,36 +27,35 @@ const claimPath = (eventId: string) => `${eventPath(eventId)}/kitchen-claim`;
 /** Whether the server may have granted a claim that failed. */
 export const mayBeGranted = (error: unknown): boolean => ["unanswered", "broken"].includes(readFailure(error).kind);
 
-interface Unreleased {
+/** Names this page among the windows of the till, and those that come after it. */
+const PAGE = uuid();
+
+/** A ticket that this till has asked for: a plain server counts it as printed until it is returned. */
+interface Claim {
   eventId: string;
+  /** "asked": the page may be closed before it hears the answer. */
+  step: "asked" | "granted" | "to return";
+  page: string;
   since: number;
-  /** A page is asking for it, or was closed before it had the answer. */
-  isAsked?: boolean;
 }
 
-const isUnreleased = (value: unknown): value is Unreleased =>
-  isRecord(value) && typeof value.eventId === "string" && typeof value.since === "number";
+const isClaim = (value: unknown): value is Claim =>
+  isRecord(value) && typeof value.eventId === "string" && typeof value.step === "string";
 
-/**
- * Tickets that this till may have claimed without hearing of it, or could not return: a plain server counts them as
- * printed until they are returned.
- */
-const unreleased = storedRecords("caisse_kitchen_unreleased_claims", isUnreleased, ({ eventId }) => eventId);
+const claims = storedRecords("caisse_kitchen_unreleased_claims", isClaim, ({ eventId }) => eventId);
+const claimOf = (eventId: string) => claims.read().find((claim) => claim.eventId === eventId);
+const note = (eventId: string, step: Claim["step"]) =>
+  void claims.put({ eventId, step, page: PAGE, since: Date.now() });
 const RETURNABLE_MS = 2 * 3_600_000;
 
-/** The tickets that this page is asking for, or was granted and has not given back. */
-const claimed = new Set<string>();
-
 async function giveBack(eventId: string): Promise<void> {
-  claimed.delete(eventId);
-  const known = unreleased.read().find((entry) => entry.eventId === eventId);
-  unreleased.put({ eventId, since: known?.since ?? Date.now() });
+  if (claimOf(eventId)?.step !== "to return") note(eventId, "to return");
 
   try {
     await getClient().delete(claimPath(eventId));
-    unreleased.drop(eventId);
+    claims.drop(eventId);
   } catch (error) {
-    if (readFailure(error).kind === "refused") unreleased.drop(eventId);
+    if (readFailure(error).kind === "refused") claims.drop(eventId);
     throw error;
   }
 }
@@ -70,20 +69,23 @@ const LEFT_MS = 10_000;
 
 // The next page returns what this one may be granted, before it asks for the same.
 globalThis.addEventListener?.("pagehide", () => {
-  for (const { eventId, since } of unreleased.read()) if (claimed.has(eventId)) unreleased.put({ eventId, since });
+  for (const { eventId, step, page } of claims.read())
+    if (step === "asked" && page === PAGE) note(eventId, "to return");
 });
 
-const isForgotten = ({ eventId, since, isAsked }: Unreleased): boolean =>
-  !claimed.has(eventId) && (!isAsked || Math.abs(Date.now() - since) > LEFT_MS);
+const isForgotten = ({ step, page, since }: Claim): boolean =>
+  step === "to return" || (step === "asked" && page !== PAGE && Math.abs(Date.now() - since) > LEFT_MS);
 
-export const hasForgottenClaims = (): boolean => unreleased.read().some(isForgotten);
+export const hasForgottenClaims = (): boolean => claims.read().some(isForgotten);
 
-const isStillForgotten = (eventId: string): boolean =>
-  unreleased.read().some((entry) => entry.eventId === eventId && isForgotten(entry));
+const isStillForgotten = (eventId: string): boolean => {
+  const claim = claimOf(eventId);
+  return claim !== undefined && isForgotten(claim);
+};
 
 export async function releaseForgottenClaims(): Promise<void> {
-  for (const { eventId, since } of unreleased.read().filter(isForgotten)) {
-    if (Date.now() - since > RETURNABLE_MS) unreleased.drop(eventId);
+  for (const { eventId, since } of claims.read().filter(isForgotten)) {
+    if (Date.now() - since > RETURNABLE_MS) claims.drop(eventId);
     else if (isStillForgotten(eventId)) await releaseKitchenClaim(eventId);
   }
 }
@@ -97,28 +99,27 @@ const ask: TicketClaims["ask"] = async (eventId) => {
     // Our back end gives the same answer again. A plain server would refuse the ticket to the very till that has it.
     if (isAsked ? !knowsAdditions() : isStillForgotten(eventId)) await giveBack(eventId);
     isAsked = true;
-    claimed.add(eventId);
-    unreleased.put({ eventId, since: Date.now(), isAsked: true });
+    note(eventId, "asked");
     return getClient().post<unknown>(claimPath(eventId), undefined, config);
   };
 
   try {
     const { data } = await retry(post, { attempts: 3, delayMs: () => 300, isWorthIt: mayBeGranted });
     const { granted, ticket, at, alreadyPrinted } = asRecord(asRecord(data).data);
-    // Whoever asked writes the ticket down at once.
-    unreleased.drop(eventId);
-    if (granted !== true) claimed.delete(eventId);
+
+    if (granted === true) {
+      // Whoever asked writes the ticket down at once.
+      note(eventId, "granted");
+      return { token: eventId, isPrinted: false, ticket, at };
+    }
+
+    claims.drop(eventId);
     // To a plain server a ticket that some till has taken is printed.
-    if (granted !== true) return { isPrinted: alreadyPrinted === true || !knowsAdditions() };
-    return { token: eventId, isPrinted: false, ticket, at };
+    return { isPrinted: alreadyPrinted === true || !knowsAdditions() };
   } catch (error) {
     // The server may have given the ticket to this till. Without returning it, nobody would print it.
     if (mayBeGranted(error)) await releaseKitchenClaim(eventId);
-    else {
-      unreleased.drop(eventId);
-      claimed.delete(eventId);
-    }
-
+    else claims.drop(eventId);
     throw error;
   }
 };
@@ -127,10 +128,10 @@ const keep = (eventId: string): Promise<unknown> => getClient().post(claimPath(e
 
 /** A plain server knows it of a ticket that stays taken. */
 async function end(eventId: string): Promise<void> {
-  unreleased.drop(eventId);
+  const isOurs = claimOf(eventId)?.step === "granted";
+  claims.drop(eventId);
   if (await askAdditions()) await getClient().post(`${eventPath(eventId)}/kitchen-done`);
-  else if (!claimed.has(eventId)) await keep(eventId);
-  claimed.delete(eventId);
+  else if (!isOurs) await keep(eventId);
 }
 
 /** What waiters send with their app, and what our back end writes of changes. */
