@@ -1,6 +1,7 @@
 import type { CashControlEntry, CashControlKind, CashControls, DeferredOrdersSummary } from "@/core/cash/cashRecords";
 import { compareTexts } from "@/core/lib/compareTexts";
 import { round2 } from "@/core/lib/money";
+import { isPaid } from "@/core/orders/orderActs";
 import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
 import type { OrderRecord } from "../model";
 import type { Desk } from "../orders/rights/desk";
@@ -164,9 +165,7 @@ export function deferredSummary(desk: Desk): DeferredOrdersSummary {
   const from = startOfDay(desk, RECOVERY_DAYS);
   const deferred = deferredOrders(desk.store, desk.restaurantId, from).filter((order) => order.status !== "CANCELLED");
   const settled = deferred
-    .flatMap((order) =>
-      order.paymentStatus === "SUCCEEDED" && order.paidAt ? [{ ...order, settledAt: order.paidAt }] : [],
-    )
+    .flatMap((order) => (isPaid(order) && order.paidAt ? [{ ...order, settledAt: order.paidAt }] : []))
     .sort((a, b) => b.settledAt.localeCompare(a.settledAt));
   const thisMonth = settled.filter((order) => monthOf(new Date(order.settledAt)) === monthOf(desk.now));
   const isRecent = (order: OrderRecord) => order.createdAt >= from;

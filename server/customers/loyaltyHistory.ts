@@ -1,10 +1,10 @@
 import { round2 } from "@/core/lib/money";
+import { isPaid } from "@/core/orders/orderActs";
 import type { LoyaltyConversionResult } from "@/customers/loyaltyService";
 import { ApiError } from "../kernel/errors";
 import type { Step } from "../kernel/longWork";
 import { fieldText } from "../kernel/store";
 import { type LoyaltyTransactionRecord, type OrderRecord, phoneDigits } from "../model";
-import { isPaid } from "../orders/money/legs";
 import {
   accountOf,
   earnedBy,

@@ -1,10 +1,10 @@
 import { round2 } from "@/core/lib/money";
+import { isUnpaid } from "@/core/orders/orderActs";
 import type { Messenger, Messengers } from "../kernel/api";
 import type { Store } from "../kernel/store";
 import type { OrderRecord } from "../model";
 import type { Desk } from "../orders/rights/desk";
 import { dueOf } from "../orders/money/due";
-import { isUnpaid } from "../orders/money/legs";
 import { businessSettings } from "../settings/business";
 import { restaurantInfo } from "../settings/restaurantInfo";
 

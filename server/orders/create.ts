@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
+import { isUnpaid } from "@/core/orders/orderActs";
 import { definedOnly } from "../kernel/definedOnly";
 import { ApiError, keyAlreadyUsed } from "../kernel/errors";
 import { shownMoment } from "../menu/formerPrices";
 import { type OrderLine, type OrderRecord, optionNames } from "../model";
 import type { Desk } from "./rights/desk";
 import { withGrantors } from "./rights/grantors";
-import { isUnpaid } from "./money/legs";
 import { redeemLoyalty } from "./money/loyalty";
 import { nextOrderNumber } from "./numbers";
 import { withDiscount } from "./prices/orderDiscount";

@@ -1,8 +1,9 @@
+import { isPaid } from "@/core/orders/orderActs";
 import { definedOnly } from "../kernel/definedOnly";
 import type { OrderRecord } from "../model";
 import { changeOrder } from "./change";
 import type { Desk } from "./rights/desk";
-import { countForCustomer, isPaid, keptFor, legsOf } from "./money/legs";
+import { countForCustomer, keptFor, legsOf } from "./money/legs";
 import { earnLoyalty, takeBackEarned } from "./money/loyalty";
 
 /** Says whose order it is. What a paid order counts and earns goes from the former customer to this one. */

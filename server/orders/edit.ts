@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { isMoney, isSameAmount, round2 } from "@/core/lib/money";
+import { isPaid } from "@/core/orders/orderActs";
 import { definedOnly } from "../kernel/definedOnly";
 import { ApiError } from "../kernel/errors";
 import { type OrderLine, type OrderRecord, optionNames } from "../model";
@@ -9,7 +10,7 @@ import { changeOrder, orderFor, requireAsSeen } from "./change";
 import type { Desk } from "./rights/desk";
 import { balanceOf, dueOf } from "./money/due";
 import { earnOnTop, shareOfKept, takeBackEarned } from "./money/loyalty";
-import { bookLeg, countForCustomer, isPaid, keptFor, legsOf } from "./money/legs";
+import { bookLeg, countForCustomer, keptFor, legsOf } from "./money/legs";
 import { withDiscount } from "./prices/orderDiscount";
 import { LinePricer } from "./prices/priceLines";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";

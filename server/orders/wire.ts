@@ -1,8 +1,8 @@
 import { round2 } from "@/core/lib/money";
+import { isPaid } from "@/core/orders/orderActs";
 import type { Kinds, OrderLine, OrderRecord, TraceRecord } from "../model";
 import { shownOfLine, shownOfOrder } from "../model/orderFields";
 import { dueOf } from "./money/due";
-import { isPaid } from "./money/legs";
 import { usedLoyalty } from "./money/loyalty";
 
 function discountAnswer({ grossUnitPrice, unitPrice, quantity, lineDiscount, formulaAmount, formulaName }: OrderLine) {

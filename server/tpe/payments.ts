@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
+import { isPaid } from "@/core/orders/orderActs";
 import { ApiError } from "../kernel/errors";
 import type { Kind, Store } from "../kernel/store";
 import type { Kinds } from "../model";
-import { isPaid } from "../orders/money/legs";
 import { hasSimulator, tpeSettings } from "./config";
 import { simulatePayment } from "./simulator";
 

@@ -9,6 +9,7 @@ import { isRecord } from "@/core/lib/json";
 import { isSameAmount } from "@/core/lib/money";
 import { isCancelledHere } from "@/core/orders/cancelledHere";
 import { notifStore, toast } from "@/core/notify/notifStore";
+import { isPaid, isUnpaid } from "@/core/orders/orderActs";
 import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { OFFLINE_ORDER_PREFIX, type Order, type OrderStatus } from "@/core/orders/order";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
@@ -96,13 +97,13 @@ export function settleLinkedNotice({ id }: Pick<Order, "id">): void {
 
 /** A table keeps only what is still to be paid. */
 const releaseSettled = (order: Order) => {
-  const { id, status, paymentStatus, paymentMethod, tip, source } = order;
+  const { id, status, paymentMethod, tip, source } = order;
   followMoneyInHand(order);
   const { tables, markOrderPaid, releaseOrder } = tableStore.getState();
   // Paid at its table, or on another till.
-  if (paymentStatus === "SUCCEEDED" || status === "CANCELLED") settleLinkedNotice({ id });
+  if (!isUnpaid(order)) settleLinkedNotice({ id });
 
-  if (paymentStatus === "SUCCEEDED") markOrderPaid(id, tip, paymentMethod);
+  if (isPaid(order)) markOrderPaid(id, tip, paymentMethod);
   else if (status === "CANCELLED") {
     const tableId = releaseOrder(id);
     const name = tables.find((table) => table.id === tableId)?.name;

@@ -1,6 +1,6 @@
 import { useStore } from "zustand";
 import type { Order } from "@/core/orders/order";
-import { isChargedElsewhere, type OrderDue, stageOf } from "@/core/orders/orderActs";
+import { isChargedElsewhere, isUnpaid, type OrderDue, stageOf } from "@/core/orders/orderActs";
 import { owedFor } from "@/core/orders/owedFor";
 import { getDeviceId } from "@/core/session/device";
 import { currentTime } from "@/core/time/clock";
@@ -23,7 +23,7 @@ export interface Taker {
 /** The server may not have heard yet of a table that was opened here a moment ago. */
 function payAtOf(order: Order): OrderDue["payAt"] {
   const { payAt } = owedFor(order);
-  if (payAt || order.paymentStatus === "SUCCEEDED" || order.status === "CANCELLED") return payAt;
+  if (payAt || !isUnpaid(order)) return payAt;
   const tableId = sessionOfOrder(order.id)?.tableId;
   return tableId ? { tableId, tableName: tableNameOf(tableId) ?? "", deviceId: getDeviceId() } : undefined;
 }

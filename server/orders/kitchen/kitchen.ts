@@ -1,8 +1,8 @@
+import { isPaid } from "@/core/orders/orderActs";
 import { ApiError } from "../../kernel/errors";
 import type { OrderLine, OrderRecord, OrderStatus } from "../../model";
 import { changeOrder } from "../change";
 import type { Desk } from "../rights/desk";
-import { isPaid } from "../money/legs";
 import { cancelOrder } from "../money/payments";
 
 const STEPS: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "PREPARING", "READY", "COMPLETED"];

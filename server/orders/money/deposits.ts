@@ -1,8 +1,9 @@
 import { round2 } from "@/core/lib/money";
+import { isUnpaid } from "@/core/orders/orderActs";
 import { ApiError } from "../../kernel/errors";
 import { changeOrder, orderFor } from "../change";
 import type { Desk } from "../rights/desk";
-import { bookLeg, depositOf, isUnpaid, legsOf, partialOf } from "./legs";
+import { bookLeg, depositOf, legsOf, partialOf } from "./legs";
 
 /** Cash received at a table is in the drawer's count already: kept as a deposit, it only changes its name. */
 function takeFromPartials(desk: Desk, amount: number, orderIds: readonly string[], deviceId: string | null): void {

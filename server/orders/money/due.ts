@@ -1,9 +1,10 @@
 import type { OrderDue } from "@/core/orders/orderActs";
 import { round2 } from "@/core/lib/money";
+import { isPaid } from "@/core/orders/orderActs";
 import type { OrderRecord } from "../../model";
 import type { Desk } from "../rights/desk";
 import { openTableOf } from "../tables/openTables";
-import { depositOf, isPaid, keptFor, legsOf, partialOf } from "./legs";
+import { depositOf, keptFor, legsOf, partialOf } from "./legs";
 
 /** What is owed for an order now: for a paid one, what a change of it left to collect. */
 export function dueOf(desk: Pick<Desk, "store" | "kinds" | "restaurantId">, order: OrderRecord): OrderDue {

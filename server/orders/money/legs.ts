@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
+import { isPaid } from "@/core/orders/orderActs";
 import { joinSession } from "../../cash/belonging";
 import { withoutTip } from "../../cash/receipts";
 import { sealPayment } from "../../fiscal/journal";
@@ -76,12 +77,6 @@ export function releaseAdvances(
       bookLeg(desk, order, { kind: "SALE", method: "CASH", amount: sold, tip: Math.min(tip, sold), deviceId });
   }
 }
-
-export const isPaid = (order: Pick<OrderRecord, "paymentStatus">): boolean => order.paymentStatus === "SUCCEEDED";
-
-/** Somebody still has to pay it. */
-export const isUnpaid = (order: Pick<OrderRecord, "status" | "paymentStatus">): boolean =>
-  !isPaid(order) && order.status !== "CANCELLED";
 
 /** Keeps the customer's record in step with what they bought. */
 export function countForCustomer(desk: Desk, customerId: string | undefined, orders: number, spent: number): void {

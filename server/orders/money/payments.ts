@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { isSameAmount, round2, ROUNDING } from "@/core/lib/money";
 import type { OrderAct, OrderDue } from "@/core/orders/orderActs";
+import { isPaid } from "@/core/orders/orderActs";
 import { OFFLINE_PAYMENT_METHODS } from "@/core/payments/offlineSaleRules";
 import { readSalesRules } from "@/pricing/salesRules/salesRules";
 import { definedOnly } from "../../kernel/definedOnly";
@@ -16,7 +17,7 @@ import { earnLoyalty, undoLoyalty } from "./loyalty";
 import { closeSettledBill } from "../tables/tableBills";
 import { orderAnswer } from "../wire";
 import { releaseSharesOf, settleSharesWith } from "./tableShares";
-import { bookLeg, countForCustomer, depositOf, isPaid, legsOf, partialOf, releaseAdvances } from "./legs";
+import { bookLeg, countForCustomer, depositOf, legsOf, partialOf, releaseAdvances } from "./legs";
 
 type LegMethod = PaymentRecord["method"];
 const LEG_METHODS = ["CASH", "CARD", "COUNTER", "MEAL_VOUCHER", "CREDIT_NOTE"] as const satisfies readonly LegMethod[];

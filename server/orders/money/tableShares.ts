@@ -1,13 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { round2, ROUNDING } from "@/core/lib/money";
+import { isPaid, isUnpaid } from "@/core/orders/orderActs";
 import { maxRedeemablePoints, pointsToEuros } from "@/pricing/loyalty";
 import { ApiError } from "../../kernel/errors";
 import { type OrderLine, type OrderRecord, phoneDigits } from "../../model";
 import { changeOrder } from "../change";
 import type { Desk } from "../rights/desk";
 import { loyaltyBase, totalOrder } from "../prices/totals";
-import { isPaid, isUnpaid } from "./legs";
 import { accountOf, earnForVisit, loyaltyProgram, moveLoyaltyPoints, refuse } from "./loyalty";
 import { idsOf, type LoyaltyShareRecord, sharesIn } from "./shareRecords";
 

@@ -1,10 +1,11 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
+import { isUnpaid } from "@/core/orders/orderActs";
 import { ApiError } from "../../kernel/errors";
 import type { OrderRecord } from "../../model";
 import type { DeviceRecord } from "../../model/devices";
 import type { Desk } from "../rights/desk";
-import { bookLeg, isUnpaid } from "../money/legs";
+import { bookLeg } from "../money/legs";
 import { phoneIn, withoutPhones, withPhone } from "./tablePhones";
 
 const id = z.string().min(1).max(200);

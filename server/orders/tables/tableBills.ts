@@ -1,13 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
+import { isPaid, isUnpaid } from "@/core/orders/orderActs";
 import type { TableEvent } from "@/tables/store/tableData";
 import { definedOnly } from "../../kernel/definedOnly";
 import { ApiError } from "../../kernel/errors";
 import type { Kind, Store } from "../../kernel/store";
 import { type OrderLine, type OrderRecord, optionNames } from "../../model";
 import type { Desk } from "../rights/desk";
-import { isPaid, isUnpaid } from "../money/legs";
 import { chargedTogether } from "./tableDiscount";
 import { openTableOf } from "./openTables";
 

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { isUnpaid } from "@/core/orders/orderActs";
 import { CSV_TYPE } from "../../files/csv";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { definedOnly } from "../../kernel/definedOnly";
@@ -17,7 +18,6 @@ import { moveOrder } from "../../orders/kitchen/kitchen";
 import { KitchenPrints } from "../../orders/kitchen/kitchenPrints";
 import { cancelLine, discountLine, discountOrder, fireLine, splitLine } from "../../orders/lines";
 import { nameCustomer } from "../../orders/customer";
-import { isUnpaid } from "../../orders/money/legs";
 import { refundOrder, refundRequest } from "../../orders/money/refund";
 import { itemsEdit, lineDiscount, newOrder, orderDiscount, orderEdit, quantity } from "../../orders/requests";
 import { eachOrder, findOrders, type OrderSearch } from "../../orders/search";

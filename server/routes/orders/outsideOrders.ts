@@ -1,11 +1,11 @@
 import { z } from "zod";
+import { isPaid } from "@/core/orders/orderActs";
 import type { RouteFamily } from "../../kernel/api";
 import { definedOnly } from "../../kernel/definedOnly";
 import { kioskKind } from "../../kiosks/fleet";
 import { kinds } from "../../model";
 import { createOrder } from "../../orders/create";
 import { Desk } from "../../orders/rights/desk";
-import { isPaid } from "../../orders/money/legs";
 import { moveOrder } from "../../orders/kitchen/kitchen";
 import { confirmPayment, startPayment } from "../../orders/money/payments";
 import { newOrder } from "../../orders/requests";

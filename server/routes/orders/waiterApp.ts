@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { HELD_OPTION } from "@/core/kitchen/heldWords";
+import { isUnpaid } from "@/core/orders/orderActs";
 import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
@@ -10,7 +11,6 @@ import { createOrder } from "../../orders/create";
 import { Desk } from "../../orders/rights/desk";
 import { moveOrder } from "../../orders/kitchen/kitchen";
 import { cancelLine, discountOrder } from "../../orders/lines";
-import { isUnpaid } from "../../orders/money/legs";
 import { newOrder, orderDiscount, quantity } from "../../orders/requests";
 import { requireRights, rightsForBillDiscount } from "../../orders/rights/rights";
 import { openBill, TableBills } from "../../orders/tables/tableBills";

@@ -1,7 +1,8 @@
+import { isPaid } from "@/core/orders/orderActs";
 import { ApiError } from "../../kernel/errors";
 import { sealOrder } from "../../fiscal/journal";
 import { kinds } from "../../model";
-import { depositOf, isPaid, legsOf } from "../../orders/money/legs";
+import { depositOf, legsOf } from "../../orders/money/legs";
 import type { Differences, PlainCall } from "./difference";
 
 const restaurantOf = ({ request, context }: PlainCall): string =>

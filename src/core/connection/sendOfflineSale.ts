@@ -2,6 +2,7 @@ import { sendMenuOf } from "@/core/adminQueue/beforeOrders";
 import { reportError } from "@/core/errors/reportError";
 import { readFailure } from "@/core/http/failures";
 import { offlineOrderNumber } from "@/core/orders/offlineOrder";
+import { isPaid } from "@/core/orders/orderActs";
 import { createOrder, deferOrder, fetchOrder } from "@/core/orders/service/orderService";
 import type { Order } from "@/core/orders/order";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
@@ -13,7 +14,7 @@ import type { OfflineSaleEntry } from "./offlineQueues";
 import { atPaidPrice, costOf } from "./paidPrice";
 import { tellSaleSent } from "./sentSales";
 
-const isPaid = (order: Order) => order.status === "PAID" || order.paymentStatus === "SUCCEEDED";
+const isDone = (order: Order) => order.status === "PAID" || isPaid(order);
 
 /** A server that keeps to a lower price refuses more than that: the rest is in the drawer, and somebody was told so. */
 function detailsOf(order: Order, entry: OfflineSaleEntry): PaymentDetails | undefined {
@@ -27,7 +28,7 @@ function detailsOf(order: Order, entry: OfflineSaleEntry): PaymentDetails | unde
 async function pay(order: Order, entry: OfflineSaleEntry): Promise<Order> {
   const { paymentMethod, sessionOpenedAt } = entry;
   const opened = order.status === "AWAITING_PAYMENT" ? order : (await startCounterPayment(order.id)).order;
-  if (isPaid(opened)) return opened;
+  if (isDone(opened)) return opened;
 
   return (
     await confirmCounterPayment(
@@ -79,7 +80,7 @@ async function orderOf({ payload, id, createdAt }: OfflineSaleEntry): Promise<Or
 export async function sendOfflineSale(entry: OfflineSaleEntry): Promise<Order> {
   await sendMenuOf(entry.createdAt);
   const order = await orderOf(entry);
-  if (isPaid(order) || order.isFinalized) return order;
+  if (isDone(order) || order.isFinalized) return order;
 
   try {
     return await pay(await atPaidPrice(order, entry), entry);

@@ -12,9 +12,17 @@ export type OrderStage =
   /** Cancelled, or given back whole. */
   | "cancelled";
 
+/** The server has all its money. What a change has made dearer since may still be open: see `balanceOf`. */
+export const isPaid = ({ paymentStatus }: { paymentStatus?: string | undefined }): boolean =>
+  paymentStatus === "SUCCEEDED";
+
+/** Somebody still has to pay it. */
+export const isUnpaid = (order: { status: string; paymentStatus?: string | undefined }): boolean =>
+  !isPaid(order) && order.status !== "CANCELLED";
+
 /** A sale made while the server is away has its money in the drawer: nobody may be asked for it again. */
 export const isMoneyTaken = (paymentStatus: string | undefined): boolean =>
-  paymentStatus === "SUCCEEDED" || paymentStatus === "OFFLINE_PENDING_SYNC";
+  isPaid({ paymentStatus }) || paymentStatus === "OFFLINE_PENDING_SYNC";
 
 export const stageOf = ({
   status,

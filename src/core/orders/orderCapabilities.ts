@@ -1,7 +1,7 @@
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { isUnpaidKitchenOrder } from "./classifyOrders";
 import { OFFLINE_ORDER_PREFIX, type Order } from "./order";
-import { isMoneyTaken, type OrderAct, rightsToAct } from "./orderActs";
+import { isMoneyTaken, isPaid, type OrderAct, rightsToAct } from "./orderActs";
 
 /** Taken and not paid: to be collected later. An order that was closed without a payment still is. */
 export function isDeferredUnpaid({
@@ -39,7 +39,7 @@ const isBeforePayment = ({ status }: Pick<Order, "status">): boolean =>
 
 export function orderEditMode(order: Order): OrderEditMode {
   // Whatever is in it: what the change costs must be settled.
-  if (order.paymentStatus === "SUCCEEDED") return "ADJUST_FINALIZED";
+  if (isPaid(order)) return "ADJUST_FINALIZED";
   // The register cannot take a combo apart again.
   if (order.items.some((item) => item.comboMenuId)) return "ITEMS_ONLY";
   if (isBeforePayment(order) || isUnpaidKitchenOrder(order)) return "FULL_EDIT";

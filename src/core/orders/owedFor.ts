@@ -1,7 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import { keptBalance } from "./keptBalances";
 import { OFFLINE_ORDER_PREFIX, type Order } from "./order";
-import { isMoneyTaken, type OrderDue } from "./orderActs";
+import { isMoneyTaken, isPaid, type OrderDue } from "./orderActs";
 import { isDeferredUnpaid } from "./orderCapabilities";
 
 /**
@@ -10,9 +10,9 @@ import { isDeferredUnpaid } from "./orderCapabilities";
 export function owedFor(
   order: Pick<Order, "id" | "due" | "totalAmount" | "tip" | "paymentStatus" | "status">,
 ): OrderDue {
-  const { due, totalAmount: total, tip = 0, paymentStatus, status } = order;
+  const { due, totalAmount: total, tip = 0, status } = order;
   if (due) return due;
-  const open = paymentStatus === "SUCCEEDED" ? keptBalance(order) : round2(total + tip);
+  const open = isPaid(order) ? keptBalance(order) : round2(total + tip);
   return { total, tip, deposit: 0, takenAtTable: 0, left: status === "CANCELLED" ? 0 : open, toReturn: 0 };
 }
 
@@ -62,5 +62,4 @@ export const amountToPay = (order: Parameters<typeof owedFor>[0]): number => {
 };
 
 /** What a paid order costs more since it was changed, and nobody has collected yet. */
-export const balanceOf = (order: Parameters<typeof owedFor>[0]): number =>
-  order.paymentStatus === "SUCCEEDED" ? owedFor(order).left : 0;
+export const balanceOf = (order: Parameters<typeof owedFor>[0]): number => (isPaid(order) ? owedFor(order).left : 0);

@@ -1,3 +1,4 @@
+import { isPaid } from "@/core/orders/orderActs";
 import { formatMoney, tr } from "@/i18n";
 import { describeTableEvent } from "@/tables/rules/events";
 import type { TableBill } from "@/tables/store/billData";
@@ -11,7 +12,7 @@ export function WaiterBillLines({ bill }: { bill: TableBill }) {
       (order.items ?? []).map((item, index) => ({
         key: item.id ?? `${order.id}-${index}`,
         item,
-        isPaid: order.paymentStatus === "SUCCEEDED",
+        isPaid: isPaid(order),
       })),
     );
 

@@ -4,6 +4,7 @@ import { uuid } from "@/core/lib/ids";
 import { isSameAmount, round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
+import { isPaid } from "@/core/orders/orderActs";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { amountToPay } from "@/core/orders/owedFor";
 import { startCounterPayment } from "@/core/payments/counterPayments";
@@ -26,7 +27,6 @@ interface PricedBill {
 }
 
 const dueOf = (orders: readonly Order[]): number => round2(orders.reduce((sum, order) => sum + amountToPay(order), 0));
-const isPaid = ({ paymentStatus }: Order): boolean => paymentStatus === "SUCCEEDED";
 
 async function pricedBill(shown: TableBill): Promise<PricedBill> {
   // A dish that the waiter has sent since the list was read would be on nobody's bill.

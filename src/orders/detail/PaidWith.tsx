@@ -1,13 +1,14 @@
 import { PAYMENT_METHOD_LABELS } from "@/core/business/paymentMethods";
 import type { Order } from "@/core/orders/order";
+import { isPaid } from "@/core/orders/orderActs";
 import { owedFor } from "@/core/orders/owedFor";
 import { formatMoney, tr } from "@/i18n";
 import { paidWays } from "../paidWays";
 
 /** How a paid order was paid, with the cash that changed hands. */
 export function PaidWith(order: Order) {
-  const { paymentStatus, paymentMethod, totalAmount, cashReceived, cashChange } = order;
-  if (paymentStatus !== "SUCCEEDED" || !paymentMethod) return null;
+  const { paymentMethod, totalAmount, cashReceived, cashChange } = order;
+  if (!isPaid(order) || !paymentMethod) return null;
   const ways = paidWays(order);
 
   return (

@@ -1,3 +1,4 @@
+import { isPaid } from "@/core/orders/orderActs";
 import { isNativeShell, supportsDirectPrinting } from "@/core/platform/platform";
 import { Printer } from "lucide-react";
 import { useEffect, useState } from "react";
@@ -63,7 +64,7 @@ function printsOf(order: Order, isPaperMissing: boolean) {
   };
 
   return {
-    ofCustomer: order.paymentStatus === "SUCCEEDED" ? ofCustomer : [],
+    ofCustomer: isPaid(order) ? ofCustomer : [],
     ofKitchen: isPaperMissing || (IN_KITCHEN.includes(order.status) && ticket().items.length > 0) ? [ofKitchen] : [],
   };
 }
@@ -127,7 +128,7 @@ export function Reprints({ order }: { order: Order }) {
           )}
         </p>
       )}
-      {order.paymentStatus === "SUCCEEDED" && <ReceiptEmail orderId={order.id} />}
+      {isPaid(order) && <ReceiptEmail orderId={order.id} />}
     </div>
   );
 }

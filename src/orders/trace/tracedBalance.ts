@@ -2,6 +2,7 @@ import { round2 } from "@/core/lib/money";
 import { toNumber } from "@/core/lib/json";
 import { keepBalance, keptBalance } from "@/core/orders/keptBalances";
 import type { Order } from "@/core/orders/order";
+import { isPaid } from "@/core/orders/orderActs";
 import { fetchOrderTrace, type TraceEntry } from "@/core/orders/service/orderTrace";
 import { getPermissions } from "@/core/permissions/usePermissions";
 import { isBalanceOnItsWay } from "../collectBalance";
@@ -11,8 +12,6 @@ import { onOrderHeard, ordersStore } from "../ordersStore";
  * What the change of a paid order left to collect, for the tills that did not make it: a plain server says it to that
  * one alone. The order's history has the change and every payment, for whoever may read it.
  */
-
-const isPaid = ({ paymentStatus }: Order) => paymentStatus === "SUCCEEDED";
 
 /** Undefined where the history does not tell. */
 function leftByTrace({ totalAmount }: Pick<Order, "totalAmount">, trace: readonly TraceEntry[]): number | undefined {

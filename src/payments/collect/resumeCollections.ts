@@ -1,6 +1,7 @@
 import { whileOpen } from "@/core/connection/openWork";
 import { readFailure } from "@/core/http/failures";
 import { withoutOtherWindows, withWindowLock } from "@/core/lib/windowLock";
+import { isPaid } from "@/core/orders/orderActs";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { bookPayments } from "./bookPayments";
@@ -91,8 +92,8 @@ export const leftBookings = (): OpenBooking[] => openBookings().filter(isLeft);
 export type EarlierPayment = "ended" | "unpaid" | "open";
 
 async function paidOf({ payments }: OpenBooking): Promise<OrderPayment[]> {
-  const orders = await Promise.all(payments.map(({ order }) => fetchOrder(order.id)));
-  return payments.filter((_payment, index) => orders[index]?.paymentStatus === "SUCCEEDED");
+  const arePaid = await Promise.all(payments.map(async ({ order }) => isPaid(await fetchOrder(order.id))));
+  return payments.filter((_payment, index) => arePaid[index]);
 }
 
 async function endIfBooked(id: string): Promise<EarlierPayment> {

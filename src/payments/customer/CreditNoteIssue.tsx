@@ -3,6 +3,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { readDecimal } from "@/core/lib/money";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
+import { isPaid } from "@/core/orders/orderActs";
 import { fetchOrders } from "@/core/orders/service/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { dateLocale, formatMoney, tr } from "@/i18n";
@@ -45,7 +46,7 @@ export function CreditNoteIssue({
 
     try {
       const { orders: found, isLastSeen } = await fetchOrders(1, MAX_RESULTS, search.trim());
-      const paid = found.filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED");
+      const paid = found.filter(isPaid);
       setOrders(paid);
       if (paid.length === 0)
         setError(

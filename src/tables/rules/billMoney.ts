@@ -1,5 +1,6 @@
 import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
+import { isPaid, isUnpaid } from "@/core/orders/orderActs";
 import { tr } from "@/i18n";
 import type { TableBill, TableBillOrder } from "@/tables/store/billData";
 import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
@@ -11,9 +12,6 @@ import { bookedLegs, cardCountedElsewhere, isOrderPaid, givenLegs, moneyInHand, 
  * was taken in all, and takes over what it did not know of. Pure.
  */
 
-const isPaid = ({ paymentStatus }: TableBillOrder) => paymentStatus === "SUCCEEDED";
-const isOwed = (order: TableBillOrder) => !isPaid(order) && order.status !== "CANCELLED";
-
 /**
  * What was taken on the bill and is in no paid order. A server may count the tip of those orders as paid, or a discount
  * as nothing left to pay: what both of its sums agree on is money.
@@ -22,7 +20,7 @@ export function takenOnBill({ orders, tip, paidAmount, remainingAmount }: TableB
   const worth = (isWanted: (order: TableBillOrder) => boolean) =>
     orders.filter(isWanted).reduce((sum, { total }) => sum + toNumber(total), 0);
   const beyondPaid = toNumber(paidAmount) - worth(isPaid);
-  const noLongerOwed = worth(isOwed) + toNumber(tip ?? 0) - toNumber(remainingAmount);
+  const noLongerOwed = worth(isUnpaid) + toNumber(tip ?? 0) - toNumber(remainingAmount);
   return Math.max(0, round2(Math.min(beyondPaid, noLongerOwed)));
 }
 

@@ -1,6 +1,7 @@
 import { isSameJson } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
+import { isPaid } from "@/core/orders/orderActs";
 import type { TableDiscount, TableEvent, TableLine, TableOrder, TableSession } from "@/tables/store/tableData";
 import type { TableBill, TableBillItem, TableBillOrder } from "@/tables/store/billData";
 import { mergeHandoffs } from "./events";
@@ -217,7 +218,7 @@ export function withAdoptedBill(
         ...session.orders,
         ...orders.map((order): TableOrder => ({
           id: order.id,
-          ...(order.paymentStatus === "SUCCEEDED" ? { paid: "elsewhere" } : {}),
+          ...(isPaid(order) ? { paid: "elsewhere" } : {}),
         })),
       ],
       handoffs,

@@ -3,6 +3,7 @@ import { mayHaveBeenDone } from "@/core/http/failures";
 import { toast } from "@/core/notify/notifStore";
 import { tellDishesMoved } from "@/core/orders/movedDishes";
 import type { Order, OrderItem } from "@/core/orders/order";
+import { isUnpaid } from "@/core/orders/orderActs";
 import { fetchOrder, readActiveOrders, type SplitOrderItem, splitOrderItem } from "@/core/orders/service/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
@@ -80,7 +81,6 @@ async function findMovedOrder(
     item.quantity === quantity && (item.menuItemId === (line.productId ?? line.menuItemId) || item.name === line.name);
   const isNew = ({ id, createdAt }: Order) =>
     id !== source.id && !ordered.includes(id) && createdAt >= before.updatedAt;
-  const isUnpaid = ({ status, paymentStatus }: Order) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED";
   const hasOnlyDish = ({ items }: Order) => items.length === 1 && items.every(isDish);
   const alike = (await readActiveOrders()).filter((order) => isNew(order) && isUnpaid(order) && hasOnlyDish(order));
   const fitting =

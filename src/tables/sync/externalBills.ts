@@ -1,3 +1,4 @@
+import { isUnpaid } from "@/core/orders/orderActs";
 import { tr } from "@/i18n";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import type { FloorTable } from "@/tables/store/floorData";
@@ -63,8 +64,7 @@ export const unadoptedBills = <B extends PlacedBill>(
     return !table || !sessions[table.id];
   });
 
-export const unpaidBillOrders = ({ orders }: Pick<TableBill, "orders">): TableBillOrder[] =>
-  orders.filter(({ status, paymentStatus }) => paymentStatus !== "SUCCEEDED" && status !== "CANCELLED");
+export const unpaidBillOrders = ({ orders }: Pick<TableBill, "orders">): TableBillOrder[] => orders.filter(isUnpaid);
 
 /** Whether another till serves the table, so that nothing of the bill can be taken onto a table here. */
 export const isServedElsewhere = (bill: Pick<TableBill, "orders">): boolean => {

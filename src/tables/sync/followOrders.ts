@@ -3,6 +3,7 @@ import { knowsAdditions } from "@/core/http/additions";
 import { wait } from "@/core/lib/wait";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
+import { isUnpaid } from "@/core/orders/orderActs";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { tr } from "@/i18n";
 import { followedOrder } from "@/tables/rules/orderLines";
@@ -20,8 +21,6 @@ const MOST_LOOKS = 30;
 
 const looking = new Set<string>();
 
-const isOpen = ({ status, paymentStatus }: Order) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED";
-
 /**
  * What changes no dish of the order: the time of one has come, or somebody has called for it; another till has given a
  * discount.
@@ -36,7 +35,7 @@ function followTerms(order: Order): void {
 /** Takes over what others have changed on an order that a table here has, from an answer of just now. */
 export function followTableOrder(order: Order): void {
   const session = sessionOfOrder(order.id);
-  if (!session || isTableChanging(session.tableId) || !isOpen(order)) return;
+  if (!session || isTableChanging(session.tableId) || !isUnpaid(order)) return;
   followTerms(order);
   const tableId = tableStore.getState().followOrder(order);
   if (tableId)
@@ -54,7 +53,7 @@ export async function onTableOrderChanged(order: Order): Promise<void> {
   const { id } = order;
   followTerms(order);
   const session = sessionOfOrder(id);
-  if (!session || looking.has(id) || !isOpen(order)) return;
+  if (!session || looking.has(id) || !isUnpaid(order)) return;
   if (!followedOrder(session, order, () => "")) return;
   looking.add(id);
 

@@ -1,3 +1,4 @@
+import { isPaid } from "@/core/orders/orderActs";
 import { isSharedFloorPlan } from "../floor/isSharedFloorPlan";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
@@ -122,7 +123,7 @@ function adoptAndFollow(table: FloorTable, bill: TableBill): void {
     table,
     bill.orders.filter(({ status }) => status === "CANCELLED"),
   );
-  for (const { id, paymentStatus } of bill.orders) if (paymentStatus === "SUCCEEDED") markOrderPaid(id);
+  for (const { id } of bill.orders.filter(isPaid)) markOrderPaid(id);
 }
 
 function followCancelledOrders(table: FloorTable, orders: TableBill["orders"]): void {

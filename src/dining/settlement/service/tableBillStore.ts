@@ -3,6 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
+import { isPaid, isUnpaid } from "@/core/orders/orderActs";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { amountToPay } from "@/core/orders/owedFor";
 import { onLogout } from "@/core/session/restaurantSession";
@@ -40,7 +41,6 @@ export const billKey = (session: TableSession): string =>
     session.items.map(({ id, quantity, price, sent }) => [id, quantity, price, sent]),
   ]);
 
-const isPaid = ({ paymentStatus }: Order) => paymentStatus === "SUCCEEDED";
 const isCancelled = ({ status }: Order) => status === "CANCELLED";
 
 interface ChargedBill extends ReadBill {
@@ -68,7 +68,7 @@ async function chargedBill(tableId: string, attempts: number): Promise<ChargedBi
   if (unpaidOrderIds(session).some((id) => !orders.some((order) => order.id === id)))
     return chargedBill(tableId, attempts);
   const key = billKey(session);
-  const unpaid = orders.filter((order) => !isPaid(order) && !isCancelled(order));
+  const unpaid = orders.filter(isUnpaid);
   if (unpaid.length === 0) return { key, orders: [] };
   await reapplyTablePricing(session, unpaid);
   const unpaidIds = unpaid.map(({ id }) => id);

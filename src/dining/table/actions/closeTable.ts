@@ -3,7 +3,7 @@ import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { round2 } from "@/core/lib/money";
 import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
-import type { Order } from "@/core/orders/order";
+import { isPaid } from "@/core/orders/orderActs";
 import { deferOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { rejectCounterPayment } from "@/core/payments/counterPayments";
 import { signedInRestaurant } from "@/core/session/authStore";
@@ -44,7 +44,6 @@ export function summarizePendingLegs(session: TableSession): LegSummary {
   return { total, cash, other: round2(total - cash) };
 }
 
-const isPaid = ({ paymentStatus }: Order) => paymentStatus === "SUCCEEDED";
 const sumOf = (amounts: readonly number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
 
 /** What of the table's cash is still to be kept on which order. Null, with a message, when that cannot be. */

@@ -3,6 +3,7 @@ import { mayHaveBeenDone } from "@/core/http/failures";
 import { toast } from "@/core/notify/notifStore";
 import { expectBalance, keepBalance } from "@/core/orders/keptBalances";
 import type { Order } from "@/core/orders/order";
+import { isPaid } from "@/core/orders/orderActs";
 import { adjustOrder, type OrderAdjustment, type OrderItemsEdit } from "@/core/orders/service/orderService";
 import { balanceOf } from "@/core/orders/owedFor";
 import { tr } from "@/i18n";
@@ -21,7 +22,7 @@ function asOfNow(adjustment: OrderAdjustment, live: Order): OrderAdjustment {
 
 async function adjust(before: Order, edit: OrderItemsEdit, key: string): Promise<OrderAdjustment> {
   const left = balanceOf(before);
-  if (before.paymentStatus === "SUCCEEDED") expectBalance(before);
+  if (isPaid(before)) expectBalance(before);
 
   return adjustOrder(before.id, edit, key).catch((error: unknown) => {
     if (!mayHaveBeenDone(error)) keepBalance(before, left);

@@ -2,6 +2,7 @@ import { OutcomeUnknown } from "@/core/http/doOnce";
 import { round2 } from "@/core/lib/money";
 import { keepBalance, keptBalance } from "@/core/orders/keptBalances";
 import type { Order } from "@/core/orders/order";
+import { isPaid } from "@/core/orders/orderActs";
 import { fetchOrder, type OrderAdjustment, type OrderItemsEdit } from "@/core/orders/service/orderService";
 import { unitsApart } from "@/core/orders/unitsApart";
 import { isNoteOf, listCreditNotes } from "@/payments/credits/creditNotes";
@@ -28,8 +29,7 @@ export async function findEdit(before: Order, { remove = [], add = [] }: OrderIt
 
 /** What the lost answer said is to be settled: the difference between what the order costs and what was paid for it. */
 export async function findAdjustment(before: Order, order: Order): Promise<OrderAdjustment> {
-  const delta =
-    order.paymentStatus === "SUCCEEDED" ? round2(order.totalAmount - before.totalAmount + keptBalance(before)) : 0;
+  const delta = isPaid(order) ? round2(order.totalAmount - before.totalAmount + keptBalance(before)) : 0;
 
   keepBalance(order, delta);
   if (delta >= 0) return { order, delta, deltaKind: delta > 0 ? "TO_COLLECT" : "NONE" };

@@ -1,5 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { wait } from "@/core/lib/wait";
+import { isPaid } from "@/core/orders/orderActs";
 import { amountToPay } from "@/core/orders/owedFor";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { notifStore, toast } from "@/core/notify/notifStore";
@@ -78,7 +79,7 @@ export async function endSaleOfKey(): Promise<void> {
   const orderId = "error" in built ? undefined : orderIdOf(built.orderPayload, sale.cart.id);
   const order = orderId && (await fetchOrder(orderId).catch(() => undefined));
   // Whoever pays it meanwhile learns the same from the server.
-  if (!order || order.paymentStatus !== "SUCCEEDED" || checkoutStore.getState().isProcessing) return;
+  if (!order || !isPaid(order) || checkoutStore.getState().isProcessing) return;
   clearSoldCart(sale);
   tellTicketsToCheck(order);
 }
