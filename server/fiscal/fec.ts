@@ -1,4 +1,4 @@
-import { round2 } from "@/core/lib/money";
+import { frenchAmount, round2 } from "@/core/lib/money";
 import { businessDateOf } from "@/core/time";
 import { vatFigures } from "../cash/figures";
 import { isAdvance, receiptsOf } from "../cash/receipts";
@@ -76,8 +76,6 @@ function postingsOf(legs: readonly PaymentRecord[], orderOf: (id: string) => Bri
   return balanced.filter(([, amount]) => amount !== 0);
 }
 
-const decimal = (amount: number): string => amount.toFixed(2).replace(".", ",");
-
 /** The file day by day. */
 function* fecParts(store: Store, restaurantId: string, days: Days): Generator<string> {
   yield COLUMNS.join("\t");
@@ -85,7 +83,7 @@ function* fecParts(store: Store, restaurantId: string, days: Days): Generator<st
   for (const { day, legs, orderOf } of dailyPayments(store, restaurantId, days)) {
     const date = day.replaceAll("-", "");
     const rows = postingsOf(legs, orderOf).map(([[number, name], amount]) => {
-      const sides = amount > 0 ? [decimal(amount), decimal(0)] : [decimal(0), decimal(-amount)];
+      const sides = amount > 0 ? [frenchAmount(amount), frenchAmount(0)] : [frenchAmount(0), frenchAmount(-amount)];
 
       return [
         "VE",

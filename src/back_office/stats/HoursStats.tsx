@@ -1,7 +1,7 @@
-import { tr } from "@/i18n";
+import { formatAmount, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { figuresTable, tableFrame } from "@/ui/tables/tableStyles";
-import { fixedAmount, shareText } from "./amounts";
+import { shareText } from "./amounts";
 import { RevenueHeatmap } from "./charts/RevenueHeatmap";
 import type { HourlyHeatmap, HourlyRevenueRow } from "./data/statsService";
 
@@ -41,9 +41,9 @@ export const HoursStats = ({ hourlyData, totalRevenue, peakHour, heatmap, isHeat
                     </span>
                   )}
                 </td>
-                <td>{fixedAmount(revenue)}</td>
+                <td>{formatAmount(revenue)}</td>
                 <td>{orders}</td>
-                <td>{fixedAmount(revenue / orders)}</td>
+                <td>{formatAmount(revenue / orders)}</td>
                 <td>{shareText(revenue, totalRevenue)}</td>
               </tr>
             ))}

@@ -1,7 +1,7 @@
 import { Banknote, CreditCard, Info, ReceiptText, Utensils } from "lucide-react";
-import { tr, trPlural } from "@/i18n";
+import { formatAmount, formatMoney, tr, trPlural } from "@/i18n";
 import { cn, ds, EmptyState, Panel } from "@/ui/kit";
-import { fixedAmount, moneyText, shareText } from "./amounts";
+import { shareText } from "./amounts";
 import { PaymentRing, usedMethods } from "./charts/PaymentRing";
 import type { PaymentMethodTotals } from "./data/statsService";
 import { paymentLabel } from "./overview/PaymentSplitCard";
@@ -62,11 +62,11 @@ export function PaymentsStats({ paymentMethods, totalRevenue, totalOrders }: Pay
                   <p className="font-semibold">{paymentLabel(code)}</p>
                   <p className="text-sm text-muted">
                     {trPlural(uses, "{{n}} commande", "{{n}} commandes")} {tr("· Moy :")}{" "}
-                    {tr("{{p0}}/cmd", { p0: moneyText(uses > 0 ? total / uses : 0) })}
+                    {tr("{{p0}}/cmd", { p0: formatMoney(uses > 0 ? total / uses : 0) })}
                   </p>
                 </div>
                 <p className="ms-auto text-end tabular-nums">
-                  <strong className="block font-display text-lg">{fixedAmount(total)}</strong>
+                  <strong className="block font-display text-lg">{formatAmount(total)}</strong>
                   <span className="text-sm font-semibold text-action-text">{shareText(total, totalRevenue)}</span>
                 </p>
               </Panel>

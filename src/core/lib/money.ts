@@ -17,3 +17,6 @@ export const ROUNDING = 0.05;
 
 /** An amount or percentage as people type it, comma or point. An empty text is 0; what is no number is NaN. */
 export const readDecimal = (text: string): number => Number(text.trim().replace(",", "."));
+
+/** "12,50". With a point, an office program in French would read a text, or a date. */
+export const frenchAmount = (amount: number): string => amount.toFixed(2).replace(".", ",");

@@ -1,10 +1,11 @@
+import { frenchAmount } from "@/core/lib/money";
 import { currencySymbol, tr, trPlural } from "@/i18n";
 import type { LoyaltyResult } from "./loyaltyResult";
 
 const countPoints = (n: number): string => trPlural(n, "{{n}} point", "{{n}} points");
 
 function pointsText({ pointsEarned, balance }: LoyaltyResult, balanceEuros: number | null): string {
-  const money = balanceEuros === null ? "" : ` (${balanceEuros.toFixed(2).replace(".", ",")} ${currencySymbol()})`;
+  const money = balanceEuros === null ? "" : ` (${frenchAmount(balanceEuros)} ${currencySymbol()})`;
   const balanceText = `${countPoints(balance)}${money}`;
   if (pointsEarned <= 0) return tr("Solde fidélité : {{p0}}", { p0: balanceText });
 

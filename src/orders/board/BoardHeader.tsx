@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { toast } from "@/core/notify/notifStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
-import { currencySymbol, tr, trPlural } from "@/i18n";
+import { formatAmount, tr, trPlural } from "@/i18n";
 import { ModuleSettingsLink, ToggleSwitch } from "@/ui/kit";
 import { useTodayStats } from "../useTodayStats";
 
@@ -50,9 +50,7 @@ function Today() {
       {tr("Aujourd'hui :")}{" "}
       <strong className="text-main">{trPlural(orders, "{{n}} commande", "{{n}} commandes")}</strong>
       {" · "}
-      <strong className="text-main">
-        {revenue.toFixed(2)} {currencySymbol()}
-      </strong>
+      <strong className="text-main">{formatAmount(revenue)}</strong>
     </p>
   );
 }

@@ -1,3 +1,4 @@
+import { frenchAmount } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { currencySymbol, tr } from "@/i18n";
 
@@ -28,8 +29,7 @@ export function paymentUrgency(
   };
 }
 
-export const formatBoardAmount = (amount: number): string =>
-  `${amount.toFixed(2).replace(".", ",")}\u00a0${currencySymbol()}`;
+export const formatBoardAmount = (amount: number): string => `${frenchAmount(amount)}\u00a0${currencySymbol()}`;
 
 export const moreItemsLabel = (count: number): string | undefined =>
   count > 0 ? tr("+{{p0}} article{{p1}}", { p0: count, p1: count > 1 ? "s" : "" }) : undefined;

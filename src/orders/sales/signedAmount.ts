@@ -1,3 +1,4 @@
+import { frenchAmount } from "@/core/lib/money";
 import { currencySymbol } from "@/i18n";
 
 function signOf(amount: number): string {
@@ -7,4 +8,4 @@ function signOf(amount: number): string {
 
 /** An amount that came in or went out, with its sign; none for zero. */
 export const formatSignedAmount = (amount: number): string =>
-  `${signOf(amount)}${Math.abs(amount).toFixed(2).replace(".", ",")} ${currencySymbol()}`;
+  `${signOf(amount)}${frenchAmount(Math.abs(amount))} ${currencySymbol()}`;

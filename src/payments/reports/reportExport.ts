@@ -1,7 +1,7 @@
 import { businessStore } from "@/core/business/businessStore";
 import type { PeriodReport } from "@/core/cash/reports";
 import { toNumber } from "@/core/lib/json";
-import { round2 } from "@/core/lib/money";
+import { frenchAmount, round2 } from "@/core/lib/money";
 import { spreadsheetText } from "@/core/lib/spreadsheetText";
 import { dateLocale, formatMoney, getCurrency, tr } from "@/i18n";
 import { escapeHtml } from "@/printing/render/html/htmlDocument";
@@ -84,9 +84,6 @@ const csvField = (value: string | number | undefined): string =>
     .replace(/\r?\n/g, " ")
     .replaceAll('"', '""')}"`;
 
-/** With a point, an office program in French would read a text, or a date. */
-const csvAmount = (amount: number): string => amount.toFixed(2).replace(".", ",");
-
 /** Column names and labels stay French: accountants' spreadsheets look them up. */
 export function reportCsv(report: PeriodReport): string {
   const common: CsvRow = {
@@ -99,7 +96,7 @@ export function reportCsv(report: PeriodReport): string {
     section: "resume",
     ligne: index + 1,
     libelle: label,
-    ...(value === undefined ? {} : { valeur: isCount ? value : csvAmount(value) }),
+    ...(value === undefined ? {} : { valeur: isCount ? value : frenchAmount(value) }),
     ...(isCount ? {} : { devise: getCurrency() }),
   }));
   const movements = report.movements.map(({ createdAt, type, reason, amount }, index): CsvRow => ({
@@ -108,7 +105,7 @@ export function reportCsv(report: PeriodReport): string {
     date_mouvement: reportDateText(createdAt),
     type_mouvement: type,
     raison_mouvement: spreadsheetText(reason),
-    montant_mouvement: csvAmount(toNumber(amount)),
+    montant_mouvement: frenchAmount(toNumber(amount)),
     devise: getCurrency(),
   }));
   const lines = [...summary, ...movements].map((row) =>

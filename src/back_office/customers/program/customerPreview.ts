@@ -1,4 +1,4 @@
-import { round2 } from "@/core/lib/money";
+import { frenchAmount, round2 } from "@/core/lib/money";
 import { customerCurrencySymbol, customerTranslate } from "@/customers/i18n";
 import type { LoyaltyMode } from "@/customers/loyaltyService";
 import type { LoyaltyStats } from "./loyaltySettings";
@@ -24,7 +24,7 @@ export interface CustomerPreview {
 const SPENT = 60;
 
 export const formatPreviewMoney = (amount: number): string =>
-  `${round2(amount).toFixed(2).replace(".", ",")} ${customerCurrencySymbol()}`;
+  `${frenchAmount(round2(amount))} ${customerCurrencySymbol()}`;
 
 function stampsPreview({ stampsRequired, rewardName }: CustomerPreviewInput): CustomerPreview {
   const total = Math.max(2, stampsRequired);

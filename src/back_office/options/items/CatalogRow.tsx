@@ -1,6 +1,7 @@
 import { Pencil, SquareCheckBig, Trash2 } from "lucide-react";
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
 import type { OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
+import { frenchAmount } from "@/core/lib/money";
 import { availabilityLabel } from "@/core/menu/availability";
 import { currencySymbol, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
@@ -20,8 +21,6 @@ interface CatalogRowProps {
 /** The same columns in the head and in every row. */
 export const catalogColumns =
   "grid grid-cols-[44px_44px_minmax(0,1fr)_84px_44px] items-center gap-x-2 @2xl:grid-cols-[44px_60px_minmax(0,2fr)_minmax(0,3fr)_96px_136px]";
-
-const withComma = (price: number) => price.toFixed(2).replace(".", ",");
 
 function StatusDot({ item, entry }: Pick<CatalogRowProps, "item" | "entry">) {
   const status = catalogItemStatus(item, entry);
@@ -56,7 +55,7 @@ function Groups({ item }: Pick<CatalogRowProps, "item">) {
         {name}
         {isOwnPrice && (
           <span className="text-action-text tabular-nums">
-            {withComma(price)}
+            {frenchAmount(price)}
             {currencySymbol()}
           </span>
         )}
@@ -121,7 +120,7 @@ export function CatalogRow({ item, entry, isSelected, isOpen, onOpen, onSelect, 
         <Groups item={item} />
       </p>
       <span className="text-end text-sm font-semibold tabular-nums">
-        {withComma(price)} {currencySymbol()}
+        {frenchAmount(price)} {currencySymbol()}
       </span>
       <span className="relative z-1 flex justify-end">
         {action(

@@ -1,6 +1,5 @@
-import { trPlural } from "@/i18n";
+import { formatAmount, trPlural } from "@/i18n";
 import { cn } from "@/ui/kit";
-import { fixedAmount } from "../amounts";
 import type { PaymentMethodTotals } from "../data/statsService";
 import { getPaymentMethodColor } from "./colors";
 
@@ -55,7 +54,7 @@ export function PaymentRing({ methods, totalRevenue, totalOrders, size, inner, o
       </svg>
       <p className="absolute inset-0 flex flex-col items-center justify-center text-center">
         <strong className={cn("font-display font-bold tabular-nums", size < 200 ? "text-xs" : "text-base")}>
-          {fixedAmount(totalRevenue)}
+          {formatAmount(totalRevenue)}
         </strong>
         <span className={cn("text-muted", size < 200 ? "text-[10px]" : "text-xs")}>
           {trPlural(totalOrders, "{{n}} commande", "{{n}} commandes")}

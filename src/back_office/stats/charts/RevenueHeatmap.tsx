@@ -1,7 +1,6 @@
 import { useState } from "react";
-import { tr } from "@/i18n";
+import { formatMoney, tr } from "@/i18n";
 import { ds, EmptyState, Panel } from "@/ui/kit";
-import { moneyText } from "../amounts";
 import type { HourlyHeatmap } from "../data/statsService";
 import { ChartTable } from "./ChartTable";
 import { getHeatColor } from "./colors";
@@ -39,7 +38,7 @@ export function RevenueHeatmap({ data, loading }: { data: HourlyHeatmap | null; 
             ? tr("{{p0}} {{p1}}h — {{p2}} ({{p3}} cmd)", {
                 p0: days[hovered.day] ?? "",
                 p1: twoDigits(hovered.hour),
-                p2: moneyText(cell.revenue),
+                p2: formatMoney(cell.revenue),
                 p3: cell.orders,
               })
             : tr("Survolez une cellule")}
@@ -80,7 +79,7 @@ export function RevenueHeatmap({ data, loading }: { data: HourlyHeatmap | null; 
         rows={matrix.flatMap((row, day) =>
           row
             .filter(({ revenue }) => revenue > 0)
-            .map(({ hour, revenue }): [string, string] => [`${days[day]} ${twoDigits(hour)}h`, moneyText(revenue)]),
+            .map(({ hour, revenue }): [string, string] => [`${days[day]} ${twoDigits(hour)}h`, formatMoney(revenue)]),
         )}
       />
     </Panel>

@@ -1,7 +1,6 @@
 import { Bar, BarChart, CartesianGrid, ResponsiveContainer, Tooltip, XAxis, YAxis } from "recharts";
-import { currencySymbol, tr } from "@/i18n";
+import { currencySymbol, formatAmount, tr } from "@/i18n";
 import { ds, EmptyState, Panel } from "@/ui/kit";
-import { fixedAmount } from "../amounts";
 import { ChartTable } from "./ChartTable";
 import { CHART_COLORS } from "./colors";
 
@@ -30,7 +29,7 @@ export function StatsBarChart({
 }: StatsBarChartProps) {
   const bars = data.slice(0, maxBars);
   const textOf = ({ value, subLabel }: BarEntry) =>
-    `${unit === currencySymbol() ? fixedAmount(value) : `${value} ${unit}`}${subLabel ? ` (${subLabel})` : ""}`;
+    `${unit === currencySymbol() ? formatAmount(value) : `${value} ${unit}`}${subLabel ? ` (${subLabel})` : ""}`;
 
   return (
     <Panel as="section" aria-label={title} className="min-w-0">

@@ -1,6 +1,6 @@
-import { tr, trPlural } from "@/i18n";
+import { formatMoney, tr, trPlural } from "@/i18n";
 import { EmptyState, Panel } from "@/ui/kit";
-import { moneyText, percentOf } from "../amounts";
+import { percentOf } from "../amounts";
 import { fetchCustomerStats } from "../data/statsService";
 import { useAsyncData } from "../data/useAsyncData";
 import { CatchmentZones } from "./CatchmentZones";
@@ -52,9 +52,9 @@ export function CustomerStats() {
               </p>
               <dl className="mt-2 grid grid-cols-[1fr_auto] gap-y-1 text-sm">
                 <dt className="text-muted">{tr("Chiffre d'affaires")}</dt>
-                <dd className="font-semibold tabular-nums">{moneyText(revenue)}</dd>
+                <dd className="font-semibold tabular-nums">{formatMoney(revenue)}</dd>
                 <dt className="text-muted">{tr("Panier moyen")}</dt>
-                <dd className="font-semibold tabular-nums">{moneyText(avgBasket)}</dd>
+                <dd className="font-semibold tabular-nums">{formatMoney(avgBasket)}</dd>
               </dl>
             </Panel>
           </li>

@@ -1,7 +1,6 @@
 import { Gift } from "lucide-react";
-import { formatDayAndTime, tr } from "@/i18n";
+import { formatDayAndTime, formatMoney, tr } from "@/i18n";
 import { cn, ds, EmptyState, Panel } from "@/ui/kit";
-import { moneyText } from "../amounts";
 import type { GiftedLine } from "../data/statsService";
 
 const GIFTED_LINES_SHOWN = 100;
@@ -16,7 +15,7 @@ const GiftedLineRow = ({ line: { productName, quantity, orderNumber, by, at, cos
     </span>
     <span className="text-muted">{by ? tr("par {{p0}}", { p0: by }) : "—"}</span>
     <span className="text-muted tabular-nums">{formatDayAndTime(at)}</span>
-    <span className="font-semibold tabular-nums">{moneyText(cost)}</span>
+    <span className="font-semibold tabular-nums">{formatMoney(cost)}</span>
   </li>
 );
 
@@ -40,7 +39,7 @@ export const GiftedItemsCard = ({ lines, quantity, cost, orders }: GiftedItemsCa
       </div>
       {lines.length > 0 && (
         <p className="text-end text-sm text-muted">
-          <strong className="block font-display text-2xl font-bold text-error tabular-nums">{moneyText(cost)}</strong>
+          <strong className="block font-display text-2xl font-bold text-error tabular-nums">{formatMoney(cost)}</strong>
           {tr("{{p0}} article(s)", { p0: quantity })}
           {orders ? ` · ${tr("{{p0}} commande(s)", { p0: orders })}` : ""}
         </p>

@@ -1,7 +1,6 @@
-import { tr } from "@/i18n";
+import { formatMoney, tr } from "@/i18n";
 import { ds, EmptyState, Panel } from "@/ui/kit";
 import { figuresTable, nameCell } from "@/ui/tables/tableStyles";
-import { moneyText } from "../amounts";
 import type { OfferBalanceRow } from "../data/statsService";
 
 interface OfferBalanceTableProps {
@@ -41,8 +40,8 @@ export const OfferBalanceTable = ({ title, hint, emptyTitle, label, rows }: Offe
               <tr key={key}>
                 <td className={nameCell}>{name}</td>
                 <td>{uses}</td>
-                <td>{moneyText(revenue)}</td>
-                <td>{moneyText(cost)}</td>
+                <td>{formatMoney(revenue)}</td>
+                <td>{formatMoney(cost)}</td>
                 <td className="font-semibold">{formatRoi(roi)}</td>
               </tr>
             ))}

@@ -1,8 +1,7 @@
 import { TicketPercent } from "lucide-react";
-import { tr } from "@/i18n";
+import { formatMoney, tr } from "@/i18n";
 import { cn, EmptyState, Panel } from "@/ui/kit";
 import { SalesKpiCard } from "@/ui/tables/SalesKpiCard";
-import { moneyText } from "../amounts";
 import { fetchOfferStats, type StatsRange } from "../data/statsService";
 import { useAsyncData } from "../data/useAsyncData";
 import { GiftedItemsCard } from "./GiftedItemsCard";
@@ -32,13 +31,13 @@ export function OffersStats({ range }: { range: StatsRange }) {
       <div className="grid gap-3 md:grid-cols-3">
         <SalesKpiCard
           label={tr("Offert à la caisse")}
-          value={moneyText(gifted?.cost ?? 0)}
+          value={formatMoney(gifted?.cost ?? 0)}
           tone="error"
           hint={tr("{{p0}} article(s) offert(s) sur la période", { p0: gifted?.quantity ?? 0 })}
         />
         <SalesKpiCard
           label={tr("Remises des offres et promos")}
-          value={moneyText(totals.cost)}
+          value={formatMoney(totals.cost)}
           hint={
             totals.uses > 0
               ? tr("{{p0}} utilisation(s) sur la période", { p0: totals.uses })

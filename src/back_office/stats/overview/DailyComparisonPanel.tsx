@@ -1,10 +1,9 @@
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { businessDateOf } from "@/core/time";
-import { tr, trPlural } from "@/i18n";
+import { formatAmount, tr, trPlural } from "@/i18n";
 import { useNow } from "@/ui/date/useNow";
 import { cn, ds, Panel } from "@/ui/kit";
-import { fixedAmount } from "../amounts";
 import type { DailyComparison } from "../data/statsService";
 import { trendOf } from "../trend";
 
@@ -30,14 +29,14 @@ export function DailyComparisonPanel({
       <div className="mt-3 grid gap-3 md:grid-cols-3">
         <div className={cn(box, "bg-action/10")}>
           <p className={ds.text.eyebrow}>{isToday ? tr("Aujourd'hui") : tr("Jour sélectionné")}</p>
-          <p className="font-display text-xl font-bold tabular-nums">{fixedAmount(today.revenue)}</p>
+          <p className="font-display text-xl font-bold tabular-nums">{formatAmount(today.revenue)}</p>
           <p className="text-sm text-muted">
-            {tr("{{n}} cmd — moy.", { n: today.orders })} {fixedAmount(today.avgTicket)}
+            {tr("{{n}} cmd — moy.", { n: today.orders })} {formatAmount(today.avgTicket)}
           </p>
         </div>
         <div className={cn(box, "bg-surface-2")}>
           <p className={ds.text.eyebrow}>{isToday ? tr("Hier") : tr("Veille")}</p>
-          <p className="font-display text-xl font-bold tabular-nums">{fixedAmount(yesterday.revenue)}</p>
+          <p className="font-display text-xl font-bold tabular-nums">{formatAmount(yesterday.revenue)}</p>
           <p className="flex flex-wrap items-center gap-1 text-sm text-muted">
             {trPlural(yesterday.orders, "{{n}} commande ·", "{{n}} commandes ·")}
             <strong className={cn("inline-flex items-center gap-1", color)}>
@@ -49,7 +48,7 @@ export function DailyComparisonPanel({
         </div>
         <div className={cn(box, "bg-surface-2")}>
           <p className={ds.text.eyebrow}>{tr("Même jour S-1")}</p>
-          <p className="font-display text-xl font-bold tabular-nums">{fixedAmount(lastWeekSameDay.revenue)}</p>
+          <p className="font-display text-xl font-bold tabular-nums">{formatAmount(lastWeekSameDay.revenue)}</p>
           <p className="text-sm text-muted">{trPlural(lastWeekSameDay.orders, "{{n}} commande", "{{n}} commandes")}</p>
         </div>
       </div>

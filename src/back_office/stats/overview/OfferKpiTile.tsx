@@ -1,7 +1,6 @@
 import { ArrowUpRight } from "lucide-react";
-import { tr } from "@/i18n";
+import { formatMoney, tr } from "@/i18n";
 import { SalesKpiCard } from "@/ui/tables/SalesKpiCard";
-import { moneyText } from "../amounts";
 import { fetchOfferStats, type StatsRange } from "../data/statsService";
 import { useAsyncData } from "../data/useAsyncData";
 
@@ -24,7 +23,7 @@ export function OfferKpiTile({ range, onOpen }: { range: StatsRange; onOpen: () 
       <SalesKpiCard
         label={tr("Offre")}
         accent="amber"
-        value={data ? moneyText(data.totals.cost + (data.gifted?.cost ?? 0)) : "-"}
+        value={data ? formatMoney(data.totals.cost + (data.gifted?.cost ?? 0)) : "-"}
         hint={hint()}
       />
       <ArrowUpRight aria-hidden size={18} className="absolute end-2 top-2 text-muted" />

@@ -1,6 +1,5 @@
-import { tr } from "@/i18n";
+import { formatAmount, tr } from "@/i18n";
 import { ds, Panel } from "@/ui/kit";
-import { fixedAmount } from "../amounts";
 import type { PeriodComparison, PeriodTotals } from "../data/statsService";
 import { VariationBadge } from "./VariationBadge";
 
@@ -47,8 +46,8 @@ export function PeriodComparisonCard({
       <div className="grid grid-cols-1 gap-4 sm:grid-cols-3">
         <PeriodMetric
           label={tr("CA")}
-          current={fixedAmount(current.revenue)}
-          previous={fixedAmount(previous.revenue)}
+          current={formatAmount(current.revenue)}
+          previous={formatAmount(previous.revenue)}
           variation={variation.revenue}
         />
         <PeriodMetric
@@ -59,8 +58,8 @@ export function PeriodComparisonCard({
         />
         <PeriodMetric
           label={tr("Panier moyen")}
-          current={fixedAmount(current.avgTicket)}
-          previous={fixedAmount(previous.avgTicket)}
+          current={formatAmount(current.avgTicket)}
+          previous={formatAmount(previous.avgTicket)}
           variation={variation.avgTicket}
         />
       </div>

@@ -1,6 +1,5 @@
-import { tr } from "@/i18n";
+import { formatAmount, formatMoney, tr } from "@/i18n";
 import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
-import { fixedAmount, moneyText } from "../amounts";
 import { StatsBarChart } from "../charts/StatsBarChart";
 import type {
   DailyComparison,
@@ -35,7 +34,7 @@ export interface StatsOverviewProps {
 
 export function formatPeriodVariation(variation: number | null | undefined): string | undefined {
   if (variation === undefined) return undefined;
-  if (variation === null) return tr("Période préc. à {{p0}}", { p0: moneyText(0) });
+  if (variation === null) return tr("Période préc. à {{p0}}", { p0: formatMoney(0) });
   return tr("{{p0}}{{p1}}% vs période préc.", { p0: variation >= 0 ? "+" : "", p1: variation });
 }
 
@@ -68,7 +67,7 @@ export function StatsOverview(props: StatsOverviewProps) {
       <div className={kpiGrid}>
         <SalesKpiCard
           label={tr("CA période")}
-          value={fixedAmount(totalRevenue)}
+          value={formatAmount(totalRevenue)}
           hint={formatPeriodVariation(periodComparison?.variation?.revenue)}
           accent="green"
         />
@@ -82,7 +81,7 @@ export function StatsOverview(props: StatsOverviewProps) {
           }
           accent="blue"
         />
-        <SalesKpiCard label={tr("Panier moyen")} value={fixedAmount(avgTicket)} accent="amber" />
+        <SalesKpiCard label={tr("Panier moyen")} value={formatAmount(avgTicket)} accent="amber" />
         <OfferKpiTile range={range} onOpen={onOpenOffers} />
       </div>
       <PeriodComparisonCard comparison={periodComparison} loading={isComparisonLoading} />

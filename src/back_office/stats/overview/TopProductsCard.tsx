@@ -1,7 +1,6 @@
 import { useState } from "react";
-import { tr } from "@/i18n";
+import { formatAmount, tr } from "@/i18n";
 import { ds, Panel, SegmentButton, SegmentedControl } from "@/ui/kit";
-import { fixedAmount } from "../amounts";
 import type { TopProductRow } from "../data/statsService";
 
 const topProductMetrics = () =>
@@ -46,7 +45,7 @@ export function TopProductsCard({ products, limit = 20, withToggle = true }: Top
             <div className="flex items-baseline justify-between gap-3">
               <span className="min-w-0 truncate font-semibold uppercase">{product.name}</span>
               <span className="shrink-0 tabular-nums">
-                {metric === "revenue" ? fixedAmount(product.revenue) : `×${product.quantity}`}
+                {metric === "revenue" ? formatAmount(product.revenue) : `×${product.quantity}`}
               </span>
             </div>
             <span aria-hidden className="mt-1 block h-1.5 rounded-full bg-surface-2">

@@ -1,8 +1,8 @@
 import { ChevronRight } from "lucide-react";
-import { tr } from "@/i18n";
+import { formatAmount, tr } from "@/i18n";
 import { cn } from "@/ui/kit";
 import { figuresTable, nameCell } from "@/ui/tables/tableStyles";
-import { fixedAmount, shareText } from "../amounts";
+import { shareText } from "../amounts";
 import type { CategoryGroupRow } from "./categorySales";
 
 interface CategorySalesTableProps {
@@ -41,7 +41,7 @@ export function CategorySalesTable({ rows, totalRevenue, onChoose }: CategorySal
               <td className={nameCell}>{row.label}</td>
               <td>{row.products}</td>
               <td>{row.quantity}</td>
-              <td>{fixedAmount(row.revenue)}</td>
+              <td>{formatAmount(row.revenue)}</td>
               <td>{shareText(row.revenue, totalRevenue)}</td>
               <td className="w-12">
                 {canOpen && (

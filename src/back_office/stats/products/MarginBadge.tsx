@@ -1,7 +1,6 @@
 import { Info } from "lucide-react";
-import { tr } from "@/i18n";
+import { formatAmount, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import { fixedAmount } from "../amounts";
 
 export function MarginBadge({ hasMargin, margin }: { hasMargin: boolean; margin: number | null }) {
   if (!hasMargin || margin === null) {
@@ -16,7 +15,7 @@ export function MarginBadge({ hasMargin, margin }: { hasMargin: boolean; margin:
   return (
     <span className={cn("font-semibold whitespace-nowrap", margin < 0 ? "text-error" : "text-success")}>
       {margin < 0 ? "" : "+"}
-      {fixedAmount(margin)}
+      {formatAmount(margin)}
     </span>
   );
 }

@@ -2,10 +2,10 @@ import { X } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import { reportError } from "@/core/errors/reportError";
 import { textFinder } from "@/core/lib/text";
-import { currencySymbol, tr } from "@/i18n";
+import { formatAmount, tr } from "@/i18n";
 import { cn, ds, Panel, SearchInput, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { figuresTable, nameCell } from "@/ui/tables/tableStyles";
-import { fixedAmount, shareText } from "../amounts";
+import { shareText } from "../amounts";
 import { type CategorySalesRow, fetchCategorySales, fetchTopProducts, type TopProductRow } from "../data/statsService";
 import { TopProductsCard } from "../overview/TopProductsCard";
 import { type CategoryGroupRow, groupCategorySales } from "./categorySales";
@@ -182,10 +182,8 @@ const ProductTable = ({
           <td className="text-muted">{rank}</td>
           <td className={cn(nameCell, "uppercase")}>{name}</td>
           <td>{quantity}</td>
-          <td>{fixedAmount(revenue)}</td>
-          <td>
-            {quantity > 0 ? (revenue / quantity).toFixed(2) : "0.00"} {currencySymbol()}
-          </td>
+          <td>{formatAmount(revenue)}</td>
+          <td>{formatAmount(quantity > 0 ? revenue / quantity : 0)}</td>
           <td>{shareText(revenue, totalRevenue)}</td>
           <td>
             <MarginBadge hasMargin={hasMargin} margin={margin} />
