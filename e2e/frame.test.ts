@@ -90,6 +90,7 @@ describe("from a cold start to the inner pages", () => {
     await focusOn(/Claire/);
     await keyboard.press("Enter");
     await page.getByText("Tapez votre code PIN", { exact: true }).waitFor();
+    expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe("Code PIN");
     await keyboard.type(CLAIRE.pin);
     const opening = page.getByRole("dialog", { name: "Ouverture de caisse" });
     await opening.waitFor();
@@ -103,6 +104,25 @@ describe("from a cold start to the inner pages", () => {
     await focusOn(/Plus/);
     await keyboard.press("Enter");
     await page.getByRole("heading", { name: "Modules" }).waitFor();
+  });
+
+  it("past the header, straight to what a page is about", async () => {
+    const page = await openTill(till);
+    const focused = () => page.evaluate(() => (document.activeElement as HTMLElement | null)?.innerText ?? "");
+    const firstDish = page.locator("main .tile > button").first();
+    await page.reload();
+    await firstDish.waitFor();
+    await page.keyboard.press("Tab");
+    expect(await focused()).toBe("Aller au contenu");
+    // The Enter that ends a scan is not that of a hand.
+    await scan(page, "3017620422003");
+    expect(await focused()).toBe("Aller au contenu");
+    await page.keyboard.press("Enter");
+    await page.keyboard.press("Tab");
+    expect(await focused()).toBe(await firstDish.innerText());
+    await page.keyboard.press("Enter");
+    await page.keyboard.press("F12");
+    await page.getByRole("dialog").waitFor();
   });
 
   it("with the till's own keyboard only", async () => {

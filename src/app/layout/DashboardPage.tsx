@@ -25,6 +25,7 @@ import { startInBackground } from "../realtime/startInBackground";
 import { useSocket } from "../realtime/useSocket";
 import { CashOpeningGate, ZReminderGate } from "./CashGates";
 import { FRAME_PARTS, mayOpen, pageAt, PAGES } from "./pages";
+import { SkipLink } from "./SkipLink";
 import { useOfferedFeatures } from "./offeredFeatures";
 import { useBottomNavClearance } from "./useBottomNavClearance";
 
@@ -63,6 +64,7 @@ export function DashboardPage() {
 
   return (
     <div className="flex h-full flex-col overflow-hidden bg-background text-main">
+      <SkipLink content={content} />
       <AppHeader />
       <CashOpeningGate />
       <ZReminderGate />

@@ -1,5 +1,5 @@
 import { Delete } from "lucide-react";
-import { type ComponentProps, useRef } from "react";
+import { type ComponentProps, useLayoutEffect, useRef } from "react";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { PIN_LENGTH, type SubmitPin, usePinEntry } from "./usePinEntry";
@@ -51,7 +51,9 @@ export interface PinPadProps {
 
 export function PinPad({ onSubmit, submitLabel }: PinPadProps) {
   const pad = useRef<HTMLDivElement>(null);
+  const keys = useRef<HTMLDivElement>(null);
   const { digits, isBusy, problem, type, erase, submit } = usePinEntry(onSubmit, pad);
+  useLayoutEffect(() => keys.current?.focus(), []);
 
   return (
     <div ref={pad} className="mx-auto flex w-full max-w-[340px] flex-col items-center sideways:contents">
@@ -72,6 +74,10 @@ export function PinPad({ onSubmit, submitLabel }: PinPadProps) {
       </p>
       {/* A keypad reads the same way in every language. */}
       <div
+        ref={keys}
+        role="group"
+        aria-label={tr("Code PIN")}
+        tabIndex={-1}
         dir="ltr"
         data-taps="type"
         className="grid w-full grid-cols-3 gap-2.5 sideways:col-start-2 sideways:row-span-4 sideways:row-start-1"

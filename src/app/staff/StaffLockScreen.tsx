@@ -1,5 +1,5 @@
 import { ArrowLeft, Mail, WifiOff } from "lucide-react";
-import { type FormEvent, type ReactNode, useState } from "react";
+import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { authStore } from "@/core/session/authStore";
 import { membersWithPinHere } from "@/core/staff/offlinePin";
@@ -29,8 +29,16 @@ function Step({
   hasPad?: boolean;
   children: ReactNode;
 }) {
+  const step = useRef<HTMLDivElement>(null);
+  const heading = useRef<HTMLHeadingElement>(null);
+  // What was pressed to come here is gone, and the focus with it. A keypad or a field has taken it already.
+  useEffect(() => {
+    if (!step.current?.contains(document.activeElement)) heading.current?.focus();
+  }, []);
+
   return (
     <div
+      ref={step}
       className={cn(
         "flex w-full flex-col items-center",
         hasPad &&
@@ -38,7 +46,12 @@ function Step({
       )}
     >
       <header className="mb-[clamp(8px,3dvh,32px)] text-center">
-        <h1 dir="auto" className="font-display text-3xl font-bold text-main [overflow-wrap:anywhere]">
+        <h1
+          ref={heading}
+          tabIndex={-1}
+          dir="auto"
+          className="font-display text-3xl font-bold text-main outline-none [overflow-wrap:anywhere]"
+        >
           {title}
         </h1>
         <p dir="auto" className="mt-1 text-base text-muted">
@@ -139,6 +152,8 @@ export function StaffLockScreen() {
         )}
         {team ? (
           <LockStep
+            // Without it, a button of the next step would be that of the last one, its focus included.
+            key={view.name}
             view={view}
             team={team}
             isOffline={isOffline}

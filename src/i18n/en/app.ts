@@ -1,5 +1,6 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const appTexts = {
+  "Aller au contenu": "Skip to content",
   Email: "Email",
   "Mot de passe": "Password",
   "admin@restaurant.com": "admin@restaurant.com",

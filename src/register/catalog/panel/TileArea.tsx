@@ -85,6 +85,7 @@ export const TileArea = memo(function TileArea({
     <div className="relative min-h-0 min-w-0 flex-1 contain-strict">
       <div
         ref={setScroller}
+        data-skip-goal
         onScroll={onScroll}
         className={cn(
           "absolute inset-0",
