@@ -55,8 +55,7 @@ export function ImageUpload({ compact = false, className, ...options }: ImageUpl
           aria-label={compact || url ? tileLabel : undefined}
           aria-busy={busy}
           className={cn(
-            "focus-halo relative flex size-full flex-col items-center justify-center gap-1 overflow-hidden border border-dashed border-light/60 text-muted transition-colors can-hover:border-action-text can-hover:text-main",
-            url ? "bg-white" : "bg-surface-2",
+            "focus-halo relative flex size-full flex-col items-center justify-center gap-1 overflow-hidden border border-dashed border-light/60 bg-surface-2 text-muted transition-colors can-hover:border-action-text can-hover:text-main",
             compact ? "touch-target rounded-sm" : "rounded-md",
           )}
         >
@@ -117,7 +116,8 @@ export function ImageUpload({ compact = false, className, ...options }: ImageUpl
 }
 
 function TileContent({ url, busy, compact }: { url: string | null; busy: boolean; compact: boolean }) {
-  if (url) return <img src={url} alt="" className="size-full object-contain" />;
+  // The white that a clear picture needs is as large as the picture: in the dark theme the whole field would shine.
+  if (url) return <img src={url} alt="" className="max-h-full max-w-full bg-white" />;
   const icon = busy ? (
     <LoaderCircle aria-hidden size={compact ? 16 : 28} className="animate-spin" />
   ) : (
