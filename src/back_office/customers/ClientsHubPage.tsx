@@ -1,11 +1,11 @@
 import { Gift, UserRound, UsersRound } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { useState } from "react";
 import { useNavigate, useSearchParams } from "react-router";
 import { useStore } from "zustand";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
-import { ModuleHeader, SegmentButton, SegmentedControl } from "@/ui/kit";
+import { ModuleHeader, PageBody, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import { CampaignList } from "./campaigns/CampaignList";
 import { CustomersScope } from "./CustomersScope";
@@ -50,28 +50,22 @@ export function ClientsHubPage() {
       />
       {active === "customers" && <CustomersTab initialSearch={query.get("search") ?? ""} />}
       {active === "groups" && (
-        <ScrollingTab>
+        <PageBody className="*:max-w-6xl">
           <CustomerGroupsSection />
-        </ScrollingTab>
+        </PageBody>
       )}
       {active === "loyalty" && (
-        <ScrollingTab>
+        <PageBody className="*:max-w-6xl">
           <LoyaltyTab
             views={views}
             view={views.some(({ id }) => id === loyaltyView) ? loyaltyView : (views[0]?.id ?? "program")}
             onChange={setLoyaltyView}
           />
-        </ScrollingTab>
+        </PageBody>
       )}
     </div>
   );
 }
-
-const ScrollingTab = ({ children }: { children: ReactNode }) => (
-  <div className="min-h-0 flex-1 overflow-y-auto">
-    <div className="max-w-6xl p-4 md:p-6">{children}</div>
-  </div>
-);
 
 function CustomersTab({ initialSearch }: { initialSearch: string }) {
   const navigate = useNavigate();

@@ -17,7 +17,7 @@ export interface KioskFleetTabProps {
   onPairing: (code: PairingCode) => void;
 }
 
-const grid = "grid gap-4 md:grid-cols-2 xl:grid-cols-3";
+const grid = "grid gap-3 md:grid-cols-2 xl:grid-cols-3";
 
 function Kiosks({ fleet, search }: Pick<KioskFleetTabProps, "fleet" | "search">) {
   if (fleet.isFirstLoad) {
@@ -75,17 +75,22 @@ export function KioskFleetTab({ fleet, search, onSearch, pairing, onPairing }: K
   };
 
   return (
-    <div className="flex flex-col gap-5">
-      <div className="flex flex-wrap items-center gap-3">
+    <div className="flex flex-col gap-2">
+      <div className="flex items-center gap-2">
         <SearchInput
           value={search}
           onChange={onSearch}
           onClear={() => onSearch("")}
           placeholder={tr("Rechercher...")}
           aria-label={tr("Rechercher une borne")}
-          containerClassName="min-w-0 flex-1 basis-60"
+          containerClassName="min-w-0 flex-1"
         />
-        <POSButton variant="action" disabled={isConnecting} onClick={() => void connect()}>
+        <POSButton
+          variant="action"
+          disabled={isConnecting}
+          onClick={() => void connect()}
+          className="h-11 shrink-0 px-3 text-sm"
+        >
           <Link2 aria-hidden size={18} />
           {tr("Connecter une borne")}
         </POSButton>

@@ -1,7 +1,7 @@
 import { LayoutTemplate, MonitorSmartphone, SlidersHorizontal, Tags } from "lucide-react";
 import { useState } from "react";
 import { tr } from "@/i18n";
-import { ModuleHeader } from "@/ui/kit";
+import { ModuleHeader, PageBody } from "@/ui/kit";
 import { WelcomeCarousel } from "./carousel/WelcomeCarousel";
 import { KioskSettings } from "./display/KioskSettings";
 import { KioskControlTab } from "./KioskControlTab";
@@ -30,38 +30,30 @@ export function KiosksPage() {
   return (
     <div className="flex h-full flex-col bg-background text-main">
       <ModuleHeader title={tr("Borne")} settings="borne" tabs={kioskTabs()} active={active} onChange={setActive} />
-      <div key={active} className="min-h-0 flex-1 overflow-y-auto">
-        {/* No bar below: the floating buttons would lie on the last row, where one saves. */}
-        <div className="flex max-w-7xl flex-col gap-6 p-4 pb-36 md:p-6 md:pb-36">
-          {active === "kiosks" && (
-            <KioskFleetTab
-              fleet={fleet}
-              search={search}
-              onSearch={setSearch}
-              pairing={pairing}
-              onPairing={setPairing}
-            />
-          )}
-          {active === "profiles" && <KioskProfilesTab kiosks={fleet.kiosks} />}
-          {active === "visuals" && (
-            <>
-              <WelcomeCarousel />
-              <KioskSettings />
-            </>
-          )}
-          {active === "control" && (
-            <KioskControlTab
-              kiosks={fleet.kiosks}
-              isUnknown={fleet.isUnknown && !fleet.isFirstLoad}
-              busy={fleet.running !== null}
-              onSetLocked={fleet.setLocked}
-              onSetAllLocked={fleet.setAllLocked}
-              onSetCardPayment={fleet.setCardPayment}
-              onSetAllCardPayment={fleet.setAllCardPayment}
-            />
-          )}
-        </div>
-      </div>
+      {/* No bar below: the floating buttons would lie on the last row, where one saves. */}
+      <PageBody key={active} className="gap-6 pb-36 *:max-w-7xl">
+        {active === "kiosks" && (
+          <KioskFleetTab fleet={fleet} search={search} onSearch={setSearch} pairing={pairing} onPairing={setPairing} />
+        )}
+        {active === "profiles" && <KioskProfilesTab kiosks={fleet.kiosks} />}
+        {active === "visuals" && (
+          <>
+            <WelcomeCarousel />
+            <KioskSettings />
+          </>
+        )}
+        {active === "control" && (
+          <KioskControlTab
+            kiosks={fleet.kiosks}
+            isUnknown={fleet.isUnknown && !fleet.isFirstLoad}
+            busy={fleet.running !== null}
+            onSetLocked={fleet.setLocked}
+            onSetAllLocked={fleet.setAllLocked}
+            onSetCardPayment={fleet.setCardPayment}
+            onSetAllCardPayment={fleet.setAllCardPayment}
+          />
+        )}
+      </PageBody>
     </div>
   );
 }

@@ -2,7 +2,7 @@ import { ArrowLeftRight, Bell, Boxes, type LucideIcon, PackagePlus, Truck } from
 import { useState } from "react";
 import { shownStock } from "@/back_office/shared/stock/records";
 import { tr, trPlural } from "@/i18n";
-import { ModuleHeader, POSButton } from "@/ui/kit";
+import { HeadButton, ModuleHeader } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import { AlertsTab } from "./alerts/AlertsTab";
 import { alertsIn, countOpenAlerts } from "./alerts/stockAlerts";
@@ -30,10 +30,9 @@ export function StockPage() {
   const total = value && value.products.length + value.entries.length;
   const alertCount = value ? countOpenAlerts(alertsIn(value)) : 0;
   const entryButton = (
-    <POSButton onClick={() => guardedNavigate(() => setEntering(true))} className="h-11 shrink-0 px-3 text-sm">
-      <PackagePlus aria-hidden size={18} />
-      <span className="max-sm:sr-only">{tr("Entrée de stock")}</span>
-    </POSButton>
+    <HeadButton icon={PackagePlus} onClick={() => guardedNavigate(() => setEntering(true))}>
+      {tr("Entrée de stock")}
+    </HeadButton>
   );
 
   return (

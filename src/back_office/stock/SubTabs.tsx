@@ -19,6 +19,7 @@ export function SubTabs({ active, onChange, counts }: SubTabsProps) {
   return (
     <ModuleTabs
       aria-label={tr("Type de stock")}
+      className="max-md:-mx-3"
       active={active}
       onChange={onChange}
       tabs={STOCK_SUB_TABS.map((id) => ({ id, label: labels[id], badge: badge(counts?.[id]) }))}

@@ -68,7 +68,7 @@ export function PerformanceTab() {
   };
 
   return (
-    <div className="flex flex-col gap-4">
+    <div className="flex flex-col gap-3">
       <PeriodPicker period={period} withTimes={false} />
       {figures()}
       <p className="text-sm text-muted">

@@ -1,7 +1,7 @@
 import { useSearchParams } from "react-router";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
-import { ModuleHeader } from "@/ui/kit";
+import { ModuleHeader, PageBody } from "@/ui/kit";
 import { EmployeesTab } from "./employees/EmployeesTab";
 import { normalizeTeamTab, teamTabs } from "./people";
 import { PerformanceTab } from "./PerformanceTab";
@@ -27,11 +27,9 @@ export function TeamPage() {
       {active === "employees" ? (
         <EmployeesTab />
       ) : (
-        <div key={active} className="min-h-0 flex-1 overflow-y-auto">
-          <div className="max-w-5xl p-4 md:p-6">
-            {active === "roles" ? <RolePermissionsGrid /> : <PerformanceTab />}
-          </div>
-        </div>
+        <PageBody key={active} className="*:max-w-5xl">
+          {active === "roles" ? <RolePermissionsGrid /> : <PerformanceTab />}
+        </PageBody>
       )}
     </div>
   );

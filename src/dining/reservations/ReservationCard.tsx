@@ -31,27 +31,27 @@ export function ReservationCard({ reservation, tableName, isBusy, onEdit, onStat
         className="focus-halo flex flex-col gap-1 rounded-sm text-start after:absolute after:inset-0 after:rounded-lg"
       >
         <span className="flex w-full items-start justify-between gap-3">
-          <span className="flex min-w-0 flex-wrap items-baseline gap-x-4 gap-y-1 text-sm text-muted tabular-nums">
-            <span className="min-w-0 font-display text-lg leading-snug font-bold break-words text-main">
-              {customerName}
-            </span>
-            <span className="inline-flex items-center gap-1.5 font-semibold text-main">
-              <Clock aria-hidden size={16} />
-              {time}
-            </span>
-            <span className="inline-flex items-center gap-1.5">
-              <Users aria-hidden size={16} />
-              {tr("{{n}} pers.", { n: partySize })}
-            </span>
-            {phone && (
-              <span className="inline-flex items-center gap-1.5">
-                <Phone aria-hidden size={16} />
-                {phone}
-              </span>
-            )}
-            {tableName && <span>{tr("Table {{p0}}", { p0: tableName })}</span>}
+          <span className="min-w-0 font-display text-lg leading-snug font-bold break-words text-main">
+            {customerName}
           </span>
           <span className={cn(ds.badge.base, badge.tone, "shrink-0")}>{badge.label()}</span>
+        </span>
+        <span className="flex flex-wrap gap-x-4 gap-y-1 text-sm text-muted tabular-nums">
+          <span className="inline-flex items-center gap-1.5 font-semibold text-main">
+            <Clock aria-hidden size={16} />
+            {time}
+          </span>
+          <span className="inline-flex items-center gap-1.5">
+            <Users aria-hidden size={16} />
+            {tr("{{n}} pers.", { n: partySize })}
+          </span>
+          {phone && (
+            <span className="inline-flex items-center gap-1.5">
+              <Phone aria-hidden size={16} />
+              {phone}
+            </span>
+          )}
+          {tableName && <span>{tr("Table {{p0}}", { p0: tableName })}</span>}
         </span>
         {notes && <span className="line-clamp-2 text-sm text-muted">{notes}</span>}
       </button>

@@ -6,7 +6,7 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { tableStore } from "@/tables/store/tableStore";
 import { DateField, todayKey } from "@/ui/date";
-import { EmptyState, ErrorRetry, PageHeader, POSButton, SegmentButton, SegmentedControl } from "@/ui/kit";
+import { EmptyState, ErrorRetry, HeadButton, PageBody, PageHeader, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { LastSeenNotice } from "@/ui/page/LastSeenNotice";
 import type { NewReservation, Reservation, ReservationStatus } from "./reservation";
 import { ReservationCard } from "./ReservationCard";
@@ -98,52 +98,52 @@ export function ReservationsPage() {
   };
 
   return (
-    <div className="h-full overflow-y-auto bg-background text-main">
-      <div className="flex w-full max-w-7xl flex-col gap-3 px-4 py-2 md:px-6">
-        <PageHeader
-          title={tr("Reservations")}
-          actions={
-            <>
-              <DateField
-                label={tr("Date")}
-                todayLabel={tr("Aujourd'hui")}
-                value={day}
-                onChange={(next) => next && setDay(next)}
-              />
-              <POSButton variant="action" onClick={() => setDialog({})} className="h-11 px-3 text-sm">
-                <Plus aria-hidden size={18} />
-                <span className="max-sm:sr-only">{tr("Nouvelle reservation")}</span>
-              </POSButton>
-            </>
-          }
-        >
-          <SegmentedControl className="max-w-full">
-            {RESERVATION_FILTERS.map(({ key, label }) => {
-              const count = passes(key).length;
+    <div className="flex h-full flex-col bg-background text-main">
+      <PageHeader
+        title={tr("Reservations")}
+        className="gap-x-2 gap-y-1 border-b border-border bg-surface px-4 py-1 md:px-6"
+        actions={
+          <>
+            <DateField
+              label={tr("Date")}
+              todayLabel={tr("Aujourd'hui")}
+              value={day}
+              onChange={(next) => next && setDay(next)}
+            />
+            <HeadButton icon={Plus} variant="action" onClick={() => setDialog({})}>
+              {tr("Nouvelle reservation")}
+            </HeadButton>
+          </>
+        }
+      >
+        <SegmentedControl className="max-w-full">
+          {RESERVATION_FILTERS.map(({ key, label }) => {
+            const count = passes(key).length;
 
-              return (
-                <SegmentButton
-                  key={key}
-                  active={key === filter}
-                  onClick={() => setFilter(key)}
-                  className="h-9 px-3 text-sm"
-                >
-                  {label()}
-                  {count > 0 && (
-                    <span className="rounded-sm bg-black/10 px-1.5 text-xs tabular-nums dark:bg-white/15">{count}</span>
-                  )}
-                </SegmentButton>
-              );
-            })}
-          </SegmentedControl>
-        </PageHeader>
+            return (
+              <SegmentButton
+                key={key}
+                active={key === filter}
+                onClick={() => setFilter(key)}
+                className="h-9 px-3 text-sm max-sm:gap-1.5 max-sm:px-2"
+              >
+                {label()}
+                {count > 0 && (
+                  <span className="rounded-sm bg-black/10 px-1.5 text-xs tabular-nums dark:bg-white/15">{count}</span>
+                )}
+              </SegmentButton>
+            );
+          })}
+        </SegmentedControl>
+      </PageHeader>
+      <PageBody className="*:max-w-7xl">
         {isLastSeen && (
           <LastSeenNotice isLoading={false} onRetry={() => void reload()}>
             {tr("Le serveur ne répond pas : d'autres réservations ont pu être prises pour cette date.")}
           </LastSeenNotice>
         )}
         {cards()}
-      </div>
+      </PageBody>
       {dialog && <ReservationDialog day={day} edited={dialog.edited} onClose={() => setDialog(null)} onSave={save} />}
     </div>
   );

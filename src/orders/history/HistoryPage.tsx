@@ -11,7 +11,7 @@ import { exportOrdersCsv, fetchOrder } from "@/core/orders/service/orderService"
 import { formatAmount, tr, trPlural } from "@/i18n";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
-import { cn, ds, ErrorRetry, FilterLine, ModuleSettingsLink, SearchInput } from "@/ui/kit";
+import { cn, ds, ErrorRetry, FilterLine, ModuleSettingsLink, PageBody, SearchInput } from "@/ui/kit";
 import { DownloadStatus } from "@/ui/page/DownloadStatus";
 import { useDownload } from "@/ui/page/useDownload";
 import { activeFilterCount, historyFiltersToQuery } from "./historyFilters";
@@ -290,25 +290,23 @@ export function HistoryPage() {
     <div className="flex h-full flex-col bg-background text-main">
       <Header history={history} />
       <div className="relative flex min-h-0 flex-1">
-        <div ref={list} className="min-w-0 flex-1 overflow-y-auto overscroll-contain">
+        <PageBody ref={list}>
           <PullToRefreshIndicator distance={distance} isRefreshing={isRefreshing} />
-          <div className="flex flex-col gap-2 px-4 py-3 md:px-6">
-            <Title {...history} />
-            <Filters history={history} />
-            {history.isLastSeen && (
-              <LastSeenOrders isLoading={isLoading} onRetry={history.reload}>
-                {activeFilterCount(history.filters) > 0 && ` ${tr("« Plus de filtres » ne compte pas sans lui.")}`}
-              </LastSeenOrders>
-            )}
-            {table()}
-            <HistoryPager
-              page={history.page}
-              totalPages={history.totalPages}
-              total={history.total}
-              onOpen={history.openPage}
-            />
-          </div>
-        </div>
+          <Title {...history} />
+          <Filters history={history} />
+          {history.isLastSeen && (
+            <LastSeenOrders isLoading={isLoading} onRetry={history.reload}>
+              {activeFilterCount(history.filters) > 0 && ` ${tr("« Plus de filtres » ne compte pas sans lui.")}`}
+            </LastSeenOrders>
+          )}
+          {table()}
+          <HistoryPager
+            page={history.page}
+            totalPages={history.totalPages}
+            total={history.total}
+            onOpen={history.openPage}
+          />
+        </PageBody>
         {selected && (
           // Whoever has begun something in it has chosen it.
           <div onClickCapture={endOffer} className="absolute inset-0 z-10 lg:static lg:z-auto">

@@ -5,7 +5,7 @@ import { useStore } from "zustand";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatDayAndTime, tr } from "@/i18n";
-import { cn, ModuleHeader, POSButton } from "@/ui/kit";
+import { cn, ModuleHeader, PageBody, POSButton } from "@/ui/kit";
 import { ZReportModal } from "@/payments/closing/ZReportModal";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { UnpaidOrdersTab } from "../unpaid/UnpaidOrdersTab";
@@ -100,14 +100,12 @@ export function SalesPage() {
       {active === "unpaid" ? (
         <UnpaidOrdersTab />
       ) : (
-        <div key={active} className="min-h-0 flex-1 overflow-y-auto">
-          <div className="flex max-w-7xl flex-col gap-3 px-4 py-3 md:px-6">
-            {active === "movements" && <SessionStrip />}
-            {active === "credits" && <CreditNotesTab />}
-            {active === "controls" && <CashControlsTab />}
-            {active === "movements" && <CashMovementsTab />}
-          </div>
-        </div>
+        <PageBody key={active} className="*:max-w-7xl">
+          {active === "movements" && <SessionStrip />}
+          {active === "credits" && <CreditNotesTab />}
+          {active === "controls" && <CashControlsTab />}
+          {active === "movements" && <CashMovementsTab />}
+        </PageBody>
       )}
     </div>
   );

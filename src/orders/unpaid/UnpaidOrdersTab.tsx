@@ -3,7 +3,7 @@ import { leftOfAll } from "@/core/orders/owedFor";
 import { formatMoney, tr } from "@/i18n";
 import { OrderDetailModal } from "@/orders/detail/OrderDetailModal";
 import { LastSeenOrders } from "@/orders/LastSeenOrders";
-import { cn, ErrorRetry, POSButton } from "@/ui/kit";
+import { cn, ErrorRetry, PageBody, POSButton } from "@/ui/kit";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
 import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
@@ -102,41 +102,39 @@ export function UnpaidOrdersTab() {
 
   return (
     <div className="relative flex min-h-0 flex-1">
-      <div className="min-w-0 flex-1 overflow-y-auto">
-        <div className="flex flex-col gap-4 p-4 md:p-6">
-          <Indicators {...unpaid} />
-          <div className="flex flex-wrap items-center gap-2">
-            {views.map(([each, label]) => (
-              <button
-                key={each}
-                type="button"
-                aria-pressed={each === view}
-                onClick={() => setView(each)}
-                className={cn(chip, each === view ? chosenChip : otherChip)}
-              >
-                {label}
-              </button>
-            ))}
-            {view === "open" && orders.length > 0 && remindable.length === 0 && (
-              <p className="ms-auto text-sm text-muted">
-                {tr("Personne à relancer : sans téléphone ni e-mail, ou encore à table.")}
-              </p>
-            )}
-            {view === "open" && remindable.length > 0 && (
-              <POSButton
-                variant="secondary"
-                disabled={isReminding}
-                onClick={() => void remind(remindable.map(({ id }) => id))}
-                className="ms-auto h-11 px-4 text-sm"
-              >
-                {isReminding ? tr("Envoi…") : tr("Relancer tout")}
-              </POSButton>
-            )}
-          </div>
-          {isLastSeen && view === "open" && <LastSeenOrders isLoading={unpaid.isReloading} onRetry={unpaid.reload} />}
-          {list()}
+      <PageBody>
+        <Indicators {...unpaid} />
+        <div className="flex flex-wrap items-center gap-2">
+          {views.map(([each, label]) => (
+            <button
+              key={each}
+              type="button"
+              aria-pressed={each === view}
+              onClick={() => setView(each)}
+              className={cn(chip, each === view ? chosenChip : otherChip)}
+            >
+              {label}
+            </button>
+          ))}
+          {view === "open" && orders.length > 0 && remindable.length === 0 && (
+            <p className="ms-auto text-sm text-muted">
+              {tr("Personne à relancer : sans téléphone ni e-mail, ou encore à table.")}
+            </p>
+          )}
+          {view === "open" && remindable.length > 0 && (
+            <POSButton
+              variant="secondary"
+              disabled={isReminding}
+              onClick={() => void remind(remindable.map(({ id }) => id))}
+              className="ms-auto h-11 px-3 text-sm"
+            >
+              {isReminding ? tr("Envoi…") : tr("Relancer tout")}
+            </POSButton>
+          )}
         </div>
-      </div>
+        {isLastSeen && view === "open" && <LastSeenOrders isLoading={unpaid.isReloading} onRetry={unpaid.reload} />}
+        {list()}
+      </PageBody>
       <SelectedOrder unpaid={unpaid} />
     </div>
   );

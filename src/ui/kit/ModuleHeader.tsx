@@ -32,15 +32,19 @@ export function ModuleHeader<Id extends string>({
     <ModuleTabs
       aria-label={title}
       {...tabs}
-      className={cn("basis-full", isOneLine && "order-last lg:order-none lg:flex-1 lg:basis-0 lg:self-end")}
+      // The first one's word stands under the title, not its edge.
+      className={cn(
+        "-mx-3 shrink-0 basis-[calc(100%+1.5rem)]",
+        isOneLine && "order-last lg:order-none lg:mx-0 lg:shrink lg:flex-1 lg:basis-0 lg:self-end",
+      )}
     />
   );
 
   return (
     <header
       className={cn(
-        "flex shrink-0 flex-wrap items-center gap-x-3 border-b border-border bg-surface px-4 md:px-6",
-        isOneLine && "lg:flex-nowrap",
+        "flex shrink-0 flex-wrap items-center gap-x-3 border-b border-border bg-surface px-4 pt-1 md:px-6",
+        isOneLine && "lg:flex-nowrap lg:pt-0",
         className,
       )}
     >

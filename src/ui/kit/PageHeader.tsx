@@ -17,7 +17,9 @@ export function PageHeader({ title, subtitle, leading, actions, children, classN
         <h1 className={ds.text.pageTitle}>{title}</h1>
         {subtitle && <p className={cn("mt-0.5", ds.text.pageSubtitle)}>{subtitle}</p>}
       </div>
-      {actions && <div className="flex max-w-full shrink-0 flex-wrap items-center justify-end gap-2">{actions}</div>}
+      {actions && (
+        <div className="flex max-w-full shrink-0 flex-wrap items-center justify-end gap-2 lg:order-last">{actions}</div>
+      )}
       {children}
     </header>
   );

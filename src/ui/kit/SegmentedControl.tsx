@@ -1,13 +1,12 @@
 import type { ComponentPropsWithRef } from "react";
 import { cn } from "./cn";
+import { fadeEnd, sidewaysLine } from "./sideways";
 
 export function SegmentedControl({ className, ...rest }: ComponentPropsWithRef<"div">) {
   return (
     <div
-      className={cn(
-        "scrollbar-none flex items-center gap-1 overflow-x-auto rounded-md border border-border bg-surface p-1",
-        className,
-      )}
+      ref={fadeEnd}
+      className={cn(sidewaysLine, "gap-1 rounded-md border border-border bg-surface p-1", className)}
       {...rest}
     />
   );

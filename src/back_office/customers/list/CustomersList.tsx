@@ -6,7 +6,7 @@ import { exportCustomersCsv } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
 import type { Customer } from "@/customers/records";
 import { ACQUISITION_SOURCE_FILTERS } from "@/customers/vocabulary";
-import { cn, ds, EmptyState, ErrorRetry, FilterLine, POSButton, SearchInput } from "@/ui/kit";
+import { cn, ds, EmptyState, ErrorRetry, FilterLine, HeadButton, PageBody, SearchInput } from "@/ui/kit";
 import { loadFailureText } from "@/ui/page/loadFailureText";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
@@ -20,9 +20,6 @@ import { CustomersPager } from "./CustomersPager";
 import { NewCustomerDialog } from "./NewCustomerDialog";
 import { countSegments, customerSegment, type CustomerSegment } from "./segments";
 import { type SourceFilter, useCustomersPage } from "./useCustomersPage";
-
-/** On a phone the signs alone stand beside the search. */
-const headButton = "h-11 shrink-0 px-3 text-sm";
 
 export interface CustomersListProps {
   onOpenCustomer: (id: string) => void;
@@ -80,12 +77,9 @@ export function CustomersList({
   const actions = (
     <>
       {canManageCustomerPrivacy && <CsvExportButton />}
-      <POSButton variant="action" onClick={() => setCreating(true)} className={headButton}>
-        <Plus aria-hidden size={18} />
-        <span className="max-sm:sr-only">
-          {inlinePanel || hasRoom ? customerTranslate("Nouveau client") : customerTranslate("Nouveau")}
-        </span>
-      </POSButton>
+      <HeadButton icon={Plus} variant="action" onClick={() => setCreating(true)}>
+        {inlinePanel || hasRoom ? customerTranslate("Nouveau client") : customerTranslate("Nouveau")}
+      </HeadButton>
     </>
   );
 
@@ -145,7 +139,7 @@ export function CustomersList({
 
   return (
     <div className="flex h-full min-h-0">
-      <div className="@container flex min-w-0 flex-1 flex-col gap-2 overflow-y-auto px-4 py-3 *:shrink-0 md:px-6">
+      <PageBody className="@container">
         <ListHead
           isCompact={inlinePanel}
           total={found?.total}
@@ -176,7 +170,7 @@ export function CustomersList({
         {found && !error && found.totalPages > 1 && (
           <CustomersPager total={found.total} page={list.page} totalPages={found.totalPages} onChange={list.setPage} />
         )}
-      </div>
+      </PageBody>
       {selected && (
         <CustomerQuickPanel
           customer={selected}
@@ -266,11 +260,8 @@ function CsvExportButton() {
   };
 
   return (
-    <POSButton variant="secondary" disabled={isExporting} onClick={() => void exportAll()} className={headButton}>
-      <Download aria-hidden size={18} />
-      <span className="max-sm:sr-only">
-        {isExporting ? customerTranslate("Export...") : customerTranslate("Exporter CSV")}
-      </span>
-    </POSButton>
+    <HeadButton icon={Download} variant="secondary" disabled={isExporting} onClick={() => void exportAll()}>
+      {isExporting ? customerTranslate("Export...") : customerTranslate("Exporter CSV")}
+    </HeadButton>
   );
 }

@@ -12,7 +12,7 @@ import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
-import { cn, ds, EmptyState, ErrorRetry, SegmentButton, SegmentedControl } from "@/ui/kit";
+import { cn, ds, EmptyState, ErrorRetry, HeadButton, PageBody, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { useLatestActions } from "@/ui/page/useLatestActions";
 import { useMediaQuery } from "@/ui/page/useMediaQuery";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -211,10 +211,7 @@ export function ArticlesTab() {
   return (
     <>
       <div className="relative flex min-w-0 flex-1 flex-col">
-        <div
-          ref={scroller}
-          className="@container relative flex min-h-0 flex-1 flex-col gap-1 overflow-y-auto overscroll-contain px-4 py-1 pb-36 *:shrink-0 md:px-6"
-        >
+        <PageBody ref={scroller} className="@container gap-1 pt-1 pb-36 md:pt-1">
           <div className="flex flex-wrap items-center justify-between gap-x-2">
             <h2 className={cn(ds.text.dialogTitle, "tabular-nums")}>
               {tr("Produits (")}
@@ -232,15 +229,9 @@ export function ArticlesTab() {
               >
                 <ImagePlus aria-hidden size={18} />
               </button>
-              <button
-                type="button"
-                onClick={openNew}
-                aria-label={tr("Nouveau produit")}
-                className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-3 text-sm sm:px-4")}
-              >
-                <Plus aria-hidden size={18} />
-                <span className="max-sm:hidden">{tr("Nouveau produit")}</span>
-              </button>
+              <HeadButton icon={Plus} variant="action" onClick={openNew}>
+                {tr("Nouveau produit")}
+              </HeadButton>
             </div>
           </div>
           {status !== "failed" && (
@@ -256,7 +247,7 @@ export function ArticlesTab() {
             />
           )}
           {list()}
-        </div>
+        </PageBody>
         <FloatingBars>
           <PriceDraftBar drafts={drafts} />
           <BulkActionBar count={selection.ids.size} {...bulk} onClear={selection.clear} />

@@ -7,7 +7,7 @@ import { SortableItem, SortableList } from "@/back_office/shared/SortableList";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { cn, ds, EmptyState, ErrorRetry } from "@/ui/kit";
+import { cn, ds, EmptyState, ErrorRetry, PageBody } from "@/ui/kit";
 import { useLatestActions } from "@/ui/page/useLatestActions";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -132,7 +132,7 @@ export function MenusTab() {
 
   return (
     <>
-      <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
+      <PageBody>
         <div className="flex flex-wrap items-center justify-between gap-2">
           <h2 className={cn(ds.text.dialogTitle, "flex items-center gap-2")}>
             <UtensilsCrossed aria-hidden size={20} />
@@ -174,7 +174,7 @@ export function MenusTab() {
           />
         )}
         {list()}
-      </div>
+      </PageBody>
       {target && (
         <MenuEditorPanel
           key={target.menu?.id ?? "new"}

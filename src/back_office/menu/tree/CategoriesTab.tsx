@@ -7,7 +7,7 @@ import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { currencySymbol, tr } from "@/i18n";
-import { cn, ds, EmptyState, ErrorRetry, POSButton } from "@/ui/kit";
+import { cn, ds, EmptyState, ErrorRetry, PageBody, POSButton } from "@/ui/kit";
 import { useLatestActions } from "@/ui/page/useLatestActions";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -173,7 +173,7 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
   return (
     <>
       <div className="relative flex min-w-0 flex-1 flex-col">
-        <div className="@container flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-3 pb-36 *:shrink-0 md:px-6">
+        <PageBody className="@container pb-36">
           {variant === "overview" && status !== "failed" && <OverviewMenuHeader menus={menus} tree={tree} />}
           <TreeToolbar
             canExpand={
@@ -185,7 +185,7 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
             onAdd={() => setChoosingKind(true)}
           />
           {content()}
-        </div>
+        </PageBody>
         {showsInlineProducts && (
           <FloatingBars>
             <PriceDraftBar drafts={drafts} />

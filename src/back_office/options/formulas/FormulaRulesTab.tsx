@@ -7,7 +7,7 @@ import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { dateLocale, tr } from "@/i18n";
 import type { Formula, FormulaKind } from "@/pricing/formulaEngine";
-import { cn, ds, EmptyState } from "@/ui/kit";
+import { cn, ds, EmptyState, PageBody } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { CatalogueReady } from "../shared/CatalogueReady";
@@ -148,7 +148,7 @@ export function FormulaRulesTab() {
   const create = (kind: FormulaKind) => setTarget({ draft: FORMULA_DEFAULTS(kind) });
 
   return (
-    <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
+    <PageBody>
       <div className="flex flex-wrap items-center justify-between gap-2">
         <div className="min-w-0">
           <h2 className={cn(ds.text.dialogTitle, "flex items-center gap-2")}>
@@ -228,6 +228,6 @@ export function FormulaRulesTab() {
         />
       )}
       {dialog}
-    </div>
+    </PageBody>
   );
 }

@@ -12,7 +12,7 @@ import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { cn, ds, EmptyState, ErrorRetry, SearchInput } from "@/ui/kit";
+import { cn, ds, EmptyState, ErrorRetry, PageBody, SearchInput } from "@/ui/kit";
 import { useLatestActions } from "@/ui/page/useLatestActions";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -160,7 +160,7 @@ export function OptionsTab() {
 
   return (
     <>
-      <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
+      <PageBody>
         <div className="flex flex-wrap items-center gap-2">
           <SearchInput
             value={search}
@@ -180,7 +180,7 @@ export function OptionsTab() {
           </button>
         </div>
         {list()}
-      </div>
+      </PageBody>
       {selected ? (
         <OptionGroupDetailPanel
           key={selected.id}

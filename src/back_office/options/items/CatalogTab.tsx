@@ -19,7 +19,7 @@ import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr, trPlural } from "@/i18n";
-import { cn, ds, EmptyState } from "@/ui/kit";
+import { cn, ds, EmptyState, PageBody } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -176,7 +176,7 @@ export function CatalogTab() {
   return (
     <>
       <div className="relative flex min-w-0 flex-1">
-        <div className="flex min-w-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-3 pb-32 *:shrink-0 max-md:pb-80 md:px-6">
+        <PageBody className="pb-32 max-md:pb-80">
           <div className="flex flex-wrap items-center justify-between gap-2">
             <h2 className={ds.text.dialogTitle}>
               {tr("Items (")}
@@ -242,7 +242,7 @@ export function CatalogTab() {
               </div>
             )}
           </LoadedList>
-        </div>
+        </PageBody>
         <FloatingBars>
           <BulkActionBar
             count={selection.ids.size}

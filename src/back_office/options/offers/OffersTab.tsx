@@ -6,7 +6,7 @@ import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { cn, ds, EmptyState } from "@/ui/kit";
+import { cn, ds, EmptyState, PageBody } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -53,7 +53,7 @@ export function OffersTab() {
 
   return (
     <>
-      <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
+      <PageBody>
         <div className="flex flex-wrap items-center justify-between gap-2">
           <h2 className={cn(ds.text.dialogTitle, "flex items-center gap-2")}>
             <Megaphone aria-hidden size={20} />
@@ -93,7 +93,7 @@ export function OffersTab() {
             )}
           </LoadedList>
         </CatalogueReady>
-      </div>
+      </PageBody>
       {target && (
         <OfferEditorPanel
           key={target.turn}

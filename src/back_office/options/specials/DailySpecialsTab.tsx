@@ -14,7 +14,7 @@ import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { todayKey } from "@/ui/date";
-import { cn, ds, EmptyState } from "@/ui/kit";
+import { cn, ds, EmptyState, PageBody } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { CatalogueReady } from "../shared/CatalogueReady";
@@ -77,7 +77,7 @@ export function DailySpecialsTab() {
   const count = specials.value?.length ?? 0;
 
   return (
-    <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
+    <PageBody>
       <div className="flex flex-wrap items-center justify-between gap-2">
         <h2 className={cn(ds.text.dialogTitle, "flex items-center gap-2")}>
           <ChefHat aria-hidden size={20} />
@@ -141,6 +141,6 @@ export function DailySpecialsTab() {
         />
       )}
       {dialog}
-    </div>
+    </PageBody>
   );
 }

@@ -5,7 +5,7 @@ import type { CategoryRef } from "@/back_office/shared/catalogue/records";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { cn, ds, EmptyState } from "@/ui/kit";
+import { cn, ds, EmptyState, PageBody } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -82,7 +82,7 @@ export function UpsellTab() {
   };
 
   return (
-    <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
+    <PageBody>
       <div className="flex flex-wrap items-center justify-between gap-2">
         <h2 className={cn(ds.text.dialogTitle, "flex items-center gap-2")}>
           <Lightbulb aria-hidden size={20} />
@@ -143,6 +143,6 @@ export function UpsellTab() {
         </LoadedList>
       </CatalogueReady>
       {dialog}
-    </div>
+    </PageBody>
   );
 }

@@ -4,7 +4,7 @@ import { useState } from "react";
 import { Link } from "react-router";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
-import { AdminEmptyState, AdminToolbar, SearchInput } from "@/ui/kit";
+import { AdminEmptyState, AdminToolbar, PageBody, SearchInput } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import { type OpenedStock, StockPanel } from "../StockPanel";
 import type { StockSubTab } from "../stockPlace";
@@ -31,8 +31,8 @@ export function AlertsTab({ stock, subTab, onSubTabChange }: AlertsTabProps) {
   const { can } = usePermissions();
 
   return (
-    <div className="relative flex min-h-0 flex-1">
-      <div className="flex min-w-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-2 pb-24 *:shrink-0 md:px-6">
+    <div className="relative flex min-h-0 min-w-0 flex-1">
+      <PageBody>
         <SubTabs active={subTab} onChange={onSubTabChange} />
         <StockWhenLoaded stock={stock}>
           {(lists) => {
@@ -96,7 +96,7 @@ export function AlertsTab({ stock, subTab, onSubTabChange }: AlertsTabProps) {
             </Link>
           )}
         </p>
-      </div>
+      </PageBody>
       <StockPanel stock={stock} opened={opened} onClose={() => setOpened(undefined)} />
       {dialog}
     </div>

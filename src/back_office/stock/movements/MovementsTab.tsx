@@ -2,7 +2,14 @@ import { ArrowLeftRight, LoaderCircle } from "lucide-react";
 import { useEffect, useState } from "react";
 import type { MovementType } from "@/core/menu/stockRules";
 import { tr, trPlural } from "@/i18n";
-import { AdminEmptyState, AdminSegmentButton, AdminSegmentedControl, AdminToolbar, SearchInput } from "@/ui/kit";
+import {
+  AdminEmptyState,
+  AdminSegmentButton,
+  AdminSegmentedControl,
+  AdminToolbar,
+  PageBody,
+  SearchInput,
+} from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { PageSteps } from "@/ui/tables/PageSteps";
@@ -127,8 +134,8 @@ function Movements({ subTab, entryCount }: Pick<MovementsTabProps, "subTab" | "e
 
 /** Every delivery, sale, loss and count, as the server keeps them. */
 export const MovementsTab = ({ subTab, onSubTabChange, entryCount }: MovementsTabProps) => (
-  <div className="flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-2 pb-24 *:shrink-0 md:px-6">
+  <PageBody>
     <SubTabs active={subTab} onChange={onSubTabChange} />
     <Movements key={subTab} subTab={subTab} entryCount={entryCount} />
-  </div>
+  </PageBody>
 );

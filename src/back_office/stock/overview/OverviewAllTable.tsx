@@ -47,6 +47,8 @@ export function OverviewAllTable({ stock, lists, search, opened, onOpen, scrolle
     }
   };
 
+  const count = trPlural(shown.length, "{{n}} produit affiché", "{{n}} produits affichés");
+
   return (
     <>
       <StockSummaryCards
@@ -58,14 +60,14 @@ export function OverviewAllTable({ stock, lists, search, opened, onOpen, scrolle
           p3: plural(summary.tracked),
         })}
         summary={summary}
+        status={status}
         onFilter={setStatus}
+        note={<p>{count}</p>}
       />
       <StockAlertBanner alerts={lists.alerts} onShow={status === "all" ? () => setStatus("out") : undefined} />
-      <div className="flex flex-wrap items-center justify-between gap-2">
+      <div className="flex items-center justify-between gap-2 max-sm:hidden">
         <StatusFilters status={status} onChange={setStatus} />
-        <p className="text-[13px] text-muted tabular-nums">
-          {trPlural(shown.length, "{{n}} produit affiché", "{{n}} produits affichés")}
-        </p>
+        <p className="text-[13px] text-muted tabular-nums">{count}</p>
       </div>
       {shown.length === 0 ? (
         <AdminEmptyState title={tr("Aucun resultat")} description={tr("Modifie la recherche ou le filtre actif.")} />

@@ -80,9 +80,10 @@ export function OverviewItemsTable({ stock, lists, search, opened, onOpen, scrol
           "{{n}} éléments (options / suppléments)",
         )}
         summary={summarizeStock(rows)}
+        status={status}
         onFilter={setStatus}
       />
-      <AdminToolbar>
+      <AdminToolbar className="max-sm:hidden">
         <StatusFilters status={status} onChange={setStatus} />
       </AdminToolbar>
       {shown.length === 0 ? (

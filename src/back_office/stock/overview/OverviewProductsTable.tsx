@@ -88,6 +88,7 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
           p2: plural(summary.tracked),
         })}
         summary={summary}
+        status={status}
         onFilter={setStatus}
       />
       <AdminToolbar>
@@ -109,7 +110,7 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
             className={cn(ds.form.surfaceInput, "ps-10")}
           />
         </label>
-        <StatusFilters status={status} onChange={setStatus} />
+        <StatusFilters status={status} onChange={setStatus} className="max-sm:hidden" />
         <button
           type="button"
           aria-pressed={isGrouped}
@@ -128,7 +129,7 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
       />
       {suggestions.length > 0 && (
         // With many of them the table still begins on the first screen.
-        <p className={cn(notice, "max-h-28 overflow-y-auto bg-info-solid/10")}>
+        <p className={cn(notice, "max-h-28 overflow-y-auto bg-info-solid/10 max-sm:px-2 max-sm:py-1.5 max-sm:text-xs")}>
           <strong>
             {trPlural(suggestions.length, "{{n}} suggestion de réassort", "{{n}} suggestions de réassort")}
           </strong>

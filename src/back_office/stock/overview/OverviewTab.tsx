@@ -1,6 +1,6 @@
 import { type ReactNode, useRef, useState } from "react";
 import { tr } from "@/i18n";
-import { SearchInput } from "@/ui/kit";
+import { PageBody, SearchInput } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import { type OpenedStock, StockPanel } from "../StockPanel";
 import type { StockSubTab } from "../stockPlace";
@@ -37,11 +37,8 @@ export function OverviewTab({ stock, subTab, onSubTabChange, actions }: Overview
   };
 
   return (
-    <div className="relative flex min-h-0 flex-1">
-      <div
-        ref={scroller}
-        className="relative flex min-w-0 flex-1 flex-col gap-1.5 overflow-y-auto overscroll-contain px-4 py-1.5 pb-24 md:gap-2 md:py-2 *:shrink-0 md:px-6"
-      >
+    <div className="relative flex min-h-0 min-w-0 flex-1">
+      <PageBody ref={scroller} className="max-sm:gap-1.5 max-sm:pt-1.5">
         <div className="flex flex-wrap items-center gap-x-2">
           <SearchInput
             value={search}
@@ -74,7 +71,7 @@ export function OverviewTab({ stock, subTab, onSubTabChange, actions }: Overview
             />
           )}
         </StockWhenLoaded>
-      </div>
+      </PageBody>
       <StockPanel stock={stock} opened={opened} onClose={() => setPicked(undefined)} />
     </div>
   );

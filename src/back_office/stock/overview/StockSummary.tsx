@@ -1,21 +1,51 @@
 import { TriangleAlert } from "lucide-react";
+import type { ReactNode } from "react";
 import type { StockAlert } from "@/back_office/shared/stock/records";
 import { tr } from "@/i18n";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, FilterLine } from "@/ui/kit";
+import { useMediaQuery } from "@/ui/page/useMediaQuery";
 import type { StatusFilter, summarizeStock } from "../stockRows";
+import { StatusFilters } from "./StatusFilters";
 
 interface StockSummaryCardsProps {
   title?: string;
   caption: string;
   summary: ReturnType<typeof summarizeStock>;
+  status: StatusFilter;
   onFilter: (status: StatusFilter) => void;
+  /** What a phone says of the list in the same line. */
+  note?: ReactNode;
 }
 
 const card =
-  "flex min-h-11 min-w-0 flex-col justify-center gap-x-1.5 rounded-lg border border-border bg-surface px-1.5 text-start sm:flex-row sm:items-baseline sm:justify-start sm:px-3 sm:py-2";
+  "flex min-h-11 min-w-0 items-baseline gap-x-1.5 rounded-lg border border-border bg-surface px-3 py-2 text-start";
 
-/** The whole of a list in four figures. Most of them filter it. */
-export function StockSummaryCards({ title, caption, summary, onFilter }: StockSummaryCardsProps) {
+/** The whole of a list in four figures. Most of them filter it: a phone has them in the filters themselves. */
+export function StockSummaryCards({ title, caption, summary, status, onFilter, note }: StockSummaryCardsProps) {
+  const isPhone = useMediaQuery("(max-width: 639px)");
+
+  if (isPhone) {
+    return (
+      <FilterLine>
+        <StatusFilters
+          status={status}
+          onChange={onFilter}
+          counts={{ all: summary.total, low: summary.low, out: summary.out }}
+        />
+        <div className="text-xs whitespace-nowrap text-muted tabular-nums">
+          {note}
+          <p>
+            {summary.unlimited} {tr("illimités")}
+          </p>
+        </div>
+        <div className="text-xs whitespace-nowrap text-muted">
+          {title && <h2 className="font-semibold text-main">{title}</h2>}
+          <p>{caption}</p>
+        </div>
+      </FilterLine>
+    );
+  }
+
   const cards: ReadonlyArray<readonly [count: number, label: string, tone: string, filter?: StatusFilter]> = [
     [summary.total, tr("catalogue"), "text-main", "all"],
     [summary.unlimited, tr("illimités"), "text-muted"],
@@ -73,7 +103,7 @@ export function StockAlertBanner({
   return (
     <div role="status" className={cn(notice, "min-h-11 bg-error/10 py-0 text-error max-sm:gap-x-2 max-sm:px-2")}>
       <TriangleAlert aria-hidden size={18} className="shrink-0 max-sm:hidden" />
-      <p className="line-clamp-3 min-w-0 flex-1 leading-snug max-sm:text-xs">
+      <p className="line-clamp-2 min-w-0 flex-1 leading-snug max-sm:text-xs">
         <strong>
           {tr("{{p0}} produit{{p1}} en stock bas ou en rupture", {
             p0: alerts.length,

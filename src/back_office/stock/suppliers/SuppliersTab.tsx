@@ -4,7 +4,7 @@ import { useState } from "react";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr, trPlural } from "@/i18n";
-import { AdminEmptyState, AdminToolbar, ds, POSButton, SearchInput } from "@/ui/kit";
+import { AdminEmptyState, AdminToolbar, ds, HeadButton, PageBody, SearchInput } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
@@ -97,8 +97,8 @@ export function SuppliersTab() {
   };
 
   return (
-    <div className="relative flex min-h-0 flex-1">
-      <div className="flex min-w-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-2 pb-24 *:shrink-0 md:px-6">
+    <div className="relative flex min-h-0 min-w-0 flex-1">
+      <PageBody>
         <AdminToolbar>
           <SearchInput
             value={search}
@@ -108,10 +108,9 @@ export function SuppliersTab() {
             aria-label={tr("Rechercher un fournisseur")}
             containerClassName="flex-1"
           />
-          <POSButton onClick={() => edit("new")} className="h-11 text-sm">
-            <Plus aria-hidden size={18} />
+          <HeadButton icon={Plus} onClick={() => edit("new")}>
             {tr("Nouveau fournisseur")}
-          </POSButton>
+          </HeadButton>
         </AdminToolbar>
         <LoadedList
           of={suppliers}
@@ -152,7 +151,7 @@ export function SuppliersTab() {
             );
           }}
         </LoadedList>
-      </div>
+      </PageBody>
       {edited && (
         <SupplierPanel
           key={edited === "new" ? "new" : edited.id}

@@ -7,7 +7,7 @@ import { isRoleAbove } from "@/core/permissions/catalogue";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
-import { cn, ds, ErrorRetry, POSButton, SearchInput } from "@/ui/kit";
+import { cn, ds, ErrorRetry, HeadButton, PageBody, SearchInput } from "@/ui/kit";
 import { countRoles, employeeSales } from "../people";
 import { useEmployees } from "../useEmployees";
 import { EmployeeCard } from "./EmployeeCard";
@@ -86,42 +86,39 @@ export function EmployeesTab() {
 
   return (
     <div className="relative flex min-h-0 flex-1">
-      <div className="min-w-0 flex-1 overflow-y-auto">
-        <div className="flex max-w-[110rem] flex-col gap-3 px-4 py-3 md:px-6">
-          <div className="flex flex-wrap items-center gap-3">
-            <SearchInput
-              value={search}
-              onChange={setSearch}
-              onClear={() => setSearch("")}
-              placeholder={tr("Rechercher un employé...")}
-              containerClassName="min-w-0 flex-1 basis-60"
-            />
-            {mayAdd && (
-              <POSButton variant="action" onClick={() => setAdding(true)} className="h-11 px-3 text-sm">
-                <Plus aria-hidden size={18} />
-                {tr("Ajouter un caissier")}
-              </POSButton>
-            )}
-          </div>
-          <div className="flex flex-wrap items-baseline gap-x-3">
-            <h2 className={ds.text.sectionTitle}>{tr("Équipe")}</h2>
-            {employees && (
-              <p className="text-sm text-muted">
-                {tr("{{p0}} compte{{p1}} · {{p2}} employé{{p3}}", {
-                  p0: accounts,
-                  p1: plural(accounts),
-                  p2: cashier,
-                  p3: plural(cashier),
-                })}
-              </p>
-            )}
-          </div>
-          {team()}
-          <p className="text-sm text-muted">
-            {tr("Chaque commande est attribuée à l'employé connecté par son code PIN.")}
-          </p>
+      <PageBody className="*:max-w-[107rem]">
+        <div className="flex items-center gap-2">
+          <SearchInput
+            value={search}
+            onChange={setSearch}
+            onClear={() => setSearch("")}
+            placeholder={tr("Rechercher un employé...")}
+            containerClassName="min-w-0 flex-1"
+          />
+          {mayAdd && (
+            <HeadButton icon={Plus} variant="action" onClick={() => setAdding(true)}>
+              {tr("Ajouter un caissier")}
+            </HeadButton>
+          )}
         </div>
-      </div>
+        <div className="flex flex-wrap items-baseline gap-x-3">
+          <h2 className={ds.text.sectionTitle}>{tr("Équipe")}</h2>
+          {employees && (
+            <p className="text-sm text-muted">
+              {tr("{{p0}} compte{{p1}} · {{p2}} employé{{p3}}", {
+                p0: accounts,
+                p1: plural(accounts),
+                p2: cashier,
+                p3: plural(cashier),
+              })}
+            </p>
+          )}
+        </div>
+        {team()}
+        <p className="text-sm text-muted">
+          {tr("Chaque commande est attribuée à l'employé connecté par son code PIN.")}
+        </p>
+      </PageBody>
       {isAdding && (
         <EmployeeSidePanel
           onClose={() => setAdding(false)}

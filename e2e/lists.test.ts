@@ -1,0 +1,100 @@
+import type { Locator, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { COMPTOIR } from "../server/demo/signIn";
+import { kinds } from "../server/model";
+import { openTill, startTill, type Till } from "./harness";
+import { visit } from "./screens";
+
+let till: Till;
+let page: Page;
+beforeAll(async () => {
+  till = await startTill({ additions: true, demo: "full" });
+  const { creditNotes, reservations } = kinds(till.server.context.store);
+  const noon = new Date();
+  noon.setHours(12, 0, 0, 0);
+  const at = noon.toISOString();
+
+  for (let index = 10; index < 30; index += 1) {
+    const id = `list-${index}`;
+    const customer = `Marie-Antoinette de la Rochefoucauld ${index}`;
+    creditNotes.put(COMPTOIR.id, {
+      id,
+      code: `AV-${index}`,
+      amount: 12,
+      remainingAmount: 8.5,
+      status: "ACTIVE",
+      expiresAt: null,
+      usedAt: null,
+      usedOnOrderNumber: null,
+      orderId: id,
+      orderNumber: String(index),
+      reason: "Plat renvoyé en cuisine",
+      customer: { name: customer },
+      itemIds: null,
+      createdAt: at,
+    });
+    reservations.put(COMPTOIR.id, {
+      id,
+      customerName: customer,
+      customerPhone: "0612345678",
+      customerEmail: null,
+      date: at,
+      partySize: 4,
+      status: "CONFIRMED",
+      source: "PHONE",
+      notes: null,
+      tableId: null,
+      createdAt: at,
+    });
+  }
+
+  page = await openTill(till, undefined, { hasTouch: true });
+});
+afterAll(() => till.close());
+
+/** Those that lie whole between the head of the till and the bar that floats over the end of the page. */
+const seen = (rows: Locator) =>
+  rows.evaluateAll((elements) => {
+    const top = document.querySelector("main")?.getBoundingClientRect().top ?? 0;
+    const foot = document.querySelector(".caisse-bottom-nav")?.getBoundingClientRect().top ?? innerHeight;
+
+    return elements.filter((element) => {
+      const box = element.getBoundingClientRect();
+      return box.height > 0 && box.top >= top && box.bottom <= foot;
+    }).length;
+  });
+
+const tableRows = () => page.locator("main tbody tr");
+const longListRows = () => page.locator('main [style*="translateY"]');
+const figures = () =>
+  page
+    .locator("main p")
+    .filter({ hasText: /^(CA période|Commandes|Panier moyen|Offre)$/ })
+    .locator("..");
+
+/** What people came for is on the screen: so many at least on a tablet, and on a phone. */
+it.each([
+  ["/history", tableRows, 8, 4],
+  ["/stats", figures, 4, 4],
+  ["/stock", longListRows, 6, 4],
+  ["/customers", () => page.locator("main li"), 7, 5],
+  ["/sales?tab=credits", tableRows, 5, 1],
+  ["/menu?section=articles&subtab=articles", longListRows, 7, 3],
+  ["/reservations", () => page.getByRole("article"), 8, 3],
+] as const)("shows the rows of %s, not its head", async (address, rows, onTablet, onPhone) => {
+  const counts: number[] = [];
+
+  for (const [width, height] of [
+    [1024, 768],
+    [390, 780],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    await visit(page, { name: address, address });
+    await rows().first().waitFor();
+    counts.push(await seen(rows()));
+  }
+
+  const [tablet = 0, phone = 0] = counts;
+  expect(tablet).toBeGreaterThanOrEqual(onTablet);
+  expect(phone).toBeGreaterThanOrEqual(onPhone);
+});
