@@ -2,8 +2,8 @@ import { type ReactNode, useState } from "react";
 import { useNavigate } from "react-router";
 import { isOwnerAccessLocked } from "@/core/access/ownerAccess";
 import { tr } from "@/i18n";
-import { OwnerPinDialog } from "./OwnerPinDialog";
-import { giveOwnerCode, wrongOwnerCode } from "./ownerCode";
+import { LazyDialog } from "@/ui/dialogs";
+import { FRAME_PARTS } from "../layout/pages";
 
 /**
  * Shows its content once the owner's code has been given, where there is one. Whoever is in stays in until they leave.
@@ -14,15 +14,15 @@ export function OwnerCodeGate({ children, title = tr("Code patron requis") }: { 
   if (isGranted) return children;
 
   return (
-    <OwnerPinDialog
+    <LazyDialog
+      component={FRAME_PARTS.ownerCode}
       title={title}
-      description={tr("Entrez le code patron a 4 chiffres pour acceder a cet espace.")}
-      minDigits={4}
-      maxDigits={4}
-      errorText={wrongOwnerCode()}
-      verify={giveOwnerCode}
-      onSuccess={() => setGranted(true)}
-      onCancel={() => void navigate("/")}
+      onClose={() => void navigate("/")}
+      props={{
+        title,
+        description: tr("Entrez le code patron a 4 chiffres pour acceder a cet espace."),
+        onSuccess: () => setGranted(true),
+      }}
     />
   );
 }

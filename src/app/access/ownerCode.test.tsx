@@ -1,10 +1,13 @@
 import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { MemoryRouter, Route, Routes } from "react-router";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { isOwnerAccessUnlocked, setOwnerPin } from "@/core/access/ownerAccess";
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { isOwnerAccessUnlocked } from "@/core/access/ownerAccess";
+import { setOwnerPin } from "@/core/access/ownerPin";
+import { FRAME_PARTS } from "../layout/pages";
 import { OwnerCodeGate } from "./OwnerCodeGate";
 import { useOwnerAccess } from "./useOwnerAccess";
 
+beforeAll(() => FRAME_PARTS.ownerCode.load());
 beforeEach(() => setOwnerPin("2468"));
 afterEach(() => {
   cleanup();

@@ -1,7 +1,7 @@
 import { type ReactElement, useCallback, useState } from "react";
 import { isOwnerAccessLocked } from "@/core/access/ownerAccess";
-import { OwnerPinDialog } from "./OwnerPinDialog";
-import { giveOwnerCode, wrongOwnerCode } from "./ownerCode";
+import { LazyDialog } from "@/ui/dialogs";
+import { FRAME_PARTS } from "../layout/pages";
 
 interface OwnerRequest {
   action: () => void;
@@ -21,18 +21,18 @@ export function useOwnerAccess(): { requestOwnerAccess: RequestOwnerAccess; owne
     else action();
   }, []);
   const ownerAccessModal = request && (
-    <OwnerPinDialog
+    <LazyDialog
+      component={FRAME_PARTS.ownerCode}
       title={request.title}
-      description={request.description}
-      minDigits={4}
-      maxDigits={4}
-      errorText={wrongOwnerCode()}
-      verify={giveOwnerCode}
-      onSuccess={() => {
-        setRequest(null);
-        request.action();
+      onClose={() => setRequest(null)}
+      props={{
+        title: request.title,
+        description: request.description,
+        onSuccess: () => {
+          setRequest(null);
+          request.action();
+        },
       }}
-      onCancel={() => setRequest(null)}
     />
   );
 

@@ -4,6 +4,7 @@ import { nextIdleMoment } from "@/core/lib/idle";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { getPermissions, type Permissions } from "@/core/permissions/usePermissions";
 import { i18n, tr } from "@/i18n";
+import type { OwnerCodeDialogProps } from "../access/OwnerCodeDialog";
 import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
 
 export interface PageRoute {
@@ -159,6 +160,8 @@ interface FrameParts {
   staffLock: LazyComponent;
   /** The order tracking board with its header, the home screen of a till that shows it. */
   orderBoard: LazyComponent;
+  /** Asks for the owner's code. */
+  ownerCode: LazyComponent<OwnerCodeDialogProps>;
   /** For whoever follows a link to a page that their rights do not open. */
   forbidden: LazyComponent;
   /** The dialog that closes the cash session. */
@@ -181,6 +184,7 @@ interface FrameParts {
 export const FRAME_PARTS: FrameParts = {
   staffLock: lazyComponent(() => import("../staff/StaffLockScreen").then((module) => module.StaffLockScreen)),
   orderBoard: lazyComponent(() => import("@/orders/board/OrderBoardPage").then((module) => module.OrderBoardPage)),
+  ownerCode: lazyComponent(() => import("../access/OwnerCodeDialog").then((module) => module.OwnerCodeDialog)),
   forbidden: lazyComponent(() => import("./ForbiddenPage").then((module) => module.ForbiddenPage)),
   cashClosing: lazyComponent(() => import("@/payments/closing/ZReportModal").then((module) => module.ZReportModal)),
   cashMovement: lazyComponent(() => import("../cash/CashMovementDialog").then((module) => module.CashMovementDialog)),
@@ -230,6 +234,7 @@ export function prefetchPages(): () => void {
       FRAME_PARTS.staffLock,
       FRAME_PARTS.unknownCharge,
       FRAME_PARTS.orderBoard,
+      FRAME_PARTS.ownerCode,
       FRAME_PARTS.forbidden,
       FRAME_PARTS.cashClosing,
       FRAME_PARTS.cashMovement,

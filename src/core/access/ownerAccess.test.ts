@@ -6,10 +6,9 @@ import {
   isOwnerAccessLocked,
   isOwnerAccessUnlocked,
   setOwnerAccessEnabled,
-  setOwnerPin,
   unlockOwnerAccess,
-  verifyOwnerPin,
 } from "./ownerAccess";
+import { setOwnerPin, verifyOwnerPin } from "./ownerPin";
 
 const MINUTE = 60_000;
 

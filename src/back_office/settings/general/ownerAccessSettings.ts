@@ -3,9 +3,8 @@ import {
   getOwnerAccessState,
   type OwnerAccessState,
   setOwnerAccessEnabled,
-  setOwnerPin,
-  verifyOwnerPin,
 } from "@/core/access/ownerAccess";
+import { setOwnerPin, verifyOwnerPin } from "@/core/access/ownerPin";
 import { tr } from "@/i18n";
 import type { Message } from "./MessageLine";
 
