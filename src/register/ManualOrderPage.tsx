@@ -25,9 +25,8 @@ import { openPayment } from "./checkout/paymentGuard";
 import { saveEditWithoutPayment } from "./checkout/edits/saveEdit";
 import { feeFound, isFeeSought } from "./delivery/deliveryZoneStore";
 import { useDisplayCheckoutFlow } from "./display/useDisplayCheckoutFlow";
-import { comboComposer, deliveryAddressDialog } from "./lazyParts";
+import { comboComposer, deliveryAddressDialog, optionsDialog } from "./lazyParts";
 import { hasOptionGroups } from "./options/catalogProducts";
-import { OptionsModal } from "./options/OptionsModal";
 import { CartToggle } from "./page/CartToggle";
 import { EditBanner } from "./page/EditBanner";
 import { useEditedOrder } from "./page/editedOrder";
@@ -160,14 +159,20 @@ export function ManualOrderPage() {
       <CartToggle isCartShown={isCartShown} onToggle={() => setCartShown(!isCartShown)} />
 
       {picked && (
-        <OptionsModal
+        <LazyDialog
           key={picked.id}
-          item={picked.product}
-          {...(picked.line ? { initialSelectedOptions: picked.line.selectedOptions, confirmLabel: tr("Valider") } : {})}
-          onConfirm={(options, price) => confirmOptions(picked, options, price)}
-          notice={picked.line?.notice}
+          component={optionsDialog}
+          title={picked.product.name}
           onClose={closePicker}
-          onSelectionChange={previewOptions}
+          props={{
+            item: picked.product,
+            ...(picked.line
+              ? { initialSelectedOptions: picked.line.selectedOptions, confirmLabel: tr("Valider") }
+              : {}),
+            onConfirm: (options, price) => confirmOptions(picked, options, price),
+            notice: picked.line?.notice,
+            onSelectionChange: previewOptions,
+          }}
         />
       )}
       {combo && (

@@ -1,4 +1,5 @@
 import { type ComponentType, createElement } from "react";
+import { nextIdleMoment } from "@/core/lib/idle";
 import { wait } from "@/core/lib/wait";
 import { customerCreation } from "@/customers/picker/CustomerSelect";
 import { loadChangePrints } from "@/kitchen/changes/kitchenChanges";
@@ -9,6 +10,14 @@ import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
 export const sendToTableDialog = lazyComponent(() =>
   import("./table/SendToTableDialog").then((module) => module.SendToTableDialog),
 );
+
+/** The sale of many a dish goes through it: fetched before all others. */
+export const optionsDialog = lazyComponent(() =>
+  import("./options/OptionsModal").then((module) => module.OptionsModal),
+);
+
+/** The cart has it for a known customer only. */
+export const loyaltyPanel = lazyComponent(() => import("./loyalty/LoyaltyPanel").then((module) => module.LoyaltyPanel));
 
 /** What a tap opens above the register, and only now and then. */
 export const orderDiscountDialog = lazyComponent(() =>
@@ -43,7 +52,9 @@ export const mealVoucherDialog = lazyComponent(() =>
   import("@/payments/collect/MealVoucherModal").then((module) => closable(module.MealVoucherModal)),
 );
 
-const DIALOGS: ReadonlyArray<Pick<LazyComponent, "load">> = [
+const PARTS: ReadonlyArray<Pick<LazyComponent, "load">> = [
+  optionsDialog,
+  loyaltyPanel,
   splitPaymentDialog,
   mealVoucherDialog,
   deliveryAddressDialog,
@@ -81,8 +92,9 @@ const FIRST_SALE_MS = 2500;
  * when an update of the program takes the files of this page away.
  */
 export function prefetchLazyParts(): () => void {
+  void nextIdleMoment().then(optionsDialog.load);
   const timer = setTimeout(() => {
-    for (const dialog of DIALOGS) void dialog.load();
+    for (const part of PARTS) void part.load();
     // Asked for again by whoever needs it.
     loadPrintRun().catch(() => undefined);
     loadChangePrints().catch(() => undefined);

@@ -11,13 +11,14 @@ import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { LazyDialog } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
+import { LazyPart } from "@/ui/page/LazyPart";
 import { useCheckoutAmounts } from "../checkout/checkoutAmounts";
 import { isNextRungUp, noteBefore } from "../checkout/nextPayment";
 import { usePaysAtTable } from "../checkout/paymentGuard";
 import { CustomerGroupDialog } from "../customer/CustomerGroupDialog";
 import { useCustomerGroups } from "../customer/useCustomerGroups";
-import { creditNoteDialog, orderDiscountDialog, sendToTableDialog } from "../lazyParts";
-import { LoyaltyPanel } from "../loyalty/LoyaltyPanel";
+import { creditNoteDialog, loyaltyPanel, orderDiscountDialog, sendToTableDialog } from "../lazyParts";
+import "../loyalty/loyaltyOwner";
 import { CartPanelShell } from "./CartPanelShell";
 import type { CartPanelRequest } from "./cartPanelRequestStore";
 import {
@@ -153,7 +154,7 @@ export function CartPanel({
           />
         }
         quickActions={quickActions}
-        expandedPanels={hasLoyalty && <LoyaltyPanel />}
+        expandedPanels={hasLoyalty && customer?.phone && <LazyPart component={loyaltyPanel} />}
         banner={
           <>
             {isDelivery && <DeliveryBanner onOpen={onOpenDeliveryModal} />}

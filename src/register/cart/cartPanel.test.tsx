@@ -12,7 +12,7 @@ import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds, LOYALTY_DEFAULTS, LOYALTY_SETTING } from "../../../server/model";
 import { checkoutStore } from "../checkout/checkoutStore";
 import { currentPaymentStep } from "../checkout/paymentGuard";
-import { sendToTableDialog } from "../lazyParts";
+import { loyaltyPanel, sendToTableDialog } from "../lazyParts";
 import { SALES_RULES_DEFAULTS } from "@/pricing/salesRules/salesRules";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { CartPanel } from "./CartPanel";
@@ -24,7 +24,7 @@ let backEnd: BackEnd;
 const features = businessStore.getState().features;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
-  await sendToTableDialog.load();
+  await Promise.all([sendToTableDialog.load(), loyaltyPanel.load()]);
 });
 afterAll(() => backEnd.dispose());
 

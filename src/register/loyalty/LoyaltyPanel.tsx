@@ -14,7 +14,6 @@ import {
   parseLoyaltyProgram,
   withRedemptionEuros,
 } from "@/pricing/loyalty";
-import "./loyaltyOwner";
 import { RewardsCatalogueBlock } from "./RewardsCatalogueBlock";
 import { StampsRewardBlock } from "./StampsRewardBlock";
 import { useLoyaltyAccount } from "./useLoyaltyAccount";
