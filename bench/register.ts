@@ -42,10 +42,8 @@ function armTapTimer(settleMs: number) {
         port2.postMessage(null);
       });
     // Once the cart is longer than its column, a way to the total appears a moment after the line.
-    const isWayToTotal = ({ addedNodes }: MutationRecord) =>
-      [...addedNodes].some(
-        (node) => node instanceof Element && node.querySelector("[aria-label='Aller au total']") !== null,
-      );
+    const isWayToTotal = ({ target }: MutationRecord) =>
+      target instanceof Element && target.querySelector(":scope > [aria-label='Aller au total']") !== null;
     const changes = new MutationObserver((records) => {
       if (!records.every(isWayToTotal)) afterPaint();
     });

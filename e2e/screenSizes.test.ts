@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { openTill, startTill, type Till } from "./harness";
 
@@ -70,6 +70,56 @@ describe("a phone held sideways", () => {
     await expect.poll(async () => (await reachable(TILES)).rows).toBeGreaterThanOrEqual(1.5);
   });
 });
+
+/** Whether all of it lies on the screen, with nothing over it. */
+const isWhole = (element: Locator) =>
+  element.evaluate((shown) => {
+    const { left, right, top, bottom } = shown.getBoundingClientRect();
+    const corners = [
+      [left + 12, top + 3],
+      [right - 12, top + 3],
+      [left + 12, bottom - 3],
+      [right - 12, bottom - 3],
+    ] as const;
+
+    return corners.every(([x, y]) => shown.contains(document.elementFromPoint(x, y)));
+  });
+
+it.each([
+  [1024, 768],
+  [1280, 800],
+])(
+  "shows each dish of an order of six lines, and then all of them with their total, at %i × %i",
+  async (width, height) => {
+    const counter = await openTill(till, undefined, { hasTouch: true, viewport: { width, height } });
+    const press = (name: string | RegExp) => counter.getByRole("button", { name }).first().tap();
+
+    for (const [category, dish] of [
+      ["Entrées", "Soupe"],
+      ["Plats", "Plat du jour"],
+      ["Plats", "Curry"],
+      ["Burgers", "Burger du Comptoir"],
+      ["Desserts", "Dame blanche"],
+      ["Boissons", "Thé glacé"],
+    ] as const) {
+      await press(new RegExp(`^${category}`, "i"));
+      const tile = counter.locator("main .tile").filter({ hasText: dish });
+      await tile.waitFor();
+      expect([dish, await isWhole(tile)]).toEqual([dish, true]);
+      await tile.tap({ position: { x: 20, y: 30 } });
+      if (category !== "Burgers") continue;
+      await press(/^À point/);
+      await press(/^Ajouter au panier/);
+    }
+
+    const cart = counter.locator("section", { has: counter.getByRole("heading", { name: /^Panier/ }) });
+    const lines = cart.locator("article");
+    await expect.poll(() => lines.count()).toBe(6);
+    await expect.poll(async () => Promise.all((await lines.all()).map(isWhole))).toEqual(Array(6).fill(true));
+    expect(await isWhole(cart.getByText(/^\d+,\d\d\s?€$/).last())).toBe(true);
+    await counter.context().close();
+  },
+);
 
 /** What is under one of these at the end of the page, where no scrolling brings it out. */
 const coveredAtEnd = (floatingSelector: string) =>

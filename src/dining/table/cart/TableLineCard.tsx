@@ -141,7 +141,7 @@ function LineActions(props: TableLineCardProps) {
     );
 
   return (
-    <div className="ms-auto flex items-center gap-1">
+    <div className="ms-auto flex items-center gap-1.5">
       {!sent && (
         <>
           <button

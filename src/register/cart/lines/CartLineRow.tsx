@@ -86,7 +86,7 @@ export const CartLineRow = memo(function CartLineRow({
 
   const extraActions = (
     <>
-      <div className="flex items-center gap-1">
+      <div className="flex items-center gap-1.5">
         <button
           type="button"
           title={note ?? tr("Ajouter une note")}

@@ -82,6 +82,8 @@ export function CatalogPanel(props: CatalogPanelProps) {
   const [tabsRef, tabsSize] = useAreaSize();
   const isBrowsing = !isLoading && searched === "" && categories.length > 0;
   const hasTabs = isBrowsing && !isLow;
+  // On a phone held upright, each line less above the tiles is a row more of them.
+  const sharesLine = isNarrow && isBrowsing && Boolean(topBanner);
   const tabs = {
     categories,
     activeId: activeCategoryId,
@@ -139,14 +141,14 @@ export function CatalogPanel(props: CatalogPanelProps) {
 
   return (
     <div className="flex h-full min-h-0 min-w-0 flex-1 flex-col gap-3 p-3 max-sm:gap-2 max-sm:pt-2 max-sm:pb-1 md:p-4 sideways:gap-2 sideways:p-2">
-      <div className="flex shrink-0 items-center gap-3 sm:flex-wrap">
+      <div className={cn("flex shrink-0 items-center gap-3", !sharesLine && "flex-wrap")}>
         {/* It repeats what the tiles, the bill's title and the navigation say. */}
         {!isLoading && !isLow && topBanner && (
-          <div className="min-w-0 max-sm:scrollbar-none max-sm:flex-1 max-sm:overflow-x-auto">{topBanner}</div>
+          <div className={cn("min-w-0", sharesLine && "scrollbar-none flex-1 overflow-x-auto")}>{topBanner}</div>
         )}
         {/* Beside what stands above it, as soon as there is room for both. */}
-        <div className="flex min-h-11 items-center justify-end gap-2 sm:min-w-88 sm:flex-1 sideways:min-w-0">
-          {!isLoading && <SearchRow {...props} isSmall={(isLow || isNarrow) && isBrowsing} />}
+        <div className={cn("flex min-h-11 items-center gap-2", !sharesLine && "min-w-[min(100%,22rem)] flex-1")}>
+          {!isLoading && <SearchRow {...props} isSmall={sharesLine || (isLow && isBrowsing)} />}
           {isLow && isBrowsing && <CategoryLine {...tabs} />}
         </div>
       </div>

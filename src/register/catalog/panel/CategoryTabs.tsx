@@ -44,7 +44,7 @@ export const CategoryTabs = memo(function CategoryTabs({
     <div
       ref={tabs}
       data-taps="look"
-      className={cn("flex min-h-0 flex-col gap-2", isVertical && "w-36 shrink-0 lg:w-44")}
+      className={cn("flex min-h-0 flex-col gap-2", isVertical && "w-32 shrink-0 sm:w-36 lg:w-44")}
     >
       <ScrollShadowColumn
         className={cn(

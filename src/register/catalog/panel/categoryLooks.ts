@@ -9,7 +9,7 @@ const count = "flex h-5 min-w-5 shrink-0 items-center justify-center rounded-ful
 
 export const categoryTabClass = (isActive: boolean): string =>
   cn(
-    "focus-halo flex min-h-11 w-full items-center gap-2 rounded-md border px-3 py-1 text-start text-sm font-bold",
+    "focus-halo flex min-h-11 w-full items-center gap-2 rounded-md border px-3 py-1 text-start text-sm leading-4.5 font-bold max-sm:px-2 max-sm:text-xs max-sm:tracking-tight",
     isActive
       ? "border-primary bg-primary text-surface"
       : "border-border bg-surface text-main can-hover:bg-surface-2 active:bg-surface-2",
