@@ -1,8 +1,9 @@
 /**
  * Which till has a table open, with our back end only. Each till tells the server its tables as they change, with all
- * that was ordered and paid there. An order is paid at the table that has it (`payPlace`), and another till can go on
- * with it: what the former one did afterwards comes after it (`tables/rules/takeOver.ts`), or waits on its floor plan
- * for somebody to settle it. A table that both have opened says so on its screen (`OtherTillBanner`).
+ * that was ordered and paid there: another one can go on with them, also when this one breaks. What the former till
+ * did afterwards comes after it (`tables/rules/takeOver.ts`), or waits on its floor plan for somebody to settle it. An
+ * order is paid at the table that has it (`payPlace`). A table that both have opened says so on its screen
+ * (`OtherTillBanner`).
  */
 import { createStore } from "zustand/vanilla";
 import { ConnectionStore } from "@/core/connection/connectionStore";
@@ -28,12 +29,6 @@ import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableDue } from "@/tables/tableDue";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
-
-/**
- * The server knows which tables this till has open, with all that was ordered and paid there: when the till breaks,
- * another one goes on with them. What it does not know yet stands in the tables themselves, on the device. A plain
- * server is told nothing: a table stays on its till.
- */
 
 export const OPEN_TABLES_PATH = "/api/admin/table-holds";
 const NOTES_KEY = keptKey("caisse_table_holds");
@@ -144,50 +139,56 @@ function giveUp(visit: string, tableName: string, rest: TableRest | null): boole
   return true;
 }
 
-/** Another till has these tables: what only this one did there goes after them. Gives how many are gone from here. */
+/** What only this till did at a table goes after it. False when the device has no room to write that down. */
+function sendAfter(session: TableSession, [first, ...others]: [LostTable, ...LostTable[]], isWhole: boolean): boolean {
+  const tableName = tableNameOf(session.tableId) ?? "";
+  const before = together([first.session, ...others.map((table) => table.session)]);
+  const cash = uncountedCash(before, session);
+  const rest = isWhole ? restOf(before, session) : null;
+  for (const { visit } of others) giveUp(visit, tableName, null);
+  return giveUp(first.visit, tableName, rest && { ...rest, ...(cash === 0 ? {} : { cash }) });
+}
+
+function sayWhereItGoesOn({ tableId }: TableSession, by: string, given: number): void {
+  const names = { p0: tableLabel(tableNameOf(tableId) ?? ""), p1: by || tr("l’autre caisse") };
+  if (given > 0)
+    toast(
+      tr("{{p0}} : la table continue sur {{p1}}, avec les {{p2}} reçus ici", { ...names, p2: formatMoney(given) }),
+      "error",
+    );
+  else toast(tr("{{p0}} : la table continue sur {{p1}}", names), "info");
+}
+
+/** Another till has these tables. Gives how many are gone from here. */
 function leaveTables(lost: readonly LostTable[]): number {
   const { leaveSession, leaveJoined } = store();
+  const sessions = openSessions();
   let left = lost.length;
-  const unknown = new Set(lost);
 
-  for (const session of openSessions()) {
-    const own = lost.filter(({ visit }) => visit === visitOf(session) || session.joinedVisits?.includes(visit));
-    const [first] = own;
+  for (const session of sessions) {
+    const { tableId, guestPart } = session;
+    const [first, ...others] = lost.filter(({ visit }) => visitsOf(session).includes(visit));
     if (!first) continue;
-    for (const table of own) unknown.delete(table);
 
-    if (reasonsToKeep.some((isBusy) => isBusy(session.tableId))) {
+    if (reasonsToKeep.some((isBusy) => isBusy(tableId))) {
       isLeftOpen = true;
-      left -= own.length;
+      left -= 1 + others.length;
       continue;
     }
 
-    const tableName = tableNameOf(session.tableId) ?? "";
-    const isWhole = own.some(({ visit }) => visit === visitOf(session));
-    const before = together([first.session, ...own.slice(1).map((table) => table.session)]);
-    const rest = isWhole ? restOf(before, session) : null;
-    const cash = uncountedCash(before, session);
-    const [isRestKept] = own.map(({ visit }, index) =>
-      giveUp(visit, tableName, rest && index === 0 ? { ...rest, ...(cash === 0 ? {} : { cash }) } : null),
-    );
-
+    const isWhole = [first, ...others].some(({ visit }) => visit === visitOf(session));
     // Otherwise the table stays: what was paid here would be known to nobody.
-    if (!isRestKept) continue;
-    if (isWhole) leaveSession(session.tableId);
-    else for (const table of own) leaveJoined(session.tableId, table.session);
+    if (!sendAfter(session, [first, ...others], isWhole)) continue;
+    if (isWhole) leaveSession(tableId);
+    else for (const joined of [first, ...others]) leaveJoined(tableId, joined.session);
     // What a guest has given here of a part counts there too.
-    const given = isWhole ? sumOfLegs(session.guestPart?.legs) : 0;
-    const names = { p0: tableLabel(tableName), p1: first.by || tr("l’autre caisse") };
-    if (given > 0) passedOn.add(session.tableId);
-    if (given > 0)
-      toast(
-        tr("{{p0}} : la table continue sur {{p1}}, avec les {{p2}} reçus ici", { ...names, p2: formatMoney(given) }),
-        "error",
-      );
-    else toast(tr("{{p0}} : la table continue sur {{p1}}", names), "info");
+    const given = isWhole ? sumOfLegs(guestPart?.legs) : 0;
+    if (given > 0) passedOn.add(tableId);
+    sayWhereItGoesOn(session, first.by, given);
   }
 
-  for (const { visit } of unknown) giveUp(visit, "", null);
+  const known = sessions.flatMap(visitsOf);
+  for (const { visit } of lost) if (!known.includes(visit)) giveUp(visit, "", null);
   return left;
 }
 
