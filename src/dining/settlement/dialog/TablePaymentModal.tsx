@@ -75,7 +75,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   const { guestPart } = session;
   const { lines, kept, units, selection, personLeft, legs } = guest;
   const leftToPay = Math.max(0, figures.left);
-  const isNothingDue = figures.left <= 0.001;
+  const isNothingDue = !isMoney(figures.left);
   const isReady = !isPaying && bill.state !== "unread";
   const toSplitItem = (line: TableLine, quantity: number): SplitItem => ({
     cartId: line.id,

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { isLess, readDecimal, round2 } from "@/core/lib/money";
+import { isLess, isMoney, readDecimal, round2 } from "@/core/lib/money";
 import { isRedeemStillValid, type LoyaltyShareLine } from "@/tables/rules/payerLoyalty";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { sumOfLegs } from "@/tables/rules/money";
@@ -95,7 +95,7 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
   const personPays = round2(Math.max(0, personAmount - (redeem?.value ?? 0)));
   const personLeft = round2(personPays - sumOfLegs(legs));
   const partAmount = partText === null ? personLeft : readDecimal(partText) || 0;
-  const canPay = personAmount > 0.001 && !(settles && kept.length > 0);
+  const canPay = isMoney(personAmount) && !(settles && kept.length > 0);
   const canTakeLeg = canPay && partAmount > 0 && !isLess(personLeft, partAmount);
   const nextLeg = round2(Math.min(partAmount, personLeft));
   // While it is counted, another till may take the money of some of these dishes.

@@ -1,7 +1,7 @@
 import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
-import { isLess, isSameAmount, round2 } from "@/core/lib/money";
+import { isLess, isMoney, isSameAmount, round2 } from "@/core/lib/money";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import { setOrderTip } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
@@ -182,7 +182,7 @@ function takePart(
   const { tableId } = table;
   const { selection } = payment;
   const tableName = nameOf(tableId);
-  const taken = legs.filter(({ amount }) => amount > 0.0049);
+  const taken = legs.filter(({ amount }) => isMoney(amount));
   const record = buildTablePaymentRecord({
     legs: taken,
     items: session.items.map(recordedLine),
