@@ -9,5 +9,5 @@ export {
 } from "./currency";
 export { formatDay, formatDayAndTime, formatTime } from "./dates";
 export { LANGUAGES, getLanguage, i18n, type Language } from "./language";
-export { formatAmount, formatMoney, type MoneyOptions, orUnknown } from "./money";
+export { formatAmount, formatMoney, type MoneyOptions, orUnknown, shortAmount } from "./money";
 export { dateLocale, tr, trPlural, type TextParams } from "./tr";

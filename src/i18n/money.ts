@@ -65,6 +65,9 @@ export function formatMoney(value: unknown, options: MoneyOptions = {}): string 
 /** An amount as the receipts and the fiscal reports have it: with a point, whatever the currency's habits. */
 export const formatAmount = (value: unknown): string => `${toAmount(value).toFixed(2)} ${currencySymbol()}`;
 
+/** The same without its space, for lists with little room. */
+export const shortAmount = (value: unknown): string => formatAmount(value).replace(" ", "");
+
 /** What is not known yet is no sum that anybody could ask for. */
 export const orUnknown = (amount: number | undefined, format: (amount: number) => string): string =>
   amount === undefined ? "?" : format(amount);

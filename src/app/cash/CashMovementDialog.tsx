@@ -1,7 +1,7 @@
 import { ArrowDownLeft, ArrowUpRight } from "lucide-react";
 import { type FormEvent, useId } from "react";
 import type { CashMovement } from "@/core/cash/reports";
-import { currencySymbol, tr } from "@/i18n";
+import { currencySymbol, shortAmount, tr } from "@/i18n";
 import { formatMovementReason, movementTypeLabels } from "@/payments/session/cashTexts";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
@@ -25,8 +25,7 @@ function MovementList({ movements }: { movements: readonly CashMovement[] }) {
               <span className="min-w-0 flex-1 truncate">{formatMovementReason(reason)}</span>
               <span dir="ltr" className="font-semibold tabular-nums">
                 {isIn ? "+" : "-"}
-                {amount.toFixed(2)}
-                {currencySymbol()}
+                {shortAmount(amount)}
               </span>
             </li>
           );

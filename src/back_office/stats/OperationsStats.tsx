@@ -1,7 +1,6 @@
 import { ChefHat, Clock, Euro, Receipt, ShoppingBasket } from "lucide-react";
-import { tr } from "@/i18n";
+import { shortAmount, tr } from "@/i18n";
 import { cn, ds, Panel, StatCard } from "@/ui/kit";
-import { joinedAmount } from "./amounts";
 import type { OperationalRow, OperationalStatsData } from "./data/statsService";
 
 interface OperationsTableProps {
@@ -20,8 +19,8 @@ const OperationsTable = ({ title, rows, isTranslated = false }: OperationsTableP
         <li key={id ?? label} className="grid grid-cols-[1fr_3rem_6rem_5rem] items-center gap-2 px-4 py-2.5">
           <span className="truncate font-medium">{isTranslated ? tr(label) : label}</span>
           <span className="text-end">{orders}</span>
-          <span className="text-end font-semibold">{joinedAmount(revenue)}</span>
-          <span className="text-end text-muted">{joinedAmount(avgTicket)}</span>
+          <span className="text-end font-semibold">{shortAmount(revenue)}</span>
+          <span className="text-end text-muted">{shortAmount(avgTicket)}</span>
         </li>
       ))}
     </ul>
@@ -43,14 +42,14 @@ export function OperationsStats({ stats, loading }: { stats: OperationalStatsDat
           icon={<Euro size={18} />}
           tone="action"
           label={tr("CA")}
-          value={joinedAmount(summary.revenue)}
+          value={shortAmount(summary.revenue)}
         />
         <StatCard
           compact
           icon={<ShoppingBasket size={18} />}
           tone="amber"
           label={tr("Panier moyen")}
-          value={joinedAmount(summary.avgTicket)}
+          value={shortAmount(summary.avgTicket)}
         />
         <StatCard
           compact

@@ -1,6 +1,6 @@
 import { Check, Eye, EyeOff, RefreshCw, Save, Trash2 } from "lucide-react";
 import { plainPrice } from "@/back_office/shared/catalogue/prices";
-import { currencySymbol, tr } from "@/i18n";
+import { currencySymbol, shortAmount, tr } from "@/i18n";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { cn, ds, ErrorRetry } from "@/ui/kit";
 import { isEdited, type MenuPriceRow, useMenuPrices } from "./useMenuPrices";
@@ -27,8 +27,7 @@ export function MenuPricesSection({ productId, basePrice }: MenuPricesSectionPro
     <div className="flex flex-col gap-2">
       <p className="text-sm text-muted">
         {tr("Renseigne un prix puis clique sur Enregistrer. Vide = prix de base (")}
-        {plainPrice(basePrice)}
-        {currencySymbol()}).
+        {shortAmount(basePrice)}).
       </p>
       {/* Each way of serving opens this list: a price for takeaway would be that of the dining room unawares. */}
       <p className="text-sm text-muted">

@@ -1,8 +1,7 @@
 import { ChevronRight } from "lucide-react";
 import { useDeferredValue, useState } from "react";
-import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
-import { currencySymbol, tr } from "@/i18n";
+import { shortAmount, tr } from "@/i18n";
 import { cn, ds, SearchInput } from "@/ui/kit";
 import {
   type MenuSelection,
@@ -72,10 +71,7 @@ function Row({ row: { category, products }, chosen, isChosen, isExpanded, onExpa
             />
             {image && <img src={image} alt="" loading="lazy" className="size-8 shrink-0 rounded-sm object-cover" />}
             <span className="min-w-0 flex-1 break-words">{name}</span>
-            <span className="text-muted tabular-nums">
-              {plainPrice(price)}
-              {currencySymbol()}
-            </span>
+            <span className="text-muted tabular-nums">{shortAmount(price)}</span>
           </label>
         ))}
     </div>

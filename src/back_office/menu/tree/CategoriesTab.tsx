@@ -2,11 +2,10 @@ import { DndContext, DragOverlay } from "@dnd-kit/core";
 import { type ComponentType, useDeferredValue, useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { BulkActionBar } from "@/back_office/shared/selection/BulkActionBar";
-import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
-import { currencySymbol, tr } from "@/i18n";
+import { shortAmount, tr } from "@/i18n";
 import { cn, ds, EmptyState, ErrorRetry, PageBody, POSButton } from "@/ui/kit";
 import { useLatestActions } from "@/ui/page/useLatestActions";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
@@ -39,10 +38,7 @@ const DragProductPreview = ({ product }: { product: AdminProduct }) => (
   <div className="flex h-14 items-center gap-3 rounded-md border border-border bg-surface px-3 text-sm font-semibold shadow-float">
     {product.image && <img src={product.image} alt="" className="size-10 rounded-sm object-cover" />}
     <span className="min-w-0 flex-1 truncate">{product.name}</span>
-    <span className="tabular-nums">
-      {plainPrice(product.price)}
-      {currencySymbol()}
-    </span>
+    <span className="tabular-nums">{shortAmount(product.price)}</span>
   </div>
 );
 

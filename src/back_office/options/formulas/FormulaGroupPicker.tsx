@@ -1,10 +1,9 @@
 import { textFinder } from "@/core/lib/text";
 import { ChevronDown } from "lucide-react";
 import { useMemo, useState } from "react";
-import { currencySymbol, tr, trPlural } from "@/i18n";
+import { formatAmount, tr, trPlural } from "@/i18n";
 import { cn, ds, SearchInput } from "@/ui/kit";
 import type { MenuCatalogue } from "../shared/catalogueTree";
-import { twoDecimals } from "./formulaForm";
 import { countArticles, visiblePickerCategories } from "./groupArticles";
 
 interface FormulaGroupPickerProps {
@@ -118,9 +117,7 @@ export function FormulaGroupPicker({
               <span className="font-semibold">{name}</span>
               {category && <span className="text-muted">{` · ${category.name}`}</span>}
             </span>
-            <span className="tabular-nums">
-              {twoDecimals(price)} {currencySymbol()}
-            </span>
+            <span className="tabular-nums">{formatAmount(price)}</span>
           </label>
         ))}
         {isSearching && categories.length + products.length === 0 && (

@@ -1,9 +1,9 @@
 import { Check, ImageOff } from "lucide-react";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
-import { currencySymbol, tr } from "@/i18n";
+import { formatAmount, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import type { MenuCatalogue } from "../shared/catalogueTree";
-import { type FormulaDraft, twoDecimals } from "./formulaForm";
+import { type FormulaDraft } from "./formulaForm";
 import { productsOfGroup } from "./groupArticles";
 
 interface FormulaTillPreviewProps {
@@ -19,7 +19,7 @@ const SHOWN_ARTICLES = 6;
 export function FormulaTillPreview({ draft, catalogue, step, onStep }: FormulaTillPreviewProps) {
   const { name, price, groups, categoryId } = draft;
   const group = groups[step];
-  const amount = `${twoDecimals(price)} ${currencySymbol()}`;
+  const amount = formatAmount(price);
   const image = resolveApiImageUrl(draft.image);
   const products = group ? productsOfGroup(group, catalogue) : [];
   const stepName = (index: number) => groups[index]?.name.trim() || tr("Étape {{p0}}", { p0: index + 1 });
@@ -74,7 +74,7 @@ export function FormulaTillPreview({ draft, catalogue, step, onStep }: FormulaTi
             {group.optional && (
               <span className="font-normal text-muted">
                 {" "}
-                {tr("facultatif, +{{p0}}", { p0: `${twoDecimals(group.addOnPrice)} ${currencySymbol()}` })}
+                {tr("facultatif, +{{p0}}", { p0: formatAmount(group.addOnPrice) })}
               </span>
             )}
           </p>

@@ -5,7 +5,7 @@ import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue
 import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { textFinder } from "@/core/lib/text";
 import { toast } from "@/core/notify/notifStore";
-import { currencySymbol, tr } from "@/i18n";
+import { shortAmount, tr } from "@/i18n";
 import { cn, POSButton, SearchInput, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { categoryOptions } from "../shared/catalogueTree";
 import { type CategoryTreeRow, categoryTreeRows, toggleAll } from "./assignment";
@@ -114,10 +114,7 @@ function ByProduct({ rows, search, chosen, choose, products }: ChoiceProps & { p
               className={box}
             />
             <span className="min-w-0 flex-1 break-words">{product.name}</span>
-            <span className="text-muted tabular-nums">
-              {product.price.toFixed(2)}
-              {currencySymbol()}
-            </span>
+            <span className="text-muted tabular-nums">{shortAmount(product.price)}</span>
           </label>
         ))}
       </section>

@@ -1,13 +1,12 @@
 import { ImageOff, X } from "lucide-react";
 import { useId, useState } from "react";
-import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import type { Menu } from "@/back_office/shared/catalogue/menus";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
 import { Field, missingFrame } from "@/back_office/shared/Field";
 import { saveFailureText, useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
-import { currencySymbol, tr } from "@/i18n";
+import { currencySymbol, formatAmount, tr } from "@/i18n";
 import { menuPriceOverrides } from "@/pricing/menuSelection";
 import { specialPriceOf } from "@/pricing/productPrice";
 import { DateField } from "@/ui/date";
@@ -42,7 +41,6 @@ interface PartProps {
 }
 
 const SHOWN_ARTICLES = 12;
-const written = (price: number) => `${plainPrice(price)} ${currencySymbol()}`;
 
 function ArticleChoice({
   form,
@@ -69,7 +67,7 @@ function ArticleChoice({
         <span className="min-w-0 flex-1">
           <span className="block break-words font-semibold">{chosen.name}</span>
           <span className="text-sm text-muted tabular-nums">
-            {category} · {written(chosen.price)}
+            {category} · {formatAmount(chosen.price)}
           </span>
         </span>
         <button
@@ -107,7 +105,7 @@ function ArticleChoice({
               className="focus-halo flex min-h-11 w-full items-center justify-between gap-3 rounded-sm px-2 text-start text-sm can-hover:bg-surface-2"
             >
               <span className="min-w-0 break-words font-semibold">{name}</span>
-              <span className="shrink-0 text-muted tabular-nums">{written(price)}</span>
+              <span className="shrink-0 text-muted tabular-nums">{formatAmount(price)}</span>
             </button>
           </li>
         ))}
@@ -161,7 +159,7 @@ function Amounts({
       {product && isReadable && (
         <p className="mt-2 text-sm text-muted tabular-nums">
           {tr("Prix demandé à la caisse : {{p0}}", {
-            p0: written(specialPriceOf(product.price, buildDailySpecialPayload(form))),
+            p0: formatAmount(specialPriceOf(product.price, buildDailySpecialPayload(form))),
           })}
         </p>
       )}
@@ -170,7 +168,7 @@ function Amounts({
           <p key={menu.id} className="mt-1 text-sm text-muted tabular-nums">
             {tr("Pendant le menu « {{p0}} », son propre prix est demandé : {{p1}}", {
               p0: menu.name,
-              p1: written(price),
+              p1: formatAmount(price),
             })}
           </p>
         ))}

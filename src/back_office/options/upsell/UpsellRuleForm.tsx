@@ -4,7 +4,7 @@ import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue
 import { Field } from "@/back_office/shared/Field";
 import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { toast } from "@/core/notify/notifStore";
-import { currencySymbol, tr } from "@/i18n";
+import { formatAmount, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { RefusedEntry } from "@/ui/settings";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -73,9 +73,7 @@ function Suggestions({
                 className="size-5 shrink-0 accent-action"
               />
               <span className="min-w-0 flex-1 break-words font-semibold">{name}</span>
-              <span className="text-muted tabular-nums">
-                {price.toFixed(2)} {currencySymbol()}
-              </span>
+              <span className="text-muted tabular-nums">{formatAmount(price)}</span>
             </label>
           );
         })}

@@ -1,12 +1,11 @@
 import { Camera, Check, ImageOff, LoaderCircle, TriangleAlert, X } from "lucide-react";
 import { type ChangeEvent, type DragEvent, useRef, useState } from "react";
-import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import { ProgressBar } from "@/back_office/shared/ProgressBar";
 import { updateProduct } from "@/back_office/shared/catalogue/products";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { ACCEPTED_IMAGE_TYPES } from "@/core/uploads/imageUpload";
-import { currencySymbol, tr } from "@/i18n";
+import { shortAmount, tr } from "@/i18n";
 import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { ImageCropModal } from "@/ui/image";
 import { cn, ds, EmptyState, POSButton, SearchInput } from "@/ui/kit";
@@ -126,10 +125,7 @@ function PhotoRow(props: PhotoRowProps) {
       )}
       <span className="min-w-0 flex-1">
         <span className="block break-words text-sm font-semibold">{product.name}</span>
-        <span className="block text-xs text-muted tabular-nums">
-          {plainPrice(product.price)}
-          {currencySymbol()}
-        </span>
+        <span className="block text-xs text-muted tabular-nums">{shortAmount(product.price)}</span>
       </span>
       <RowStatus {...props} />
     </li>

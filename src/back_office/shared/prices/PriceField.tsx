@@ -2,12 +2,10 @@ import { useState } from "react";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { FloatingBar } from "@/back_office/shared/selection/FloatingBar";
 import { missingFrame } from "@/back_office/shared/Field";
-import { isTypedPrice, plainPrice } from "@/back_office/shared/catalogue/prices";
-import { currencySymbol, tr } from "@/i18n";
+import { isTypedPrice } from "@/back_office/shared/catalogue/prices";
+import { shortAmount, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import type { PriceDrafts } from "./usePriceDrafts";
-
-const written = (price: number) => `${plainPrice(price)}${currencySymbol()}`;
 
 interface PriceFieldProps {
   product: AdminProduct;
@@ -44,15 +42,15 @@ export function PriceField({ product, text, drafts }: PriceFieldProps) {
   return (
     <button
       type="button"
-      aria-label={`${label} : ${written(promo ?? product.price)}`}
+      aria-label={`${label} : ${shortAmount(promo ?? product.price)}`}
       onClick={() => {
         setPressed(true);
         drafts.start(product);
       }}
       className="focus-halo flex h-11 min-w-20 shrink-0 flex-col items-end justify-center rounded-sm px-2 text-sm font-semibold tabular-nums can-hover:bg-surface-2"
     >
-      {written(promo ?? product.price)}
-      {promo !== null && <s className="text-xs font-normal text-muted">{written(product.price)}</s>}
+      {shortAmount(promo ?? product.price)}
+      {promo !== null && <s className="text-xs font-normal text-muted">{shortAmount(product.price)}</s>}
     </button>
   );
 }

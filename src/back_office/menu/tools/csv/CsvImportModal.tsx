@@ -1,11 +1,10 @@
 import { CircleCheckBig, FileSpreadsheet } from "lucide-react";
 import { type ChangeEvent, useId, useState } from "react";
 import { useMenuVatSettings } from "@/back_office/shared/catalogue/menuSettings";
-import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import { ProgressBar } from "@/back_office/shared/ProgressBar";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
-import { currencySymbol, tr, trPlural } from "@/i18n";
+import { shortAmount, tr, trPlural } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { table, tableFrame } from "@/ui/tables/tableStyles";
@@ -43,10 +42,7 @@ function Preview({ rows }: { rows: readonly CsvMenuRow[] }) {
               <tr key={index}>
                 <td>{row.category}</td>
                 <td>{row.name}</td>
-                <td className="tabular-nums">
-                  {plainPrice(row.price)}
-                  {currencySymbol()}
-                </td>
+                <td className="tabular-nums">{shortAmount(row.price)}</td>
                 <td className="tabular-nums">{row.vatRate ?? usualRate ?? "—"}%</td>
               </tr>
             ))}

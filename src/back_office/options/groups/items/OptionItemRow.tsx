@@ -5,7 +5,7 @@ import { isTypedPrice, plainPrice } from "@/back_office/shared/catalogue/prices"
 import type { AdminOptionGroup, AdminOptionItem, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { missingFrame } from "@/back_office/shared/Field";
 import type { PriceDrafts } from "@/back_office/shared/prices/usePriceDrafts";
-import { currencySymbol, tr } from "@/i18n";
+import { currencySymbol, shortAmount, tr } from "@/i18n";
 import { optionItemPrice } from "@/pricing/options";
 import { ImageUpload } from "@/ui/image";
 import { cn, ds } from "@/ui/kit";
@@ -156,7 +156,7 @@ function PriceControls({
 /** What the till asks for the option. */
 function priceText(item: AdminOptionItem, product: AdminProduct | undefined): string {
   const price = optionItemPrice(item, product);
-  const amount = `+${plainPrice(price)}${currencySymbol()}`;
+  const amount = `+${shortAmount(price)}`;
   if (item.productId && !item.includedFree)
     return product ? `${tr("Prix de l'article")} (${amount})` : tr("Prix de l'article");
   return price > 0 ? amount : tr("Inclus");

@@ -1,11 +1,10 @@
 import { Plus } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { type FlatOptionItem, searchOptionItems } from "@/back_office/shared/catalogue/flatOptionItems";
-import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import type { AdminOptionItem, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
 import { isOptionsCategoryName } from "@/core/menu/optionItemKey";
-import { currencySymbol, tr } from "@/i18n";
+import { shortAmount, tr } from "@/i18n";
 import { cn, ds, ErrorRetry, SearchInput } from "@/ui/kit";
 import { OptionThumbnail } from "../../shared/OptionThumbnail";
 import type { NewOption } from "./useAddOption";
@@ -37,10 +36,7 @@ const RowContent = ({ row, badge }: { row: FoundRow; badge: string }) => (
     <OptionThumbnail image={row.image} />
     <span className="min-w-0 flex-1 break-words font-semibold">{row.name}</span>
     <span className={cn(ds.badge.base, ds.badge.neutral, "py-0.5")}>{badge}</span>
-    <span className="text-muted tabular-nums">
-      {plainPrice(row.price)}
-      {currencySymbol()}
-    </span>
+    <span className="text-muted tabular-nums">{shortAmount(row.price)}</span>
   </>
 );
 
