@@ -38,6 +38,7 @@ export const registerTexts = {
   "Enregistrer sans encaisser": "Save without collecting payment",
   "Options de certains articles non retrouvees dans le catalogue actuel — quantite/suppression uniquement pour ces articles":
     "Options of some items are no longer in the catalog — only their quantity can change, or they can be removed",
+  "Plus que {{p0}}": "Only {{p0}} left",
   "{{p0}} : il n'en reste que {{p1}}.": "{{p0}}: only {{p1}} left.",
   "{{p0}} en rupture de stock": "{{p0}} is out of stock",
   "Code-barres inconnu : {{p0}}": "Unknown barcode: {{p0}}",

@@ -14,6 +14,8 @@ export interface CartItemCardProps {
   /** A free item typed at the till. */
   isCustom?: boolean;
   addedByCustomer?: boolean;
+  /** That there is none left, or not enough. */
+  shortage?: string | undefined;
   /** The letter in place of a missing picture. Without it there is no room for one. */
   fallbackInitial?: string;
   optionsLabel?: string | null;
@@ -42,6 +44,7 @@ export function CartItemCard({
   isCombo,
   isCustom,
   addedByCustomer,
+  shortage,
   fallbackInitial,
   optionsLabel,
   onShowInfo,
@@ -63,6 +66,10 @@ export function CartItemCard({
   const details =
     editBadge ||
     (optionsLabel && showsOptions && <p className={isCombo ? "break-words" : "truncate"}>{optionsLabel}</p>);
+  // Where there is room for it: the line stays as high as it was.
+  const missing = shortage && (
+    <b className="shrink-0 rounded-xs bg-error/10 px-1 text-xs leading-4 font-semibold text-error">{shortage}</b>
+  );
   const asButton = onClick && {
     // Not a button by its role: the buttons inside it would not be read out.
     role: "group",
@@ -90,7 +97,12 @@ export function CartItemCard({
         <div className="min-w-0 flex-1">
           {/* With a line of details a short name is no higher than alone: the lines below stay where they are. */}
           <div className={cn("flex items-center gap-1.5 leading-4.5", !details && "min-h-9")}>
-            <p className={cn("min-w-0 flex-1 font-semibold break-words", name.length > SHORT_NAME && "line-clamp-2")}>
+            <p
+              className={cn(
+                "min-w-0 flex-1 font-semibold break-words",
+                (shortage || name.length > SHORT_NAME) && "line-clamp-2",
+              )}
+            >
               {Mark && <Mark aria-hidden size={14} className="me-1 inline-block -translate-y-px rtl:mx-1 text-muted" />}
               {name}
               {addedByCustomer && (
@@ -100,6 +112,7 @@ export function CartItemCard({
                 </span>
               )}
             </p>
+            {!details && missing}
             {onShowInfo && !Mark && (
               <button
                 type="button"
@@ -122,7 +135,12 @@ export function CartItemCard({
               {formatMoney(lineTotal, { compact: true })}
             </span>
           </div>
-          {details && <div className="text-sm leading-4 text-muted">{details}</div>}
+          {details && (
+            <div className="flex items-start gap-1.5 text-sm leading-4 text-muted">
+              {missing}
+              <div className="min-w-0 flex-1">{details}</div>
+            </div>
+          )}
         </div>
       </div>
       {/* What the buttons do, or a finger that misses one, must not open the line as well. */}

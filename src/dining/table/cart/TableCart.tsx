@@ -11,6 +11,7 @@ import { CartPanelShell } from "@/register/cart/CartPanelShell";
 import { loadLineIcons } from "@/register/cart/lines/lineIcons";
 import { QuickAction } from "@/register/cart/panel/QuickAction";
 import { catalogStore } from "@/register/catalog/catalogStore";
+import { shortageIn, shortagesOf } from "@/register/catalog/shortages";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableDeals } from "@/dining/shared/tableFormulas";
 import type { SessionTotals } from "@/tables/rules/totals";
@@ -78,6 +79,11 @@ export function TableCart(props: TableCartProps) {
   const { ready, readyQuantity, held, heldQuantity } = progress;
   // What is typed after the press to send is not in the order any more, and half of it would be cut off by the answer.
   const onTheirWay = useStore(sendsUnderWay, (state) => state.lineIds);
+  const shortages = shortagesOf(
+    items.filter(({ id, sent }) => !sent && !onTheirWay.includes(id)),
+    [],
+    products,
+  );
   const takesNote = ready.some(({ id }) => !onTheirWay.includes(id));
   const canPay = can("process_payment");
   const button = tableMainButton(progress, { isSending, canPay });
@@ -121,6 +127,7 @@ export function TableCart(props: TableCartProps) {
           tableId={tableId}
           line={line}
           product={products.get(line.productId ?? line.menuItemId)}
+          shortage={line.sent ? undefined : shortageIn(line, shortages)}
           isNoteOpen={noted?.id === line.id}
           {...mayDo}
           onNote={setNoteLineId}

@@ -17,6 +17,7 @@ import { cn, ds } from "@/ui/kit";
 
 export interface TableLineCardProps {
   line: TableLine;
+  shortage?: string | undefined;
   isNoteOpen: boolean;
   /** Missing for a product that the menu no longer has. */
   onShowInfo?: (() => void) | undefined;
@@ -65,7 +66,7 @@ function discountText({ lineDiscount }: TableLine): string {
 
 /** One line of a table's bill: what it is, where it stands with the kitchen, and what can be done with it. */
 export function TableLineCard(props: TableLineCardProps) {
-  const { line, isNoteOpen, onShowInfo, onEditOptions } = props;
+  const { line, shortage, isNoteOpen, onShowInfo, onEditOptions } = props;
   const { name, price, originalPrice, lineDiscount, note, sent, pendingOptions } = line;
   const quantity = unpaidQuantity(line);
   const card = useRef<HTMLElement>(null);
@@ -79,6 +80,7 @@ export function TableLineCard(props: TableLineCardProps) {
     <CartItemCard
       ref={card}
       name={quantity > 1 ? `${quantity}× ${name}` : name}
+      shortage={shortage}
       onShowInfo={onShowInfo}
       onClick={onEditOptions}
       lineTotal={price * quantity}

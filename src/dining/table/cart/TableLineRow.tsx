@@ -25,6 +25,7 @@ export interface TableLineRowProps extends LineRights {
   tableId: string;
   line: TableLine;
   product: Product | undefined;
+  shortage: string | undefined;
   isNoteOpen: boolean;
   onNote: (lineId: string | null) => void;
   onShowInfo: (product: Product) => void;
@@ -35,7 +36,8 @@ export interface TableLineRowProps extends LineRights {
  * A line of the table with what can be done to it. Drawn again only when its own line changes: a large party has sixty.
  */
 export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps) {
-  const { tableId, line, product, isNoteOpen, canVoid, canMove, canDiscount, onNote, onShowInfo, onRequest } = props;
+  const { tableId, line, product, shortage, isNoteOpen, onNote, onShowInfo, onRequest } = props;
+  const { canVoid, canMove, canDiscount } = props;
   const store = tableStore.getState();
   const ask = (kind: LineRequest["kind"]) => () => onRequest({ kind, lineId: line.id });
   const mayChange = !line.sent || canVoid;
@@ -44,6 +46,7 @@ export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps)
   return (
     <TableLineCard
       line={line}
+      shortage={shortage}
       isNoteOpen={isNoteOpen}
       onShowInfo={product && (() => onShowInfo(product))}
       onDecrement={() => store.updateItemQty(tableId, line.id, -1)}

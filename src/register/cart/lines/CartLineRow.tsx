@@ -27,6 +27,7 @@ export interface CartLineRowProps {
   item: CartLine;
   /** It has just been taken out: its place stays empty. */
   isGone: boolean;
+  shortage: string | undefined;
   /** The line whose note is being written; one in the whole cart. */
   editingNoteId: string | null;
   setEditingNoteId: (cartId: string | null) => void;
@@ -49,6 +50,7 @@ function discountLabel(discount: LineDiscount | undefined): string {
 export const CartLineRow = memo(function CartLineRow({
   item,
   isGone,
+  shortage,
   editingNoteId,
   setEditingNoteId,
   onEditItem,
@@ -165,6 +167,7 @@ export const CartLineRow = memo(function CartLineRow({
       image={item.image}
       isCombo={isCombo}
       isCustom={isCustom}
+      shortage={shortage}
       addedByCustomer={item.addedBy === "customer"}
       fallbackInitial={fallbackInitial}
       optionsLabel={dishes || optionsLabel}

@@ -4,10 +4,12 @@ import type { FormulaApplication } from "@/pricing/formulaEngine";
 import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
 import { CartLineRow, type CartLineRowProps } from "./CartLineRow";
 import { FormulaLinesFrame } from "./FormulaLinesFrame";
+import { shortageIn } from "../../catalog/shortages";
+import { useShortages } from "../useShortages";
 import { type CartLineEntry, groupCartLinesByFormula } from "./groupCartLines";
 import { useSteadyLines } from "./useSteadyLines";
 
-export interface CartLinesProps extends Omit<CartLineRowProps, "item" | "isGone"> {
+export interface CartLinesProps extends Omit<CartLineRowProps, "item" | "isGone" | "shortage"> {
   items: readonly CartLine[];
   applications: readonly FormulaApplication[];
 }
@@ -20,11 +22,13 @@ export const CartLines = memo(function CartLines({ items, applications, ...row }
   const steady = useSteadyLines(items, applications, lines);
   const byId = new Map(items.map((item) => [item.cartId, item]));
   const arranged = groupCartLinesByFormula([...steady.places.keys()], steady.applications, cartLineTotal);
+  const shortages = useShortages();
   const idAt = (place: CartLine) => steady.places.get(place) ?? place.cartId;
 
   const rowOf = (place: CartLine) => {
     const item = byId.get(idAt(place));
-    return <CartLineRow key={idAt(place)} item={item ?? place} isGone={!item} {...row} />;
+    const shortage = item && shortageIn(item, shortages);
+    return <CartLineRow key={idAt(place)} item={item ?? place} isGone={!item} shortage={shortage} {...row} />;
   };
 
   /** The lines stay where they are for a moment, and their frame says already what they cost. */

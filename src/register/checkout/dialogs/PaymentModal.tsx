@@ -15,6 +15,8 @@ import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
 import { type CartPanelRequest, cartPanelRequestStore } from "../../cart/cartPanelRequestStore";
 import { CartStore, useCartTotals } from "../../cart/CartStore";
 import { DiscountNote } from "../../cart/panel/DiscountNote";
+import { useShortages } from "../../cart/useShortages";
+import { shortageText } from "../../catalog/shortages";
 import { CustomerPicker } from "@/customers/picker/CustomerPicker";
 import { useCustomerGroups } from "@/register/customer/useCustomerGroups";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
@@ -99,6 +101,18 @@ function CompactLines({ lines }: { lines: readonly CartLine[] }) {
   );
 }
 
+/** Beside the sum, where it moves no way to pay: the server would refuse the order with the money in the hand. */
+function MissingDishes() {
+  const missing = [...useShortages().values()].map(({ name, most }) => `${name} : ${shortageText(most)}`);
+  if (missing.length === 0) return null;
+
+  return (
+    <p role="alert" className="line-clamp-2 text-sm leading-4 font-semibold text-error">
+      {missing.join(", ")}
+    </p>
+  );
+}
+
 function GuestName() {
   const name = useStore(CartStore, (state) => state.guestName);
   const isAsked = useStore(salesRulesStore, (state) => state.rules.askCustomerFirstName);
@@ -146,8 +160,11 @@ export function PaymentModal(props: PaymentModalProps) {
     >
       <div data-keyboard-when-touched data-toasts-at-foot className="flex w-full flex-col md:w-[27rem] md:shrink-0">
         <div className="flex shrink-0 items-center justify-between gap-4 border-b border-border px-5 py-3">
-          <h2 className={ds.text.dialogTitle}>{tr("Encaisser")}</h2>
-          <div className="text-end">
+          <div className="-my-1 min-w-0">
+            <h2 className={ds.text.dialogTitle}>{tr("Encaisser")}</h2>
+            <MissingDishes />
+          </div>
+          <div className="shrink-0 text-end">
             <div className="text-sm text-muted">{toReturn > 0 ? tr("À rendre") : tr("À payer")}</div>
             <div className="font-display text-3xl leading-none font-bold tabular-nums">
               {formatMoney(toReturn || cartTotal)}
