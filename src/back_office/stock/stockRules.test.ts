@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { formatMovementDelta } from "@/back_office/shared/stock/movementText";
+import { getStockBadge } from "@/back_office/shared/stock/StockBadge";
 import { countOpenAlerts, deriveStockAlerts, missingCount } from "./alerts/stockAlerts";
 import {
   filterStockRows,
@@ -91,6 +92,12 @@ it("counts, filters and sorts what is left", () => {
   // Taken off sale by hand it is as little to be had, however many there are; what nobody counts is no matter of stock.
   const stopped = [row("e", 60, { isAvailable: false }), row("f", null, { isAvailable: false })];
   expect([names(filterStockRows(stopped, "", "out")), summarizeStock(stopped).out]).toEqual(["e", 1]);
+  const untilTomorrow = row("g", 60, { isAvailable: false, temporaryUnavailableUntil: "2999-01-01T08:00:00Z" });
+  expect([...stopped, untilTomorrow].map((each) => getStockBadge(each).label)).toEqual([
+    "Rupture",
+    "Rupture",
+    "Rupture temporaire",
+  ]);
   expect([
     names(sortStockProducts(rows, { key: "quantity", direction: "asc" })),
     names(sortStockProducts(rows, { key: "quantity", direction: "desc" })),

@@ -33,6 +33,10 @@ export function availabilityLabel(status: AvailabilityStatus): string {
   return status === "disabled" ? tr("Indisponible") : tr("Disponible");
 }
 
+/** Why something was taken off sale by hand: without an end that is no temporary shortage. */
+export const saleStopLabel = (until: string | null | undefined): string =>
+  until ? tr("Rupture temporaire") : tr("Rupture");
+
 /** The moment as a local date-and-time field holds it; empty when it is no date. */
 export function toDatetimeLocalValue(iso: string | null | undefined): string {
   const date = new Date(iso ?? "");

@@ -1,7 +1,7 @@
 import { Pencil, SquareCheckBig, Trash2 } from "lucide-react";
 import { memo } from "react";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
-import { availabilityLabel, getAvailabilityStatus } from "@/core/menu/availability";
+import { availabilityLabel, getAvailabilityStatus, saleStopLabel } from "@/core/menu/availability";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { PriceField } from "../../shared/prices/PriceField";
@@ -27,8 +27,6 @@ interface ArticleRowProps {
 
 function AvailabilityPill({ product }: { product: AdminProduct }) {
   const status = getAvailabilityStatus(product);
-  // Off sale without an end is no temporary shortage.
-  const isOpenEnded = status === "temporary_unavailable" && !product.stock?.temporaryUnavailableUntil;
 
   return (
     <span
@@ -38,7 +36,9 @@ function AvailabilityPill({ product }: { product: AdminProduct }) {
         status === "available" ? ds.badge.success : ds.badge.warning,
       )}
     >
-      {isOpenEnded ? tr("Rupture") : availabilityLabel(status)}
+      {status === "temporary_unavailable"
+        ? saleStopLabel(product.stock?.temporaryUnavailableUntil)
+        : availabilityLabel(status)}
     </span>
   );
 }

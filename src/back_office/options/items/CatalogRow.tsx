@@ -2,7 +2,6 @@ import { Pencil, SquareCheckBig, Trash2 } from "lucide-react";
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
 import type { OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import { frenchAmount } from "@/core/lib/money";
-import { availabilityLabel } from "@/core/menu/availability";
 import { currencySymbol, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { OptionThumbnail } from "../shared/OptionThumbnail";
@@ -25,17 +24,15 @@ export const catalogColumns =
 function StatusDot({ item, entry }: Pick<CatalogRowProps, "item" | "entry">) {
   const status = catalogItemStatus(item, entry);
   if (status === "available") return null;
-  const label = availabilityLabel(status);
+  const isTemporary = status === "temporary_unavailable" && Boolean(item.temporaryUnavailableUntil);
+  const label = isTemporary ? tr("Rupture temporaire") : tr("Rupture");
 
   return (
     <span
       role="img"
       aria-label={label}
       title={label}
-      className={cn(
-        "size-3 shrink-0 rounded-full border-2 border-warning-solid",
-        status === "out_of_stock" && "bg-warning-solid",
-      )}
+      className={cn("size-3 shrink-0 rounded-full border-2 border-warning-solid", !isTemporary && "bg-warning-solid")}
     />
   );
 }

@@ -1,5 +1,5 @@
 import { Infinity as InfinityIcon } from "lucide-react";
-import { getAvailabilityStatus } from "@/core/menu/availability";
+import { getAvailabilityStatus, saleStopLabel } from "@/core/menu/availability";
 import { isAtThreshold } from "@/core/menu/stockRules";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
@@ -26,7 +26,7 @@ export function stockLevel({ quantity, lowStockThreshold, ...sale }: BadgeStock)
 export function getStockBadge(stock: BadgeStock) {
   const level = stockLevel(stock);
   const labels = {
-    stopped: tr("Rupture temporaire"),
+    stopped: saleStopLabel(stock.temporaryUnavailableUntil),
     uncounted: tr("Illimite"),
     out: tr("Rupture"),
     low: tr("Stock bas"),
