@@ -657,7 +657,7 @@ it("names the tip of a card that is in no report, once the counter has taken eve
   await payAtCounter(page.first, "CASH");
   await page.left();
   expect(page.told()).toEqual([
-    expect.stringMatching(/Rends 8,90\s€ \(depuis le TPE externe\) aux clients\. Garde 5,00\s€ de pourboire pour .+ :/),
+    expect.stringMatching(/Rends 8,90\s€ \(depuis le TPE externe\) aux clients\. Les 5,00\s€ de pourboire sont à .+ :/),
   ]);
 });
 

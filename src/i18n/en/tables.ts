@@ -100,8 +100,8 @@ export const tablesTexts = {
     "{{p0}}: paid on another till as well. Give the guests {{p1}} back if that money was not counted there.",
   "Encaisse cette table ici : les autres caisses ne voient pas l’avoir.":
     "Collect this table here: other tills do not see the credit note.",
-  "Garde {{p0}} de pourboire pour {{p1}} : aucun rapport ne les a.":
-    "Keep {{p0}} of tip for {{p1}}: it is in no report.",
+  "Les {{p0}} de pourboire sont à {{p1}} : aucun rapport ne les compte.":
+    "The tip of {{p0}} belongs to {{p1}}: no report counts it.",
   "l’équipe": "the team",
   "{{p0}} (depuis le TPE externe)": "{{p0}} (from the external payment terminal)",
   "{{p0}} (dont {{p1}} depuis le TPE externe)": "{{p0}} ({{p1}} of it from the external payment terminal)",

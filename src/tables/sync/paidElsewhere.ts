@@ -111,7 +111,7 @@ function lostTipText(session: TableSession): string {
   const tip = givenTip(session);
   if (tip <= 0) return "";
   const amounts = { p0: formatMoney(tip), p1: session.servedBy?.name ?? tr("l’équipe") };
-  return ` ${tr("Garde {{p0}} de pourboire pour {{p1}} : aucun rapport ne les a.", amounts)}`;
+  return ` ${tr("Les {{p0}} de pourboire sont à {{p1}} : aucun rapport ne les compte.", amounts)}`;
 }
 
 function sayMoney({ name, before, after, isFree }: PaidTable): void {
