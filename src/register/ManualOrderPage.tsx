@@ -25,8 +25,9 @@ import { openPayment } from "./checkout/paymentGuard";
 import { saveEditWithoutPayment } from "./checkout/edits/saveEdit";
 import { feeFound, isFeeSought } from "./delivery/deliveryZoneStore";
 import { useDisplayCheckoutFlow } from "./display/useDisplayCheckoutFlow";
-import { comboComposer, deliveryAddressDialog, optionsDialog } from "./lazyParts";
+import { comboComposer, deliveryAddressDialog } from "./lazyParts";
 import { hasOptionGroups } from "./options/catalogProducts";
+import { OptionsModal } from "./options/OptionsModal";
 import { CartToggle } from "./page/CartToggle";
 import { EditBanner } from "./page/EditBanner";
 import { useEditedOrder } from "./page/editedOrder";
@@ -159,20 +160,14 @@ export function ManualOrderPage() {
       <CartToggle isCartShown={isCartShown} onToggle={() => setCartShown(!isCartShown)} />
 
       {picked && (
-        <LazyDialog
+        <OptionsModal
           key={picked.id}
-          component={optionsDialog}
-          title={picked.product.name}
+          item={picked.product}
+          {...(picked.line ? { initialSelectedOptions: picked.line.selectedOptions, confirmLabel: tr("Valider") } : {})}
+          onConfirm={(options, price) => confirmOptions(picked, options, price)}
+          notice={picked.line?.notice}
           onClose={closePicker}
-          props={{
-            item: picked.product,
-            ...(picked.line
-              ? { initialSelectedOptions: picked.line.selectedOptions, confirmLabel: tr("Valider") }
-              : {}),
-            onConfirm: (options, price) => confirmOptions(picked, options, price),
-            notice: picked.line?.notice,
-            onSelectionChange: previewOptions,
-          }}
+          onSelectionChange={previewOptions}
         />
       )}
       {combo && (

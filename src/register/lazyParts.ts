@@ -1,5 +1,4 @@
 import { type ComponentType, createElement } from "react";
-import { nextIdleMoment } from "@/core/lib/idle";
 import { wait } from "@/core/lib/wait";
 import { customerCreation } from "@/customers/picker/CustomerSelect";
 import { loadChangePrints } from "@/kitchen/changes/kitchenChanges";
@@ -9,11 +8,6 @@ import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
 /** The floor plan and the kitchen's tickets come with it: too much to wait for before the first sale. */
 export const sendToTableDialog = lazyComponent(() =>
   import("./table/SendToTableDialog").then((module) => module.SendToTableDialog),
-);
-
-/** The sale of many a dish goes through it: fetched before all others. */
-export const optionsDialog = lazyComponent(() =>
-  import("./options/OptionsModal").then((module) => module.OptionsModal),
 );
 
 /** The cart has it for a known customer only. */
@@ -53,7 +47,6 @@ export const mealVoucherDialog = lazyComponent(() =>
 );
 
 const PARTS: ReadonlyArray<Pick<LazyComponent, "load">> = [
-  optionsDialog,
   loyaltyPanel,
   splitPaymentDialog,
   mealVoucherDialog,
@@ -92,7 +85,6 @@ const FIRST_SALE_MS = 2500;
  * when an update of the program takes the files of this page away.
  */
 export function prefetchLazyParts(): () => void {
-  void nextIdleMoment().then(optionsDialog.load);
   const timer = setTimeout(() => {
     for (const part of PARTS) void part.load();
     // Asked for again by whoever needs it.
