@@ -66,18 +66,15 @@ const seen = (rows: Locator) =>
 
 const tableRows = () => page.locator("main tbody tr");
 const longListRows = () => page.locator('main [style*="translateY"]');
-const figures = () =>
-  page
-    .locator("main p")
-    .filter({ hasText: /^(CA période|Commandes|Panier moyen|Offre)$/ })
-    .locator("..");
+/** The tile of the turnover with those beside it. */
+const figures = () => page.getByText("CA période", { exact: true }).locator("../../*");
 
 /** What people came for is on the screen: so many at least on a tablet, and on a phone. */
 it.each([
   ["/history", tableRows, 8, 4],
   ["/stats", figures, 4, 4],
   ["/stock", longListRows, 6, 4],
-  ["/customers", () => page.locator("main li"), 7, 5],
+  ["/customers", () => page.locator("main li:has([aria-pressed])"), 7, 5],
   ["/sales?tab=credits", tableRows, 5, 1],
   ["/menu?section=articles&subtab=articles", longListRows, 7, 3],
   ["/reservations", () => page.getByRole("article"), 8, 3],

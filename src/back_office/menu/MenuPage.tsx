@@ -171,6 +171,7 @@ export function MenuPage() {
         <Toolbar onTool={(name) => guardedNavigate(() => setTool(name))} isBusy={tool !== undefined} />
         {tabs.length > 1 && (
           <ModuleTabs
+            className="max-lg:-mx-3"
             active={tab?.id ?? ""}
             onChange={(id) => show(section, id)}
             tabs={tabs.map(({ id = "", label, count }) => ({

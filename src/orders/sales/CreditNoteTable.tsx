@@ -33,7 +33,7 @@ function NoteRow({ note }: { note: CreditNote }) {
         </button>
       </td>
       <td className="tabular-nums">{dateText(note.createdAt)}</td>
-      <td>{note.customer?.name || "—"}</td>
+      <td className="min-w-44">{note.customer?.name || "—"}</td>
       <td className="whitespace-nowrap tabular-nums">
         {numberText(note.orderNumber)}
         {note.itemIds && note.itemIds.length > 0 && (

@@ -22,4 +22,5 @@ export const SalesKpiCard = ({ label, value, hint, tone = "default", accent }: S
 );
 
 /** Two by two on a phone, all in one row from a tablet on. */
-export const kpiGrid = "grid grid-cols-[repeat(auto-fit,minmax(10rem,1fr))] gap-2 md:gap-3";
+export const kpiGrid =
+  "grid grid-cols-[repeat(auto-fit,minmax(10rem,1fr))] gap-2 max-sm:*:last:odd:col-span-full md:gap-3";

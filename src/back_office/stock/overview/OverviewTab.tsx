@@ -38,7 +38,7 @@ export function OverviewTab({ stock, subTab, onSubTabChange, actions }: Overview
 
   return (
     <div className="relative flex min-h-0 min-w-0 flex-1">
-      <PageBody ref={scroller} className="max-sm:gap-1.5 max-sm:pt-1.5">
+      <PageBody ref={scroller} className="max-sm:gap-1.5 max-sm:pt-1">
         <div className="flex flex-wrap items-center gap-x-2">
           <SearchInput
             value={search}
