@@ -83,7 +83,7 @@ export function CartPanelShell(props: CartPanelShellProps) {
         )}
         {headerAction && <div className="ms-auto flex shrink-0 items-center">{headerAction}</div>}
       </header>
-      {toolbar && <div className="shrink-0 border-b border-border px-3 py-2">{toolbar}</div>}
+      {toolbar && <div className="shrink-0 border-b border-border px-3 py-1">{toolbar}</div>}
       {footerInFlow ? (
         <div
           ref={ref}

@@ -69,7 +69,7 @@ export function TableActionBar({
             ds.button.base,
             ds.button.ghost,
             ds.focusRing,
-            "min-h-12 min-w-0 flex-col gap-0.5 px-0.5 text-xs",
+            "h-11 min-w-0 flex-col gap-0.5 px-0.5 text-xs",
             isDanger ? "text-error can-hover:text-error" : "text-main",
           )}
         >
