@@ -31,6 +31,9 @@ function isMeantForPlaceBelow(event: MouseEvent): boolean {
 const openCategoryBelow = (event: MouseEvent): void =>
   elementBelow(event)?.closest<HTMLElement>("[data-taps=look] button")?.click();
 
+/** Its buttons say themselves what a touch does. */
+const isOnButton = ({ target }: MouseEvent): boolean => target instanceof Element && target.closest("button") !== null;
+
 /** So long a finger may still come down by heart on what the message has just covered. */
 const NEW_MS = 1500;
 
@@ -83,10 +86,7 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
   };
 
   const text = (
-    // Keys reach the category itself.
-    // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
     <span
-      onClick={isLinked ? undefined : openCategoryBelow}
       className={cn(
         "flex-1 py-3 text-start text-sm font-medium leading-snug wrap-break-word",
         // Beside a long text, the action goes below it.
@@ -103,7 +103,12 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
   const button = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-3 text-sm text-action-text");
 
   return (
-    <div className={cn("flex items-start rounded-md border border-border border-s-4 bg-surface text-main", colours)}>
+    // Keys reach the category itself.
+    // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
+    <div
+      onClick={(event) => isOnButton(event) || openCategoryBelow(event)}
+      className={cn("flex items-start rounded-md border border-border border-s-4 bg-surface text-main", colours)}
+    >
       <Icon aria-hidden size={20} className="ms-3 mt-3 me-2.5 shrink-0 text-(--toast-icon)" />
       <div className="flex min-w-0 flex-1 flex-wrap justify-end">
         {isLinked ? (

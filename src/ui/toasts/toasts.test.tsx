@@ -123,13 +123,15 @@ it("gives the category under it to the finger that meant it, and presses nothing
   );
   act(() => addNotif("Commande encaissee", "success"));
   const message = screen.getByText("Commande encaissee");
+  const sign = screen.getByRole("status").querySelector("svg") ?? expect.fail();
 
-  for (const name of ["Plats", "Fondant", "Vider"]) {
-    document.elementsFromPoint = () => [message, screen.getByText(name), document.body];
-    fireEvent.click(message, { detail: 1 });
-  }
+  for (const name of ["Plats", "Fondant", "Vider"])
+    for (const touched of [message, sign]) {
+      document.elementsFromPoint = () => [touched, screen.getByText(name), document.body];
+      fireEvent.click(touched, { detail: 1 });
+    }
 
-  expect(pressed).toEqual(["Plats"]);
+  expect(pressed).toEqual(["Plats", "Plats"]);
   notifStore.setState({ notifs: [] });
 });
 
