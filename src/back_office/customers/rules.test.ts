@@ -159,6 +159,8 @@ describe("the loyalty program", () => {
       rows(),
       rows(["a", "0"]),
       rows(["a", "100001"]),
+      // A thousand points, and not one.
+      rows(["a", "1.000"]),
       rows(["", "5"]),
       rows(["a", "5"], ["a", "6"]),
       rows(["gone", "5"]),

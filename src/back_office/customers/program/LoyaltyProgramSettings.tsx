@@ -10,7 +10,7 @@ import { CashbackRuleForm } from "./CashbackRuleForm";
 import type { CustomerPreviewInput } from "./customerPreview";
 import { CustomerPreviewPanel } from "./CustomerPreviewPanel";
 import { ExpiryPicker } from "./ExpiryPicker";
-import { type LoyaltyForm, needsModeChangeConfirm } from "./loyaltyForm";
+import { type LoyaltyForm, needsModeChangeConfirm, parseRewardCost } from "./loyaltyForm";
 import { LoyaltyHistoryConversion } from "./LoyaltyHistoryConversion";
 import { LoyaltyModeCards } from "./LoyaltyModeCards";
 import type { LoyaltySettings } from "./loyaltySettings";
@@ -42,7 +42,7 @@ function previewInput(
     stampsRequired: parsePrice(form.stamps) || 10,
     pointsPerEuro: parsePrice(form.pointsPerEuro) || 1,
     rewardName: (given && (findCatalogProductName(catalogue, given) ?? savedName)) || null,
-    rewardCost: parsePrice(firstReward?.pointsCost) || null,
+    rewardCost: parseRewardCost(firstReward?.pointsCost ?? ""),
   };
 }
 

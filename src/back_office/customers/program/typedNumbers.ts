@@ -1,4 +1,5 @@
 import { parsePrice } from "@/back_office/shared/catalogue/prices";
+import { parseStockInteger } from "@/back_office/shared/stock/stockForm";
 import { customerLocale } from "@/customers/i18n";
 
 export interface Range {
@@ -20,8 +21,8 @@ export function parseDecimal(text: string, range: Range): number | null {
 }
 
 export function parseWhole(text: string, range: Range): number | null {
-  const value = parsePrice(text);
-  return Number.isInteger(value) && isWithin(value, range) ? value : null;
+  const value = parseStockInteger(text);
+  return value && isWithin(value, range) ? value : null;
 }
 
 export const withComma = (value: number): string => String(value).replace(".", ",");
