@@ -7,6 +7,7 @@ import { currencySymbol, formatDayAndTime, formatMoney, tr } from "@/i18n";
 import { amountAfterKey } from "@/payments/cash/amountKeypad";
 import { AmountPad } from "@/payments/cash/AmountPad";
 import { FloatPresets } from "@/payments/cash/FloatPresets";
+import { useTypedAmount } from "@/payments/cash/useTypedAmount";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { DialogBody, DialogFrame, useConfirm } from "@/ui/dialogs";
 import { useHandTyping } from "@/ui/keyboard";
@@ -58,24 +59,14 @@ export function CashOpeningDialog({ text, setText, error, setError, onLeave }: C
   const { confirm, dialog } = useConfirm();
   const isOpening = useStore(cashSessionStore, (state) => state.isOpening);
   const amount = Number(text) || 0;
-  // A quick Enter is there before the digits are drawn.
-  const latest = useRef(text);
-  const hasChanged = useRef(false);
-
-  const change = (next: (current: string) => string) => {
-    const edited = next(latest.current);
-    // What is typed after the question has come back is a new count, not the end of the one that stands there.
-    const isAnew = !hasChanged.current && edited.startsWith(latest.current);
-    latest.current = isAnew ? next("0") : edited;
-    hasChanged.current = true;
-    setText(latest.current);
-  };
+  // What is typed after the question has come back is a new count too.
+  const count = useTypedAmount(text, setText, "0");
 
   const open = async () => {
     setError("");
 
     try {
-      await cashSessionStore.getState().openSession(Number(latest.current) || 0);
+      await cashSessionStore.getState().openSession(Number(count.latest.current) || 0);
     } catch (failure) {
       setError(openingErrorText(failure));
     }
@@ -88,10 +79,8 @@ export function CashOpeningDialog({ text, setText, error, setError, onLeave }: C
 
   const hasTyped = useRef(false);
   const type = useHandTyping((key) => {
-    if (amountAfterKey(latest.current, key) !== undefined) {
-      hasTyped.current = true;
-      change((current) => amountAfterKey(current, key) ?? current);
-    } else if (key.key === "Enter" && hasTyped.current) void open();
+    if (count.type((current) => amountAfterKey(current, key))) hasTyped.current = true;
+    else if (key.key === "Enter" && hasTyped.current) void open();
   });
 
   return (
@@ -141,8 +130,8 @@ export function CashOpeningDialog({ text, setText, error, setError, onLeave }: C
             {text} <span className="text-muted">{currencySymbol()}</span>
           </output>
 
-          <FloatPresets amount={amount} onChoose={(preset) => change(() => preset)} />
-          <AmountPad onChange={change} className="mt-3" />
+          <FloatPresets amount={amount} onChoose={count.choose} />
+          <AmountPad onChange={count.type} className="mt-3" />
 
           {error && (
             <p role="alert" className="mt-3 rounded-md bg-error/10 p-3 text-center text-sm font-medium text-error">

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { round2 } from "@/core/lib/money";
 import { currencySymbol, formatAmount, tr } from "@/i18n";
 import { AmountPad } from "@/payments/cash/AmountPad";
+import { useTypedAmount } from "@/payments/cash/useTypedAmount";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { noteShortcuts } from "./cashNotes";
 
@@ -15,6 +16,7 @@ interface CashChangeKeypadProps {
 /** What the customer hands over, and what they get back. */
 export function CashChangeKeypad({ total, isPaying, onConfirm, onBack }: CashChangeKeypadProps) {
   const [text, setText] = useState(() => String(Math.ceil(total)));
+  const { choose, type } = useTypedAmount(text, setText, "0");
   const given = Number(text) || 0;
   const change = round2(given - total);
   const isEnough = change >= 0;
@@ -39,7 +41,7 @@ export function CashChangeKeypad({ total, isPaying, onConfirm, onBack }: CashCha
             key={note}
             type="button"
             aria-pressed={note === given}
-            onClick={() => setText(String(note))}
+            onClick={() => choose(String(note))}
             className={cn(
               ds.button.base,
               ds.focusRing,
@@ -68,7 +70,7 @@ export function CashChangeKeypad({ total, isPaying, onConfirm, onBack }: CashCha
         <span>{tr("Rendu monnaie")}</span>
         <span dir="ltr">{isEnough ? formatAmount(change) : "—"}</span>
       </p>
-      <AmountPad onChange={setText} />
+      <AmountPad onChange={type} />
       <POSButton variant="action" size="lg" disabled={!isEnough || isPaying} onClick={onConfirm} className="px-3">
         {tr("Confirmer — rendu")} {formatAmount(Math.max(0, change))}
       </POSButton>

@@ -1,11 +1,12 @@
 import { Delete } from "lucide-react";
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { currencySymbol, formatMoney, tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { useHandTyping } from "@/ui/keyboard";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useToldTotal } from "../collect/useToldTotal";
 import { CASH_KEYS, cashKeyOf, pressCashKey, quickNotes, type Tender, tenderAmount } from "./cashTender";
+import { useTypedAmount } from "./useTypedAmount";
 
 export interface CashCalculatorModalProps {
   total: number;
@@ -23,18 +24,13 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
   const isEnough = given >= total;
   const notes = quickNotes(total);
   const symbol = currencySymbol();
-  const latest = useRef<Tender>(null);
+  const { latest, choose, type: press } = useTypedAmount(tender, setTender, null);
   const { told, isTold } = useToldTotal(total);
   const confirm = (amount: number) => isTold() && onConfirm(amount);
 
-  const put = (next: Tender) => {
-    latest.current = next;
-    setTender(next);
-  };
-
   const type = useHandTyping((event) => {
     const key = cashKeyOf(event);
-    if (key) put(pressCashKey(latest.current, key));
+    if (key) press((current) => pressCashKey(current, key));
     else if (event.key === "Enter" && latest.current !== null && tenderAmount(latest.current, total) >= total)
       confirm(tenderAmount(latest.current, total));
   });
@@ -70,7 +66,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
           <button
             type="button"
             aria-pressed={tender === null}
-            onClick={() => put(null)}
+            onClick={() => choose(null)}
             className={cn(noteButton, tender === null ? ds.button.action : ds.button.secondary)}
           >
             {tr("Montant exact")}
@@ -80,7 +76,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
               key={note}
               type="button"
               aria-pressed={tender === String(note)}
-              onClick={() => put(String(note))}
+              onClick={() => choose(String(note))}
               className={cn(noteButton, tender === String(note) ? ds.button.action : ds.button.secondary)}
             >
               {note}
@@ -106,7 +102,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
               key={key}
               type="button"
               aria-label={key === "←" ? tr("Effacer") : key}
-              onClick={() => put(pressCashKey(tender, key))}
+              onClick={() => press((current) => pressCashKey(current, key))}
               className={key === "←" ? ds.keypad.erase : ds.keypad.key}
             >
               {key === "←" ? <Delete aria-hidden size={24} /> : key}

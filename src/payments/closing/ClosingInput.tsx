@@ -5,15 +5,22 @@ import { DialogBody } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { AmountPad } from "../cash/AmountPad";
 import { FloatPresets } from "../cash/FloatPresets";
+import type { useTypedAmount } from "../cash/useTypedAmount";
 import { ClosingMessage } from "./ClosingMessage";
 import { OpenTables } from "./OpenTables";
 import { isSwitchedOn } from "./OpenTills";
 import type { CashClosing } from "./useCashClosing";
 
+interface ClosingInputProps {
+  closing: CashClosing;
+  count: Pick<ReturnType<typeof useTypedAmount<string>>, "choose" | "type">;
+  onCancel: () => void;
+}
+
 /** The drawer is counted, and the session closed. */
-export function ClosingInput({ closing, onCancel }: { closing: CashClosing; onCancel: () => void }) {
+export function ClosingInput({ closing, count, onCancel }: ClosingInputProps) {
   const { can } = usePermissions();
-  const { otherTill, floatText, setFloatText, isClosing, isRunning } = closing;
+  const { otherTill, floatText, isClosing, isRunning } = closing;
   const openedAt = new Date(closing.session?.openedAt ?? "");
   const isReading = isRunning("loadX") || isRunning("printX");
 
@@ -40,8 +47,8 @@ export function ClosingInput({ closing, onCancel }: { closing: CashClosing; onCa
         >
           {floatText} <span className="text-muted">{currencySymbol()}</span>
         </output>
-        <FloatPresets amount={Number(floatText) || 0} onChoose={setFloatText} />
-        <AmountPad onChange={setFloatText} className="mt-2" />
+        <FloatPresets amount={Number(floatText) || 0} onChoose={count.choose} />
+        <AmountPad onChange={count.type} className="mt-2" />
         <ClosingMessage text={closing.message} />
         <div className="mt-3 grid grid-cols-2 gap-2">
           <POSButton

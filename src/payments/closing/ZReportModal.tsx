@@ -7,6 +7,7 @@ import { DialogFrame, DialogHeader, ModalShell } from "@/ui/dialogs";
 import { useHandTyping } from "@/ui/keyboard";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { amountAfterKey } from "../cash/amountKeypad";
+import { useTypedAmount } from "../cash/useTypedAmount";
 import { cashSessionStore } from "../session/cashSessionStore";
 import { ClosingInput } from "./ClosingInput";
 import { XReportView, ZReportView } from "./ClosingReports";
@@ -23,9 +24,10 @@ function ClosingDialog({
   onCountOther,
 }: { closing: CashClosing } & Pick<ClosingProps, "onClose" | "onCountOther">) {
   const id = useId();
-  const { step, otherTill, setFloatText, backToInput } = closing;
+  const { step, otherTill, floatText, setFloatText, backToInput } = closing;
+  const count = useTypedAmount(floatText, setFloatText, "0");
   const type = useHandTyping((key) => {
-    if (step === "input") setFloatText((current) => amountAfterKey(current, key) ?? current);
+    if (step === "input") count.type((current) => amountAfterKey(current, key));
   });
 
   return (
@@ -56,7 +58,7 @@ function ClosingDialog({
           </button>
         )}
       </DialogHeader>
-      {step === "input" && <ClosingInput closing={closing} onCancel={onClose} />}
+      {step === "input" && <ClosingInput closing={closing} count={count} onCancel={onClose} />}
       {step === "x-report" && <XReportView closing={closing} />}
       {step === "report" && <ZReportView closing={closing} onClose={onClose} onCountOther={onCountOther} />}
     </DialogFrame>

@@ -322,6 +322,12 @@ describe("the cash calculator", () => {
     expect(onConfirm.mock.calls).toEqual([[20], [12.4]]);
   });
 
+  it("takes what is typed after a note for all that was handed over", () => {
+    render(<CashCalculatorModal total={8.8} onConfirm={vi.fn()} onCancel={vi.fn()} />);
+    for (const key of ["10€", "2", "0"]) tap(key);
+    screen.getByText(/^Rendu : 11,20/);
+  });
+
   it("takes another total than the one that was told at its opening once the cashier has heard of it", () => {
     const onConfirm = vi.fn();
     const calculator = (total: number) => (

@@ -1,0 +1,16 @@
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterEach, expect, it, vi } from "vitest";
+import { CashChangeKeypad } from "./CashChangeKeypad";
+
+afterEach(cleanup);
+
+it.each([
+  ["the suggested amount", [], "0.10"],
+  ["what is typed over it", ["5", "0"], "7.10"],
+  ["its cents", [".", "5"], "0.60"],
+  ["what is typed over a note", ["50 €", "1", "0", "0"], "57.10"],
+])("says the change of %s", (_what, keys, change) => {
+  render(<CashChangeKeypad total={42.9} isPaying={false} onConfirm={vi.fn()} onBack={vi.fn()} />);
+  for (const name of keys) fireEvent.click(screen.getByRole("button", { name }));
+  expect(screen.getByRole("button", { name: /^Confirmer/ }).textContent).toContain(`rendu ${change}`);
+});
