@@ -95,3 +95,17 @@ it.each([
   expect(tablet).toBeGreaterThanOrEqual(onTablet);
   expect(phone).toBeGreaterThanOrEqual(onPhone);
 });
+
+it("says what the figures of the stock count while a product is open beside them", async () => {
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await visit(page, { name: "stock", address: "/stock" });
+  await page.getByText("Bacon", { exact: true }).tap();
+  await page.getByRole("complementary", { name: "Bacon" }).waitFor();
+  const words = page.getByText(/^(catalogue|illimités|stock bas|rupture)$/);
+  expect(await words.evaluateAll((all) => all.map((word) => word.scrollWidth <= word.clientWidth))).toEqual([
+    true,
+    true,
+    true,
+    true,
+  ]);
+});

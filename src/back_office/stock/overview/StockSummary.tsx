@@ -59,7 +59,7 @@ export function StockSummaryCards({ title, caption, summary, status, onFilter, n
         {title && <h2 className={ds.text.sectionTitle}>{title}</h2>}
         <p className="text-[13px] text-muted">{caption}</p>
       </div>
-      <div className="grid flex-1 basis-full grid-cols-4 gap-2 lg:basis-0">
+      <div className="grid flex-1 basis-112 grid-cols-4 gap-2">
         {cards.map(([count, label, tone, filter]) => {
           const content = (
             <>
