@@ -63,6 +63,8 @@ export function CartItemCard({
   const customMark = isCustom ? PencilLine : null;
   const Mark = isCombo ? Layers : customMark;
   const hasThumbnail = cartImages && fallbackInitial !== undefined;
+  // A table's bill has room for whole names.
+  const isLong = fallbackInitial !== undefined && name.length > SHORT_NAME;
   const details =
     editBadge ||
     (optionsLabel && showsOptions && <p className={isCombo ? "break-words" : "truncate"}>{optionsLabel}</p>);
@@ -97,12 +99,7 @@ export function CartItemCard({
         <div className="min-w-0 flex-1">
           {/* With a line of details a short name is no higher than alone: the lines below stay where they are. */}
           <div className={cn("flex items-center gap-1.5 leading-4.5", !details && "min-h-9")}>
-            <p
-              className={cn(
-                "min-w-0 flex-1 font-semibold break-words",
-                (shortage || name.length > SHORT_NAME) && "line-clamp-2",
-              )}
-            >
+            <p className={cn("min-w-0 flex-1 font-semibold break-words", (shortage || isLong) && "line-clamp-2")}>
               {Mark && <Mark aria-hidden size={14} className="me-1 inline-block -translate-y-px rtl:mx-1 text-muted" />}
               {name}
               {addedByCustomer && (
