@@ -13,6 +13,7 @@ import {
   filterStockRows,
   itemRow,
   productRow,
+  RESTOCKED_TO,
   type StatusFilter,
   type StockOverviewRow,
   summarizeStock,
@@ -38,8 +39,8 @@ export function OverviewAllTable({ stock, lists, search, opened, onOpen, scrolle
   const track = async ({ entityType, id }: StockOverviewRow) => {
     try {
       if (entityType === "product")
-        stock.updateProduct(id, shownStock((await updateStockQuantity(id, { quantity: 10 })).data));
-      else stock.updateEntry(id, await updateCatalogEntry(id, { stock: 10 }));
+        stock.updateProduct(id, shownStock((await updateStockQuantity(id, { quantity: RESTOCKED_TO })).data));
+      else stock.updateEntry(id, await updateCatalogEntry(id, { stock: RESTOCKED_TO }));
       toast(tr("Stock limite active (10)"), "success");
     } catch (error) {
       reportError("StockOverview:track", error);

@@ -5,7 +5,7 @@ import { reportError } from "@/core/errors/reportError";
 import { getAvailabilityStatus } from "@/core/menu/availability";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { itemRow } from "../stockRows";
+import { itemRow, RESTOCKED_TO } from "../stockRows";
 import { ShortageSection } from "./ShortageSection";
 import { StockCount } from "./StockCount";
 
@@ -45,7 +45,7 @@ export function CatalogEntryDetailPanel({ entry, onClose, onEntryUpdate }: Catal
         uncountedNote={!isStopped && tr("Stock illimite : quantite non suivie, toujours disponible.")}
         onCount={(stock) => save({ stock }, tr("Stock mis a jour"))}
         onThreshold={(lowStockThreshold) => save({ lowStockThreshold }, tr("Seuil mis a jour"))}
-        onTrack={() => void save({ stock: 10 }, tr("Stock limite active (10)"))}
+        onTrack={() => void save({ stock: RESTOCKED_TO }, tr("Stock limite active (10)"))}
         onUntrack={() => void save({ stock: null }, tr("Stock illimite"))}
       />
       {(row.quantity !== null || isStopped) && (
