@@ -471,6 +471,18 @@ it("taxes the products of a spreadsheet without VAT at the restaurant's usual ra
   await saveMenuSettings(former);
 });
 
+it("says that a spreadsheet changes no price of what is there already", async () => {
+  const prices = () => named("Terrine de campagne").map(({ price }) => price);
+  const before = prices();
+  open("/menu");
+  await press("Importer un CSV");
+  const file = new File(["nom;prix;categorie\nTerrine de campagne;99;Entrées"], "prix.csv");
+  fireEvent.change(document.querySelector("input[type=file]") as HTMLElement, { target: { files: [file] } });
+  await press("Importer 1 produit");
+  await screen.findByText("Un article deja present garde son prix.");
+  expect(prices()).toEqual(before);
+});
+
 it("proposes the restaurant's own VAT rate for a new article, also when its settings cannot be read", async () => {
   const settings = { vatRates: [6, 12, 21], defaultVatRate: 12 };
   await saveMenuSettings(settings);

@@ -457,6 +457,7 @@ export const backOfficeMenuTexts = {
   "categories ·": "categories ·",
   "de plus": "more",
   "deja presents": "already there",
+  "Un article deja present garde son prix.": "An item that is already there keeps its price.",
   "erreur(s))": "error(s))",
   formule: "set meal",
   formules: "set meals",

@@ -70,6 +70,8 @@ const ResultView = ({ result: { categories, products, existing, failed } }: { re
       {existing > 0 && `, ${existing} ${tr("deja presents")}`}
       {failed > 0 && tr(", {{p0}} en erreur", { p0: failed })}
     </p>
+    {/* The list before it showed the prices of the file. */}
+    {existing > 0 && <p className="text-muted">{tr("Un article deja present garde son prix.")}</p>}
   </div>
 );
 
