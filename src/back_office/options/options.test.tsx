@@ -276,6 +276,7 @@ it("keeps a component that no group uses within reach, and lists it at the price
   // The group asked the reference price, and follows it.
   await press("Truffe");
   type("Prix de reference", "9");
+  expect(screen.getByLabelText("Prix dans Sauces")).toHaveProperty("placeholder", "9");
   await press("Enregistrer les modifications");
   await waitFor(() => expect(row().getByText("9,00 €")).toBeTruthy());
   expect(optionGroup("sauces").items.find(({ name }) => name === "Truffe")?.price).toBe(9);

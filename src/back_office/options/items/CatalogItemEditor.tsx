@@ -182,7 +182,7 @@ export function CatalogItemEditor({
           of={optionGroups}
           empty={<p className="text-sm text-muted">{tr("Aucun groupe d'options pour l'instant.")}</p>}
         >
-          {(groups) => <CatalogItemGroups form={form} set={set} sample={sample} groups={groups} />}
+          {(groups) => <CatalogItemGroups form={form} loaded={loaded} set={set} sample={sample} groups={groups} />}
         </LoadedList>
       </Section>
       <Section title={tr("Stock")}>

@@ -6,10 +6,11 @@ import type { AdminOptionGroup } from "@/back_office/shared/catalogue/records";
 import { missingFrame } from "@/back_office/shared/Field";
 import { tr } from "@/i18n";
 import { cn, ds, SearchInput } from "@/ui/kit";
-import { type CatalogItemForm, isPriceUnreadable } from "./catalogItemForm";
+import { type CatalogItemForm, isPriceUnreadable, ownPrice, referencePrice } from "./catalogItemForm";
 
 interface CatalogItemGroupsProps {
   form: CatalogItemForm;
+  loaded: CatalogItemForm;
   set: (changes: Partial<CatalogItemForm>) => void;
   sample: FlatOptionItem | undefined;
   groups: readonly AdminOptionGroup[];
@@ -18,7 +19,7 @@ interface CatalogItemGroupsProps {
 export const CATALOG_GROUP_PAGE_SIZE = 20;
 
 /** The groups that offer the item, each at its own price. */
-export function CatalogItemGroups({ form, set, sample, groups }: CatalogItemGroupsProps) {
+export function CatalogItemGroups({ form, loaded, set, sample, groups }: CatalogItemGroupsProps) {
   const [search, setSearch] = useState("");
   const [shownCount, setShownCount] = useState(CATALOG_GROUP_PAGE_SIZE);
   const current = new Map(sample?.usedInGroups.map(({ id, price }) => [id, price]));
@@ -46,7 +47,7 @@ export function CatalogItemGroups({ form, set, sample, groups }: CatalogItemGrou
       {ordered.slice(0, shownCount).map(({ id, name }) => {
         const isTicked = form.groupIds.includes(id);
         const text = form.groupPrices[id] ?? "";
-        const price = current.get(id);
+        const price = ownPrice(form, current.get(id), referencePrice(loaded));
 
         return (
           <div

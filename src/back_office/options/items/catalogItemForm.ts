@@ -47,21 +47,25 @@ export interface GroupPlan {
 }
 
 /**
- * A group that asks a price of its own for the item keeps it, unless another one was typed. One that asks the reference
- * price, `formerPrice`, follows it: guests would go on paying what the list no longer shows.
+ * What a group asks for the item where that is a price of its own: it keeps it, unless another one is typed. One that
+ * asks the reference price, `formerPrice`, follows it: guests would go on paying what the list no longer shows.
  */
+export const ownPrice = (
+  { price }: Pick<CatalogItemForm, "price">,
+  asked: number | undefined,
+  formerPrice: number | undefined,
+): number | undefined => (asked === formerPrice && price.trim() !== "" ? undefined : asked);
+
 export function planGroups(
   form: CatalogItemForm,
   current: FlatOptionItem["usedInGroups"],
   { removes, formerPrice }: { removes: boolean; formerPrice?: number },
 ): GroupPlan {
   const known = new Map(current.map(({ id, price }) => [id, price]));
-  const follows = (price: number | undefined) => price === formerPrice && form.price.trim() !== "";
-  const ownPrice = (groupId: string) => (follows(known.get(groupId)) ? undefined : known.get(groupId));
   const groupIds = removes ? form.groupIds : [...new Set([...known.keys(), ...form.groupIds])];
   const assignments = groupIds.map((groupId) => ({
     groupId,
-    price: typedPrice(form, groupId) ?? ownPrice(groupId) ?? referencePrice(form),
+    price: typedPrice(form, groupId) ?? ownPrice(form, known.get(groupId), formerPrice) ?? referencePrice(form),
   }));
 
   return { additions: assignments.filter(({ groupId }) => !known.has(groupId)), assignments };
