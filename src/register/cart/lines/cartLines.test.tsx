@@ -81,3 +81,15 @@ it("leaves the line where it is while somebody gives it a discount", () => {
   expect(screen.queryByRole("dialog")).toBeNull();
   expect(names()).toEqual(SETTLED);
 });
+
+it("keeps no room for what the customer before has bought", () => {
+  for (const dish of ["curry", "cola", "tarte"]) sell(dish);
+  render(<Cart />);
+  const sold = { ...CartStore.getState() };
+  // Their card is being charged.
+  for (const dish of ["soupe", "planche"]) sell(dish);
+  act(() => CartStore.getState().removeSold(sold));
+  expect(screen.getAllByRole("article")).toHaveLength(2);
+  sell("eau");
+  expect(names()).toEqual(["Retirer soupe", "Retirer planche", "Retirer eau"]);
+});

@@ -1,7 +1,9 @@
 import { type RefObject, useEffect, useMemo, useState } from "react";
+import { useStore } from "zustand";
 import type { CartLine } from "@/pricing/cartLine";
 import type { FormulaApplication } from "@/pricing/formulaEngine";
 import { keepAim } from "@/ui/keyboard";
+import { CartStore } from "../CartStore";
 
 /** So long after the last unit nobody is counting any more, and no finger is on its way to the next line. */
 const COUNTED_MS = 3000;
@@ -10,6 +12,8 @@ export interface SteadyLines {
   /** The lines by which the cart is arranged, each with the id of the one that stands in its place by now. */
   places: ReadonlyMap<CartLine, string>;
   applications: readonly FormulaApplication[];
+  /** The name of the cart that was arranged so. */
+  cartName: string;
 }
 
 /**
@@ -52,22 +56,27 @@ export function useSteadyLines(
   applications: readonly FormulaApplication[],
   lines: RefObject<HTMLElement | null>,
 ): SteadyLines {
+  const cartName = useStore(CartStore, ({ id }) => id);
   const cart = useMemo(
-    () => ({ places: new Map(items.map((item) => [item, item.cartId])), applications }),
-    [items, applications],
+    () => ({ places: new Map(items.map((item) => [item, item.cartId])), applications, cartName }),
+    [items, applications, cartName],
   );
   const [steady, setSteady] = useState<SteadyLines>(cart);
 
   useEffect(() => {
     if (steady === cart) return undefined;
-    const timer = setInterval(() => {
+
+    const settle = () => {
       if (isInUse(lines.current)) return;
       keepAim(lines.current?.closest("section"));
       setSteady(cart);
-    }, COUNTED_MS);
+    };
 
+    // The sale before has ended while this one was rung up: its lines would leave gaps until nobody adds a dish.
+    if (steady.cartName !== cartName) settle();
+    const timer = setInterval(settle, COUNTED_MS);
     return () => clearInterval(timer);
-  }, [cart, steady, lines]);
+  }, [cart, cartName, steady, lines]);
 
   const now = keepPlaces(steady, items) ?? cart;
   if (now !== steady) setSteady(now);

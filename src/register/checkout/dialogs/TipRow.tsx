@@ -51,7 +51,7 @@ export function TipRow({ tip, onTipChange }: { tip: number; onTipChange: (tip: n
             onTipChange(Math.max(0, readAmount(event.target.value)));
           }}
           onBlur={() => setTyped(null)}
-          className={cn(ds.form.surfaceInput, "w-20 shrink-0 px-2 tabular-nums")}
+          className={cn(ds.form.surfaceInput, "w-20 min-w-0 px-2 tabular-nums")}
         />
       </div>
     </div>
