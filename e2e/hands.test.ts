@@ -235,6 +235,23 @@ it.each(PACES)(
   },
 );
 
+it("adds each extra that is tapped by heart on a phone", async () => {
+  await page.setViewportSize(PHONE);
+  await button(/^Burgers/i).click();
+  await button(/^Burger poulet/i).click();
+  const burger = dialog("Options du produit");
+  await button("Suppléments", burger).click();
+  const extras = [
+    await placeOf(button(/Steak haché/, burger)),
+    await placeOf(button(/Cheddar/, burger)),
+    await placeOf(button(/Bacon/, burger)),
+  ];
+
+  await tapByHeart(300, ...extras);
+  await burger.getByText("Steak haché, Cheddar, Bacon", { exact: true }).first().waitFor({ timeout: 10_000 });
+  await button("Retour", burger).click();
+});
+
 it.each(PACES)("is paid by heart after a dish with options, one tap every %i ms", async (pace) => {
   await page.setViewportSize(TABLET);
   await ring("Dame blanche");

@@ -27,7 +27,7 @@ export const OptionGroupsNav = ({ groups, selected, activeIndex, onGo }: OptionG
           aria-current={isActive ? "step" : undefined}
           onClick={() => onGo(index)}
           className={cn(
-            "focus-halo min-h-12 min-w-32 shrink-0 rounded-md border px-3 py-2 text-start",
+            "focus-halo min-h-12 max-md:min-h-14.5 min-w-32 shrink-0 rounded-md border px-3 py-2 text-start",
             isActive
               ? "border-primary bg-primary text-surface"
               : "border-border bg-surface text-main active:bg-surface-2",

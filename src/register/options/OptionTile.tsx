@@ -41,7 +41,8 @@ export function OptionTile({ group, item, chosen, onTap, onRemoveOne }: OptionTi
           "focus-halo flex min-h-20 w-full items-center gap-3 rounded-md border-2 bg-surface p-2.5 text-start active:bg-action/15 disabled:opacity-45",
           isChosen ? "border-action-text bg-action/10" : "border-border",
           isTakenOut && "border-dashed",
-          isQuantity && isChosen && "pb-12",
+          // Room for the button below, from the beginning: who chooses several by heart meets each where it was.
+          isQuantity && "pb-12",
         )}
       >
         <Thumbnail image={item.image} name={item.name} className="size-12" />
