@@ -361,19 +361,3 @@ it("says that all is well once the last alert that was searched for is dealt wit
   await receive("10");
   await screen.findByText("Aucune alerte");
 });
-
-it("asks before a supplier goes, for its bin stands beside its pencil", async () => {
-  open("/stock?section=suppliers");
-  const names = () =>
-    records()
-      .suppliers.list(R)
-      .map(({ name }) => name);
-
-  await press("Supprimer Boissons du Rhône");
-  await press("Annuler");
-  expect(names()).toContain("Boissons du Rhône");
-  await press("Supprimer Boissons du Rhône");
-  fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Supprimer" }));
-  await waitFor(() => expect(names()).not.toContain("Boissons du Rhône"));
-  await waitFor(() => expect(screen.queryByText("Boissons du Rhône")).toBeNull());
-});

@@ -1,7 +1,6 @@
 import { textFinder } from "@/core/lib/text";
 import { LoaderCircle, Mail, Pencil, Phone, Plus, Trash2, Truck } from "lucide-react";
 import { useState } from "react";
-import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr, trPlural } from "@/i18n";
@@ -78,12 +77,10 @@ export function SuppliersTab() {
   const [search, setSearch] = useState("");
   const [edited, setEdited] = useState<Supplier | "new">();
   const [deletingId, setDeletingId] = useState<string>();
-  const { confirm, dialog } = useAdminConfirm();
   const isFound = textFinder(search.trim());
   const edit = (next: Supplier | "new") => guardedNavigate(() => setEdited(next));
 
-  const remove = async ({ id, name }: Supplier) => {
-    if (!(await confirm(tr("Supprimer"), tr("Supprimer « {{p0}} » ?", { p0: name }), "danger"))) return;
+  const remove = async ({ id }: Supplier) => {
     setDeletingId(id);
 
     try {
@@ -166,7 +163,6 @@ export function SuppliersTab() {
           }}
         />
       )}
-      {dialog}
     </div>
   );
 }
