@@ -1,6 +1,7 @@
 import { tr } from "@/i18n";
 import { DialogLayer, useFocusTrap } from "@/ui/dialogs";
 import { useEscapeKey } from "@/ui/dialogs/useEscapeKey";
+import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { HOLD_DELAYS, holdMenuPlace } from "./hold";
 
 export interface HoldMenuProps {
@@ -37,6 +38,8 @@ export function HoldMenu({ button, onHold, onClose }: HoldMenuProps) {
   const { opensUp, style } = placeBeside(button);
 
   useEscapeKey(onClose);
+  // Nothing is typed here, and in the corner the keyboard's button would lie on the one that pays.
+  useFloatingPlace({ coversPage: true, isFull: true });
 
   const entry =
     "flex min-h-11 w-full items-center px-4 text-start text-base font-medium can-hover:bg-surface-2 active:bg-surface-2 focus-visible:-outline-offset-2";
