@@ -184,6 +184,30 @@ it("counts what a guest gives in two ways once, though somebody orders while it 
   expect(tableStore.getState().sessions[TABLE]?.guestPart).toBeUndefined();
 });
 
+it("says what a shared table costs and what was paid of it, also while the last share is being booked", async () => {
+  const { openSession, addLinesToTable, closeSession } = tableStore.getState();
+  closeSession(TABLE);
+  openSession(TABLE, 2);
+  const items = addLinesToTable(TABLE, [{ menuItemId: "custom-8", name: "Soupe", price: 8, quantity: 1 }]);
+  await sendTableItemsToKitchen({ tableId: TABLE, tableName: "5", restaurantId: COMPTOIR.id, items });
+  open();
+  await press("Appeler l'addition");
+  await press(/^Partager par montant/);
+  await press(/^2 parts/);
+  await press(/^TPE externe/);
+  await screen.findByText("1 paiement(s) encaisse(s)");
+  let answer = () => {};
+  line = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await press("Reste");
+  await press(/^TPE externe/);
+  await vi.waitFor(() => expect(tableStore.getState().sessions[TABLE]?.payments).toHaveLength(2));
+  expect(screen.getByText(/^Total : /).textContent).toMatch(/^Total : 8,00\s€ · Déjà payé : 8,00\s€$/);
+  answer();
+  await screen.findByText("the floor plan");
+});
+
 it("has nobody pay twice when a colleague collects what is being counted here", async () => {
   const { openSession, addLinesToTable } = tableStore.getState();
   const toasts = () => notifStore.getState().notifs.map(({ message }) => message);

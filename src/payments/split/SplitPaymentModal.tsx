@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
@@ -91,7 +90,7 @@ export function SplitPaymentModal({
           <h2 className={ds.text.dialogTitle}>{tr("Paiement séparé")}</h2>
           <p className="text-sm text-muted tabular-nums">
             {tr("Total : {{p0}} · Déjà payé : {{p1}}", {
-              p0: formatMoney(isPayNow ? round2(split.paid + remaining) : input.cartTotal),
+              p0: formatMoney(input.cartTotal),
               p1: formatMoney(split.paid),
             })}
             {tip > 0 && ` · ${tr("dont pourboire : {{p0}}", { p0: formatMoney(tip) })}`}

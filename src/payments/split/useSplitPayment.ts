@@ -28,7 +28,7 @@ export interface SplitPaymentInput {
   /** What formulas take off them: it belongs to whoever had these dishes. */
   deals?: readonly SharedDeal[];
   savingsAlone?: SavingsAlone;
-  /** What is due for these items, after all discounts. */
+  /** What is due for these items, after all discounts; with `onPayNow`, what was paid before is in it. */
   cartTotal: number;
   /** The part of the total that is a tip. Whoever pays first gives it. */
   tip?: number;
@@ -106,8 +106,10 @@ export function useSplitPayment(input: SplitPaymentInput) {
     if (isPayNow) setSelection({});
   }
 
-  const paid = round2(sumOf(payments) + paidBefore);
-  const remaining = round2(isPayNow ? (amountRemaining ?? rawSumOf(cartItems)) : Math.max(0, cartTotal - paid));
+  const noted = round2(sumOf(payments) + paidBefore);
+  const remaining = round2(isPayNow ? (amountRemaining ?? rawSumOf(cartItems)) : Math.max(0, cartTotal - noted));
+  // The caller has a payment in its sums before this dialog hears that it succeeded.
+  const paid = isPayNow ? round2(cartTotal - remaining) : noted;
   // No card is charged before the end.
   const takenOf = (some: readonly PaymentLine[]) => sumOf(some.filter(({ method }) => method !== "CARD"));
   const booked = isPayNow ? payments : withoutSurplus(payments, round2(cartTotal - paidBefore));

@@ -1,7 +1,8 @@
 import { useCallback } from "react";
+import { round2 } from "@/core/lib/money";
 import { type SplitItem, type SplitNotes } from "@/payments/split/splitPayment";
 import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
-import { sumOfLegs } from "@/tables/rules/money";
+import { givenLegs, sumOfLegs } from "@/tables/rules/money";
 import { joinedPart } from "@/tables/rules/sessions";
 import { openTip } from "@/tables/rules/tips";
 import { amountForSelection } from "@/tables/rules/totals";
@@ -61,7 +62,7 @@ export function ShareEqually({
   return (
     <SplitPaymentModal
       cartItems={items}
-      cartTotal={leftToPay}
+      cartTotal={round2(sumOfLegs(givenLegs(session)) + leftToPay)}
       amountRemaining={leftToPay}
       tip={openTip(session)}
       selectionAmount={amountOf}
