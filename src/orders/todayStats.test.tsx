@@ -37,6 +37,19 @@ it("counts an order once from the counter to the history", async () => {
   await waitFor(() => expect(result.current).toEqual({ orders: 1, revenue: 12 }));
 });
 
+it("says nothing of the day before it has read all of it: what is still on the board is a part of it", async () => {
+  await createOrder({
+    restaurantId: "bistro",
+    items: [{ menuItemId: "custom-2", name: "Café", price: 3, quantity: 1 }],
+  });
+  await ordersStore.getState().initLoad();
+  expect(ordersStore.getState().orders).toHaveLength(1);
+  const shown: unknown[] = [];
+  renderHook(() => void shown.push(useTodayStats("more:todayStats")?.orders));
+  await waitFor(() => expect(shown).toContain(2));
+  expect(new Set(shown)).toEqual(new Set([undefined, 2]));
+});
+
 it("counts the evening's orders on a device whose clock is past midnight already", () => {
   const here = Date.now();
   const evening = new Date(here - 86_400_000);

@@ -44,11 +44,17 @@ function watchTodayOrders(context: Context, show: (orders: Order[]) => void): ()
   const left = new Set<string>();
   let isWholeWanted = true;
   let isReading = false;
+  // The live orders alone are a part of the day, and no sum of it.
+  let isDayKnown = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const tell = () => {
+    if (isDayKnown) show([...known.values()]);
+  };
 
   const takeLive = () => {
     for (const order of ordersStore.getState().orders) known.set(order.id, order);
-    show([...known.values()]);
+    tell();
   };
 
   const read = async () => {
@@ -62,6 +68,7 @@ function watchTodayOrders(context: Context, show: (orders: Order[]) => void): ()
       const orders = isWhole ? await fetchTodayOrders(abort.signal) : await Promise.all(ids.map(fetchOrder));
       if (abort.signal.aborted) return;
       if (isWhole) known.clear();
+      isDayKnown ||= isWhole;
       for (const order of orders) known.set(order.id, order);
       takeLive();
     } catch (error) {
@@ -105,10 +112,9 @@ function watchTodayOrders(context: Context, show: (orders: Order[]) => void): ()
   const stopHearing = onOrderHeard((order) => {
     if (!known.has(order.id)) return;
     known.set(order.id, order);
-    show([...known.values()]);
+    tell();
   });
 
-  takeLive();
   plan();
 
   return () => {
@@ -119,13 +125,17 @@ function watchTodayOrders(context: Context, show: (orders: Order[]) => void): ()
   };
 }
 
-/** Every order of today, each once, whether it is still live or already in the history. */
-export function useTodayOrders(context: Context): readonly Order[] {
-  const [orders, setOrders] = useState<readonly Order[]>([]);
+/**
+ * Every order of today, each once, whether it is still live or already in the history. Undefined until that was read.
+ */
+export function useTodayOrders(context: Context): readonly Order[] | undefined {
+  const [orders, setOrders] = useState<readonly Order[]>();
   useEffect(() => watchTodayOrders(context, setOrders), [context]);
   return orders;
 }
 
-/** Today's count and takings. */
-export const useTodayStats = (context: Context): { orders: number; revenue: number } =>
-  computeTodayStats(useTodayOrders(context));
+/** Today's count and takings, as soon as they are known. */
+export function useTodayStats(context: Context): { orders: number; revenue: number } | undefined {
+  const orders = useTodayOrders(context);
+  return orders && computeTodayStats(orders);
+}

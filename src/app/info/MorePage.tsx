@@ -14,16 +14,16 @@ import { modules } from "./modules";
 import { useCustomerScreenShortcut } from "./useCustomerScreenShortcut";
 
 function Today() {
-  const { orders, revenue } = useTodayStats("more:todayStats");
+  const today = useTodayStats("more:todayStats");
 
   return (
     <p className="mt-1 text-base text-muted">
       {tr("Aujourd'hui :")}{" "}
       <strong className="font-semibold tabular-nums text-main">
-        {trPlural(orders, "{{n}} commande", "{{n}} commandes")}
+        {today ? trPlural(today.orders, "{{n}} commande", "{{n}} commandes") : "?"}
       </strong>
       {" · "}
-      <strong className="font-semibold tabular-nums text-main">{formatMoney(revenue)}</strong>
+      <strong className="font-semibold tabular-nums text-main">{today ? formatMoney(today.revenue) : "?"}</strong>
     </p>
   );
 }

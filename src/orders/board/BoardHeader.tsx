@@ -43,14 +43,14 @@ function AutoPreparation() {
 }
 
 function Today() {
-  const { orders, revenue } = useTodayStats("dashboard:todayStats");
+  const today = useTodayStats("dashboard:todayStats");
 
   return (
     <p className="text-sm text-muted tabular-nums max-sm:order-last max-sm:w-full">
       {tr("Aujourd'hui :")}{" "}
-      <strong className="text-main">{trPlural(orders, "{{n}} commande", "{{n}} commandes")}</strong>
+      <strong className="text-main">{today ? trPlural(today.orders, "{{n}} commande", "{{n}} commandes") : "?"}</strong>
       {" · "}
-      <strong className="text-main">{formatAmount(revenue)}</strong>
+      <strong className="text-main">{today ? formatAmount(today.revenue) : "?"}</strong>
     </p>
   );
 }

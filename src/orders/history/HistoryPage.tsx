@@ -188,9 +188,9 @@ function Filters({ history }: { history: HistoryOrders }) {
 
 function Title({ orders, total }: Pick<HistoryOrders, "orders" | "total">) {
   const today = useTodayOrders("history:todayStats");
-  // The page has what was done here a moment ago, and what the day has not been read for yet.
-  const known = new Map([...today, ...orders].map((order) => [order.id, order]));
-  const { count, collected } = todayFigures([...known.values()]);
+  // The page has what was done here a moment ago.
+  const known = today && new Map([...today, ...orders].map((order) => [order.id, order]));
+  const figures = known && todayFigures([...known.values()]);
 
   return (
     <div className="flex flex-wrap items-baseline gap-x-3 gap-y-0.5">
@@ -199,9 +199,11 @@ function Title({ orders, total }: Pick<HistoryOrders, "orders" | "total">) {
         {total !== undefined && trPlural(total, "{{n}} commande au total", "{{n}} commandes au total")}
       </p>
       <p className="flex flex-wrap gap-2 tabular-nums">
-        <span className={cn(ds.badge.base, ds.badge.neutral)}>{tr("{{n}} cmd. aujourd'hui", { n: count })}</span>
+        <span className={cn(ds.badge.base, ds.badge.neutral)}>
+          {tr("{{n}} cmd. aujourd'hui", { n: figures?.count ?? "?" })}
+        </span>
         <span className={cn(ds.badge.base, ds.badge.success)}>
-          {formatAmount(collected)} {tr("encaissés auj.")}
+          {figures ? formatAmount(figures.collected) : "?"} {tr("encaissés auj.")}
         </span>
       </p>
     </div>
