@@ -311,6 +311,29 @@ it("shows the whole page under a field after a tablet was turned or its window m
   await expect.poll(inset).toBe("0px");
 });
 
+it("shows all of a large table's total on a tablet, also while the end of its order is out of sight", async () => {
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await go("#/tables");
+  await page.locator("#table-table-9").click();
+  await page.getByRole("button", { name: "Ouvrir la table" }).click();
+  await page
+    .getByRole("button", { name: /^Plats/i })
+    .first()
+    .click();
+  for (const dish of [/saumon/i, /Moules/i, /cabillaud/i, /Risotto/i, /Linguine/i, /Curry/i])
+    await page.locator("main .tile").filter({ hasText: dish }).first().click();
+
+  await page.getByRole("button", { name: "Aller au total" }).getByText("Total restant").waitFor();
+  const total = page.getByText(/^112,00\s€$/).last();
+  const lines = await total.evaluate((shown) => {
+    const text = document.createRange();
+    text.selectNodeContents(shown);
+    return text.getClientRects().length;
+  });
+
+  expect(lines).toBe(1);
+});
+
 it("says on the board of a tablet held upright who is still to pay, with the whole name", async () => {
   await page.setViewportSize({ width: 768, height: 1024 });
   await go("#/manual");

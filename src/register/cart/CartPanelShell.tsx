@@ -154,7 +154,7 @@ function TotalRow({ totalLabel = "", totalValue, onJump, className }: TotalRowPr
   return (
     <div
       className={cn(
-        "flex h-10 shrink-0 items-center justify-between gap-3 bg-surface px-3 pt-1",
+        "flex h-10 shrink-0 items-center justify-between gap-2 bg-surface px-3 pt-1",
         onJump && "shadow-[0_-1px_var(--color-border)]",
         className,
       )}
@@ -162,9 +162,9 @@ function TotalRow({ totalLabel = "", totalValue, onJump, className }: TotalRowPr
       {onJump ? (
         <JumpToTotalButton label={totalLabel} onClick={onJump} />
       ) : (
-        <span className="font-semibold text-muted">{totalLabel}</span>
+        <span className="truncate font-semibold text-muted">{totalLabel}</span>
       )}
-      <span className="font-display text-3xl font-bold tabular-nums">{totalValue}</span>
+      <span className="shrink-0 font-display text-3xl font-bold whitespace-nowrap tabular-nums">{totalValue}</span>
     </div>
   );
 }

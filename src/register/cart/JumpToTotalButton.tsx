@@ -16,9 +16,9 @@ export const JumpToTotalButton = ({ label, onClick }: JumpToTotalButtonProps) =>
     data-taps="look"
     aria-label={tr("Aller au total")}
     onClick={onClick}
-    className="touch-target focus-halo relative flex h-9 items-center gap-1.5 rounded-full border border-border bg-surface px-3 font-semibold text-main motion-safe:animate-[bounce_0.6s_3]"
+    className="touch-target focus-halo relative flex h-9 min-w-0 items-center gap-1.5 rounded-full border border-border bg-surface px-2 font-semibold text-main motion-safe:animate-[bounce_0.6s_3]"
   >
-    <ArrowDown aria-hidden size={16} />
-    {label}
+    <ArrowDown aria-hidden size={16} className="shrink-0" />
+    <span className="truncate">{label}</span>
   </button>
 );
