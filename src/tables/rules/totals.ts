@@ -121,6 +121,8 @@ export function computeSessionTotals(
     (sum, { amount }, index) => (amount === null ? sum : sum + (worths[index] ?? 0) * ratio - amount),
     0,
   );
+  // What no record names was paid at another till, which does not see the credit note: all of it is for the rest.
+  const creditElsewhere = ((worths[0] ?? 0) * creditApplied) / (worthOfAll || 1);
 
   return withRemaining(
     {
@@ -137,7 +139,7 @@ export function computeSessionTotals(
       amountPaid,
       remainingToPay: 0,
     },
-    Math.max(0, round2(remainingWorth * ratio - amountPaid + paidLess)),
+    Math.max(0, round2(remainingWorth * ratio - amountPaid + paidLess - creditElsewhere)),
   );
 }
 

@@ -98,3 +98,13 @@ it("does not trust the server's sum while something was not sent", () => {
     isExact: false,
   });
 });
+
+it("takes a whole credit note off what is left, also before the server has said what that is", () => {
+  const session = table({
+    items: [{ ...line("a", 30, 1), backendOrderId: "first" }, line("b", 20)],
+    orders: [{ id: "first", paid: "elsewhere" }],
+    creditNote: { code: "A", available: 10 },
+  });
+
+  expect([figures(session, null).left, figures(session, [charged(20)]).left]).toEqual([10, 10]);
+});
