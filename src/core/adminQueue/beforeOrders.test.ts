@@ -139,7 +139,8 @@ it("books the sales a moment later when an edit made before them gets no answer"
 
   refusal = ({ method }) => (method === "PUT" ? silence : undefined);
   void goOnWithAll();
-  await vi.waitFor(() => expect(booked()).toHaveLength(10), 6000);
+  // All of them are paid too: a server that stopped under the last one would have the next case's sales wait.
+  await vi.waitFor(() => expect([booked().length, sales().offlineQueue]).toEqual([10, []]), 6000);
   answer();
   await vi.waitFor(() => expect(records().products.get(R, "cesar").description).toBe("Maison"), 10_000);
 });
