@@ -1,4 +1,3 @@
-import { type AddressInfo, createServer } from "node:net";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { wait } from "@/core/lib/wait";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -22,6 +21,7 @@ async function openPage() {
     return tick;
   }) as typeof setInterval;
   const { authStore } = await import("@/core/session/authStore");
+  const { getClient } = await import("@/core/http/client");
   const { sessions } = backEnd.context;
   const { id, email } = sessions.accounts.get(COMPTOIR.id, "claire");
   authStore.setState({
@@ -64,8 +64,8 @@ async function openPage() {
     close: () => {
       globalThis.dispatchEvent(new Event("pagehide"));
       leaveSharedStorage();
-      // Refused, what it was sending would become an offline sale, and be printed.
-      authStore.setState({ apiUrl: silence });
+      // Refused, or unanswered for too long, what it was sending would become an offline sale, and be printed.
+      getClient().send = () => new Promise(() => undefined);
       // A page that is gone prints nothing of what waits.
       ticks.forEach(clearInterval);
     },
@@ -75,19 +75,12 @@ async function openPage() {
   return page;
 }
 
-/** Takes every call and answers none. */
-const silentServer = createServer();
-let silence = "";
-
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
-  await new Promise<void>((resolve) => silentServer.listen(0, "127.0.0.1", resolve));
-  silence = `http://127.0.0.1:${(silentServer.address() as AddressInfo).port}`;
 });
 afterEach(() => pages.splice(0).forEach(({ close }) => close()));
 afterAll(async () => {
   globalThis.setInterval = startInterval;
-  silentServer.close();
   await backEnd.dispose();
 });
 
