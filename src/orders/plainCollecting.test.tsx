@@ -35,7 +35,7 @@ import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { useEditedOrder } from "@/register/page/editedOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
-import { kinds } from "../../server/model";
+import { kinds, type OrderRecord } from "../../server/model";
 import { indexOrder } from "../../server/orders/search";
 import { SIMULATOR_SETTING } from "../../server/tpe/simulator";
 import { OrderCard } from "./board/OrderCard";
@@ -1321,32 +1321,27 @@ describe("an order with a deposit at a plain server", () => {
   });
 });
 
+/** More orders than the till reads of a plain server's history. */
+function fillHistory(model: OrderRecord, at: number): void {
+  const { store } = backEnd.context;
+  const createdAt = new Date(at).toISOString();
+
+  for (let index = 0; index < 400; index += 1) {
+    const id = `old-${index}`;
+    const old = { ...model, id, idempotencyKey: id, status: "CANCELLED" as const, createdAt };
+    indexOrder(store, COMPTOIR.id, kinds(store).orders.put(COMPTOIR.id, old));
+  }
+}
+
 it("misses no list that only our back end keeps, and reads three pages of the history for what is unpaid", async () => {
   const { orders } = kinds(backEnd.context.store);
   const model = orders.get(COMPTOIR.id, (await order({ paymentDeferred: true, customerName: "Bob" })).id);
-
-  for (let index = 0; index < 400; index += 1) {
-    const old = orders.put(COMPTOIR.id, {
-      ...model,
-      id: `old-${index}`,
-      idempotencyKey: `old-${index}`,
-      status: "CANCELLED",
-      createdAt: new Date(Date.parse(model.createdAt) - 60_000).toISOString(),
-    });
-
-    indexOrder(backEnd.context.store, COMPTOIR.id, old);
-  }
-
+  fillHistory(model, Date.parse(model.createdAt) - 60_000);
   expect((await loadUnpaidOrders()).orders.map(({ id }) => id)).toContain(model.id);
   expect([asked.filter((url) => url.startsWith("/api/admin/orders?")).length, await fetchOpenTills()]).toEqual([3, []]);
 
   // Weeks later: what this till has seen owed is asked about until it is seen paid.
-  for (let index = 0; index < 400; index += 1) {
-    const createdAt = new Date(Date.now() + 60_000).toISOString();
-    const newer = orders.patch(COMPTOIR.id, `old-${index}`, { createdAt });
-    indexOrder(backEnd.context.store, COMPTOIR.id, newer);
-  }
-
+  fillHistory(model, Date.now() + 60_000);
   const isListed = async () => (await loadUnpaidOrders()).orders.some(({ id }) => id === model.id);
   expect(await isListed()).toBe(true);
   authStore.getState().logout();
@@ -1379,6 +1374,7 @@ it("asks for hundreds of debts a few at a time, and forgets those that the serve
   for (const id of debts.slice(0, 100)) orders.remove(COMPTOIR.id, id);
 
   // A tablet that has never seen a debt.
+  fillHistory(model, Date.now());
   localStorage.removeItem("caisse_debts");
   render(<UnpaidOrdersTab />);
   await screen.findByText(/^Cherché parmi les 300 dernières commandes/);
