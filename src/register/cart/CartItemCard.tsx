@@ -70,7 +70,14 @@ export function CartItemCard({
     (optionsLabel && showsOptions && <p className={isCombo ? "break-words" : "truncate"}>{optionsLabel}</p>);
   // Where there is room for it: the line stays as high as it was.
   const missing = shortage && (
-    <b className="shrink-0 rounded-xs bg-error/10 px-1 text-xs leading-4 font-semibold text-error">{shortage}</b>
+    <b
+      className={cn(
+        "shrink-0 rounded-xs bg-error/10 px-1 text-xs leading-4 font-semibold text-error",
+        details && "float-start me-1.5",
+      )}
+    >
+      {shortage}
+    </b>
   );
   const asButton = onClick && {
     // Not a button by its role: the buttons inside it would not be read out.
@@ -81,6 +88,52 @@ export function CartItemCard({
       if (event.key === "Enter" && event.target === event.currentTarget) onClick();
     },
   };
+
+  const head = (
+    <>
+      {/* With a line of details a short name is no higher than alone: the lines below stay where they are. */}
+      <div className={cn("flex items-center gap-1.5 leading-4.5", !details && "min-h-9")}>
+        <p className={cn("min-w-0 flex-1 font-semibold break-words", (shortage || isLong) && "line-clamp-2")}>
+          {Mark && <Mark aria-hidden size={14} className="me-1 inline-block -translate-y-px rtl:mx-1 text-muted" />}
+          {name}
+          {addedByCustomer && (
+            <span className="ms-1.5 inline-flex items-center gap-0.5 rounded-xs rtl:mx-1.5 bg-info/10 px-1 align-middle text-xs font-semibold text-info">
+              <UserRound aria-hidden size={12} />
+              {tr("Client")}
+            </span>
+          )}
+        </p>
+        {!details && missing}
+        {onShowInfo && !Mark && (
+          <button
+            type="button"
+            title={tr("Voir la fiche produit")}
+            aria-label={tr("Voir la fiche produit")}
+            onClick={(event) => {
+              event.stopPropagation();
+              onShowInfo();
+            }}
+            data-line-icon={LINE_ICONS.info}
+            className="touch-room flex size-11 shrink-0 items-center justify-center text-muted [--room:13px] can-hover:bg-surface-2 active:bg-surface-2"
+          />
+        )}
+        <span className="shrink-0 font-bold tabular-nums">
+          {regularTotal !== undefined && (
+            <s className="me-1.5 text-sm leading-none font-normal text-muted">
+              {formatMoney(regularTotal, { compact: true })}
+            </s>
+          )}
+          {formatMoney(lineTotal, { compact: true })}
+        </span>
+      </div>
+      {details && (
+        <div className="text-sm leading-4 text-muted">
+          {missing}
+          {details}
+        </div>
+      )}
+    </>
+  );
 
   return (
     // Contained, the other lines keep their layout and their painting when one changes.
@@ -94,52 +147,14 @@ export function CartItemCard({
         className,
       )}
     >
-      <div className="flex gap-2">
-        {hasThumbnail && <CartThumbnail image={image} initial={fallbackInitial} Mark={Mark} />}
-        <div className="min-w-0 flex-1">
-          {/* With a line of details a short name is no higher than alone: the lines below stay where they are. */}
-          <div className={cn("flex items-center gap-1.5 leading-4.5", !details && "min-h-9")}>
-            <p className={cn("min-w-0 flex-1 font-semibold break-words", (shortage || isLong) && "line-clamp-2")}>
-              {Mark && <Mark aria-hidden size={14} className="me-1 inline-block -translate-y-px rtl:mx-1 text-muted" />}
-              {name}
-              {addedByCustomer && (
-                <span className="ms-1.5 inline-flex items-center gap-0.5 rounded-xs rtl:mx-1.5 bg-info/10 px-1 align-middle text-xs font-semibold text-info">
-                  <UserRound aria-hidden size={12} />
-                  {tr("Client")}
-                </span>
-              )}
-            </p>
-            {!details && missing}
-            {onShowInfo && !Mark && (
-              <button
-                type="button"
-                title={tr("Voir la fiche produit")}
-                aria-label={tr("Voir la fiche produit")}
-                onClick={(event) => {
-                  event.stopPropagation();
-                  onShowInfo();
-                }}
-                data-line-icon={LINE_ICONS.info}
-                className="touch-room flex size-11 shrink-0 items-center justify-center text-muted [--room:13px] can-hover:bg-surface-2 active:bg-surface-2"
-              />
-            )}
-            <span className="shrink-0 font-bold tabular-nums">
-              {regularTotal !== undefined && (
-                <s className="me-1.5 text-sm leading-none font-normal text-muted">
-                  {formatMoney(regularTotal, { compact: true })}
-                </s>
-              )}
-              {formatMoney(lineTotal, { compact: true })}
-            </span>
-          </div>
-          {details && (
-            <div className="flex items-start gap-1.5 text-sm leading-4 text-muted">
-              {missing}
-              <div className="min-w-0 flex-1">{details}</div>
-            </div>
-          )}
+      {hasThumbnail ? (
+        <div className="flex gap-2">
+          <CartThumbnail image={image} initial={fallbackInitial} Mark={Mark} />
+          <div className="min-w-0 flex-1">{head}</div>
         </div>
-      </div>
+      ) : (
+        head
+      )}
       {/* What the buttons do, or a finger that misses one, must not open the line as well. */}
       {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions */}
       <div className="flex flex-wrap items-center justify-between gap-1" onClick={stop}>
