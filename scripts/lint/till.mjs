@@ -37,4 +37,44 @@ const folderOrder = {
   },
 };
 
-export default { meta: { name: "till" }, rules: { "folder-order": folderOrder } };
+const ENDS = new Set(["ReturnStatement", "ThrowStatement", "ContinueStatement", "BreakStatement"]);
+
+/** Leaves what is around it: what follows is another thought. */
+const isGuard = ({ type, alternate, consequent }) =>
+  type === "IfStatement" && !alternate && ENDS.has((consequent.body?.at?.(-1) ?? consequent).type);
+
+/** In a function of some length, a blank line stands after its guards. */
+const airAfterGuards = {
+  meta: { fixable: "whitespace", schema: [{ type: "integer" }] },
+  create(context) {
+    const [longest = 4] = context.options;
+
+    return {
+      BlockStatement({ body }) {
+        if (body.length <= longest) return;
+
+        body.slice(0, -1).forEach((guard, index) => {
+          const next = body[index + 1];
+          if (!isGuard(guard) || isGuard(next) || ENDS.has(next.type)) return;
+
+          const { sourceCode } = context;
+          const said = sourceCode.getCommentsBefore(next).filter(({ loc }) => loc.start.line === guard.loc.end.line);
+          const end = said.at(-1) ?? guard;
+          const after = sourceCode.getTokenAfter(end, { includeComments: true });
+          if (after.loc.start.line - end.loc.end.line > 1) return;
+
+          context.report({
+            node: guard,
+            message: "A blank line belongs after what leaves the function early.",
+            fix: (fixer) => fixer.insertTextAfterRange([0, end.range[1]], "\n"),
+          });
+        });
+      },
+    };
+  },
+};
+
+export default {
+  meta: { name: "till" },
+  rules: { "folder-order": folderOrder, "air-after-guards": airAfterGuards },
+};
