@@ -28,6 +28,7 @@ const writtenAmount = (amount: number): string => (amount < 10 ? amount.toFixed(
 export function judge(budget: string, figure: Figure | undefined): { text: string; isMet: boolean } {
   if (!figure) return { text: "not measured", isMet: false };
   if ("text" in figure) return figure;
+
   const [limit, unit] = budget.split(" ");
   const isMet = unit === figure.unit && figure.amount <= Number(limit);
   return { text: `${writtenAmount(figure.amount)} ${figure.unit}`, isMet };

@@ -3,8 +3,8 @@ import { judge, readBudgets } from "./figures";
 import { measureOfflineSales } from "./offlineSales";
 import { measurePricing } from "./pricing";
 import { measureRegister } from "./register";
-import { measureTable } from "./table";
 import { measureScrolling } from "./scrolling";
+import { measureTable } from "./table";
 import { startLargeTill } from "./till";
 
 const pricing = measurePricing();

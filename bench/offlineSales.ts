@@ -27,6 +27,7 @@ function repeatQueuedSale(count: number): string[] {
   }>;
 
   if (!sale) throw new Error("No sale is waiting");
+
   const first = Date.parse(sale.createdAt) - count * 10_000;
   const queue = Array.from({ length: count }, (_, index) => {
     const id = `00000000-0000-4000-8000-${String(index).padStart(12, "0")}`;

@@ -1,7 +1,7 @@
-import { type Figures, percentile } from "./figures";
 import type { CartLine } from "@/pricing/cartLine";
 import type { Formula, FormulaGroup } from "@/pricing/formulaEngine";
 import { computeOrderTotals, type OrderTotalsInput, type PricingContext } from "@/pricing/orderTotals";
+import { type Figures, percentile } from "./figures";
 
 const LINES = 60;
 const FORMULAS = 40;

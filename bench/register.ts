@@ -121,6 +121,7 @@ export async function measureTaps(page: QuietPage, slowdown: number): Promise<Pa
   await page.slowDown(1);
   const [category] = await placesOf(page, "Catégorie 2");
   if (!category) throw new Error("The register shows no second category");
+
   await page.press(category, PRESS_MS);
   await showsFirst(page, "Saumon");
   // Looked for once: looking for each tile anew would be the test's work, not the till's.

@@ -68,6 +68,7 @@ async function measureFrames(browser: QuietBrowser, address: string): Promise<nu
   await wait(2000);
   const place = await page.run(scrollerPlace, null);
   if (!place) throw new Error(`Nothing scrolls at ${address}`);
+
   await page.run(() => {
     const watched = window as Window & { frameTimes?: number[] };
     const frames: number[] = [];

@@ -2,8 +2,8 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { BACK_OFFICE } from "./backOfficeScreens";
 import { openTill, startTill, type Till } from "./harness";
-import { SERVICE } from "./serviceScreens";
 import { findViolations, type Screen, visit } from "./screens";
+import { SERVICE } from "./serviceScreens";
 
 /** Every list is a journey of its own; a new screen of the till is one line in its list. */
 const HOUSE: Readonly<Record<string, readonly Screen[]>> = {

@@ -26,6 +26,7 @@ async function openEditor(): Promise<Page> {
 async function drag(page: Page, id: string, dx: number, dy: number) {
   const box = await page.locator(`#table-${id}`).boundingBox();
   if (!box) throw new Error(`${id} is not on the plan`);
+
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
   await page.mouse.move(x, y);
   await page.mouse.down();
@@ -89,6 +90,7 @@ it("changes the plan by hand, for every till, and gives the room a picture", asy
     .setInputFiles({ name: "plan.png", mimeType: "image/png", buffer: Buffer.from(picture, "base64") });
   const corner = await page.locator('[data-crop-handle="se"]').boundingBox();
   if (!corner) throw new Error("The frame has no corner");
+
   await page.mouse.move(corner.x + 20, corner.y + 20);
   await page.mouse.down();
   await page.mouse.move(corner.x - 200, corner.y + 20, { steps: 4 });

@@ -336,6 +336,7 @@ describe("the header, however much there is to say", () => {
         const strip = button.closest("[data-strip]")?.getBoundingClientRect();
         const x = box.left + box.width / 2;
         if (box.width === 0 || (strip && (box.left < strip.left - 2 || box.right > strip.right + 2))) return [];
+
         const top = document.elementFromPoint(x, box.top + box.height / 2);
         return button.contains(top) ? [] : [button.title];
       }),

@@ -49,6 +49,7 @@ async function forTests(device: BrowserContext): Promise<BrowserContext> {
   // A measurement leaves the device's time as it is.
   const ahead = process.env.TEST_CLOCK_AHEAD;
   if (!ahead) return device;
+
   // It shows the time of the test and of its back end.
   await device.addInitScript(setClockAhead, Number(ahead));
   // The browser drops taps and keys while its print dialogue is open, and a journey cannot see when that is.

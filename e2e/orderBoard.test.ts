@@ -20,6 +20,7 @@ async function drag(card: ReturnType<typeof cards>, name: string) {
   const from = await card.boundingBox();
   const to = await column(page, name).boundingBox();
   if (!from || !to) throw new Error(`No way to "${name}"`);
+
   await page.mouse.move(from.x + 60, from.y + 20);
   await page.mouse.down();
   await page.mouse.move(from.x + 90, from.y + 40, { steps: 4 });

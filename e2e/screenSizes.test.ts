@@ -108,6 +108,7 @@ it.each([
       expect([dish, await isWhole(tile)]).toEqual([dish, true]);
       await tile.tap({ position: { x: 20, y: 30 } });
       if (category !== "Burgers") continue;
+
       await press(/^À point/);
       await press(/^Ajouter au panier/);
     }

@@ -65,6 +65,7 @@ export async function visit(page: Page, { address, open }: Screen): Promise<void
   }, address);
   await settled(page);
   if (!open) return;
+
   await open(page);
   await settled(page);
 }

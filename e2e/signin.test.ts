@@ -1,5 +1,5 @@
-import { afterAll, beforeAll, expect, it } from "vitest";
 import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR, type DemoRestaurant, demoPassword, KIOSQUE } from "../server/demo/signIn";
 import { openCash, startTill, type Till, unlock, watchErrors } from "./harness";
 

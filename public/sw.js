@@ -44,6 +44,7 @@ async function fetchFile(request) {
 async function keepBuild(page) {
   const list = await fetch(ASSET_LIST, { cache: "no-cache" });
   if (list.status !== 200 || !(await isTill(page))) return;
+
   const [pages, assets] = await Promise.all([caches.open(PAGE_CACHE), caches.open(ASSETS_CACHE)]);
   const previous = await namesOf(await pages.match(ASSET_LIST));
   const current = await namesOf(list.clone());
@@ -53,6 +54,7 @@ async function keepBuild(page) {
   await Promise.all(needed.filter((url) => !kept.has(url)).map(keep));
   await pages.put(PAGE, page);
   if (String(previous) === String(current)) return;
+
   await pages.put(ASSET_LIST, list);
   // A window that still shows the build before this one goes on asking for its files.
   const used = new Set([ICON, ...[...previous, ...current].map(assetUrl)]);
@@ -65,6 +67,7 @@ async function answerPage(event) {
   const fresh = fetch(event.request);
   event.waitUntil(fresh.then((response) => keepBuild(response.clone())).catch(() => undefined));
   if (!kept) return fresh;
+
   const patience = new Promise((resolve) => setTimeout(resolve, PAGE_PATIENCE_MS, kept));
   const current = fresh.then(async (response) => ((await isTill(response)) ? response : kept)).catch(() => kept);
   return Promise.race([current, patience]);
@@ -93,6 +96,7 @@ async function answerAsset(event) {
     // A page that could not start with what is kept asks for it anew.
     const isAskedAnew = request.cache === "reload";
     if (kept && isBuilt(request.url) && !isAskedAnew) return kept;
+
     const fresh = fetchAndKeep(cache, request).catch(() => undefined);
     event.waitUntil(fresh);
     return (!isAskedAnew && kept) || ((await fresh) ?? kept ?? (await fetch(request)));
@@ -125,6 +129,7 @@ self.addEventListener("fetch", (event) => {
   const { request } = event;
   const url = new URL(request.url);
   if (request.method !== "GET" || url.origin !== self.location.origin) return;
+
   const isPage = request.mode === "navigate" && [PAGE, `${PAGE}index.html`].includes(url.origin + url.pathname);
   if (isPage) event.respondWith(answerPage(event));
   else if (url.pathname.startsWith(assetsPath) || url.href === ICON) event.respondWith(answerAsset(event));

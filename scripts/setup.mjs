@@ -91,6 +91,7 @@ export function build() {
   const digest = digestOf(sources) + JSON.stringify(settings);
   const stamp = at("dist", ".varno-built");
   if (isFresh(stamp, digest)) return;
+
   console.log("Building the till...");
   // The tests set NODE_ENV, and a till built with theirs would be one for developers.
   run(process.execPath, [at("node_modules", tools.vite.path), "build", "--logLevel", "warn"], {

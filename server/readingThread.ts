@@ -67,6 +67,7 @@ function answer(id: number, { name, question, now: asked }: Asked): void {
   // All figures of one answer are of one moment, whatever is sold meanwhile.
   const found = store.reading(() => api.read(name, question));
   if (!(found instanceof Download)) return tell({ id, json: JSON.stringify(found ?? null) });
+
   const { parts } = found;
   files.set(id, {
     parts: Symbol.asyncIterator in parts ? parts[Symbol.asyncIterator]() : parts[Symbol.iterator](),
@@ -88,6 +89,7 @@ async function nextOf(parts: Parts): Promise<{ part: Uint8Array; isLast: boolean
   for (let bytes = 0; bytes === 0 || (bytes < FULL_BYTES && performance.now() < until);) {
     const { done, value } = await parts.next();
     if (done) return { part: Buffer.concat(pieces), isLast: true };
+
     const piece = typeof value === "string" ? Buffer.from(value) : value;
     pieces.push(piece);
     bytes += piece.length;
@@ -105,6 +107,7 @@ async function send(id: number, file: SentParts): Promise<void> {
     const { part, isLast } = await nextOf(file.parts);
     // Somebody left meanwhile.
     if (!files.has(id)) return;
+
     if (part.length > 0) tell({ id, part });
 
     if (isLast) {

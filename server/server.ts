@@ -5,8 +5,8 @@ import fastifyStatic, { type FastifyStaticOptions } from "@fastify/static";
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
 import { type DemoData, seedDemo } from "./demo/seed";
 import { Api, type Context, type Messengers, OPEN_BYTES } from "./kernel/api";
-import { BusinessClock } from "./kernel/clock";
 import { checkLater } from "./kernel/checkLater";
+import { BusinessClock } from "./kernel/clock";
 import { closeDatabase, openDatabase } from "./kernel/database";
 import { eraseIfDue } from "./kernel/erasure";
 import { ApiError, diskFull, isDiskFull, StartError } from "./kernel/errors";
@@ -58,6 +58,7 @@ function allowOtherOrigins(app: FastifyInstance, others: readonly string[]) {
     if (!mayCall(request.headers, others))
       throw new ApiError(403, "ORIGIN_REFUSED", "Cette page n'a pas le droit d'appeler le serveur.");
     if (!origin) return;
+
     // Photos are fetched with credentials, for which a browser refuses the wildcard origin.
     reply.headers({
       "access-control-allow-origin": origin,
@@ -105,6 +106,7 @@ function answerErrors(app: FastifyInstance) {
     }
 
     if (error instanceof ApiError) return answer(error, reply);
+
     const status = error.statusCode ?? 500;
     if (status >= 500) console.error(`${request.method} ${request.url}`, error);
 

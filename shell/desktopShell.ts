@@ -6,8 +6,8 @@ import type { PrinterSearch, ShellResult } from "@/core/platform/desktopShell";
 import { hasToken, isOwnPage, mayReadToken, newShellToken } from "./access";
 import { ConfigFile } from "./configFile";
 import { hardwareId } from "./hardwareId";
-import { MaybeSentError } from "./printer/printerError";
 import { PrinterArea } from "./printer/printerArea";
+import { MaybeSentError } from "./printer/printerError";
 import { COUNTER_PRINTER, KITCHEN_PRINTER, VirtualPrinters } from "./printer/virtualPrinters";
 import { SlowCalls } from "./slowCalls";
 
@@ -51,6 +51,7 @@ export const desktopShell =
       // Handed over before this program was started: it may have come out.
       if (typeof handedOverAt === "number" && handedOverAt < startedAt)
         return { success: false, error: new MaybeSentError().message };
+
       const result = printers.print(payload);
       prints.set(String(id), result);
       const [oldest] = prints.keys();
@@ -84,6 +85,7 @@ export const desktopShell =
         const name = `${request.params.area}/${request.params.call}`;
         const call = Object.hasOwn(calls, name) ? calls[name] : undefined;
         if (!call) return reply.status(404).send({ message: `The shell has no ${name}` });
+
         const args = Array.isArray(request.body) ? (request.body as unknown[]) : [];
         return slowCalls.answer(Promise.resolve(call(...args)));
       },

@@ -75,6 +75,7 @@ export class BackEnd {
     const { child } = this;
     this.child = undefined;
     if (!child || child.exitCode !== null) return;
+
     const isGone = new Promise((resolve) => child.once("exit", resolve));
     child.kill("SIGKILL");
     await isGone;

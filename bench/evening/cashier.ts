@@ -148,6 +148,7 @@ export class Cashier {
         throw new Error(
           `The till does not say how the sale ended: ${said.join(" / ")} in: ${await this.page.locator("body").innerText()}`,
         );
+
       for (const text of this.listen()) (earlier.has(text) ? repeated : said).push(text);
       if (looks < patienceMs / 20) said.push(...repeated.splice(0));
       // In the page: its clock stands still with it.
@@ -194,6 +195,7 @@ export class Cashier {
 
     if (!said.some((text) => IS_REFUSED.test(text) || (!isLater && TRY_AGAIN.test(text))))
       return { payment: guest.payment, said, ...(guest.payment === "table" ? { table: guest.table } : {}) };
+
     await this.takeCash();
     said.push(...(await this.finish("exact")));
     return { payment: "exact", said };
@@ -210,6 +212,7 @@ export class Cashier {
         const due = await this.ringUp(guest, isTroubled ? 3000 : undefined);
         const end = await this.conclude(guest);
         if (!end.said.some((text) => IS_SOLD_OUT.test(text))) return { mark: guest.mark, till: this.till, due, ...end };
+
         guest = { ...guest, order: guest.order.filter((each) => !("try" in each)) };
         await this.startOver();
       } catch (error) {

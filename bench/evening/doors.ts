@@ -1,8 +1,8 @@
 import type { Page } from "playwright-core";
 import { wait } from "@/core/lib/wait";
+import { pick, type Random } from "../../server/demo/random";
 import type { BackEnd } from "./backEnd";
 import type { Cashier } from "./cashier";
-import { pick, type Random } from "../../server/demo/random";
 import { tap } from "./guests";
 import { touch, type Touch } from "./hands";
 import type { ListedOrder, Manager } from "./manager";
@@ -345,6 +345,7 @@ export async function goThroughDoors(
   const takeDeposit = async () => {
     const euros = Math.floor((owed() - deposit) / 300);
     if (euros < 1) return;
+
     const cashier = someone();
     const wanted = deposit + euros * 100;
     const first = [{ write: "Montant de l'acompte", text: String(euros) }];
@@ -362,6 +363,7 @@ export async function goThroughDoors(
 
   const returnDeposit = async () => {
     if (deposit === 0) return;
+
     const cashier = someone();
     await act(cashier, "/sales?tab=unpaid", {
       name: "deposit back",
@@ -541,6 +543,7 @@ export async function goThroughDoors(
     }
 
     if (edits.length === 0) return;
+
     await act(cashier, anyDoor(), {
       name: "change the paid order",
       first: [inPanel("^Modifier la commande"), ...edits],
@@ -573,6 +576,7 @@ export async function goThroughDoors(
   const refundDish = async () => {
     const dish = pick(random, left());
     if (left().length < 2) return;
+
     const cashier = someone();
     const before = refunded.size;
     const first = [inPanel(`^\\d+× ${CARD[dish].name}`), { read: `Rembourser la selection \\(${AMOUNT}`, at: panel() }];
@@ -593,10 +597,12 @@ export async function goThroughDoors(
   /** The dish that was to wait is called for. */
   const sendHeld = async () => {
     if (!isHeld) return;
+
     isHeld = false;
     const cashier = someone();
     const { items } = await see();
     if (!items.some((item) => item.isHeld)) return;
+
     await act(cashier, "/", {
       name: "send the held dish",
       mayRestart: true,

@@ -1,16 +1,16 @@
+import { randomOf } from "../../server/demo/random";
 import type { BackEnd } from "./backEnd";
 import type { Cashier, Sale } from "./cashier";
 import type { Calendar } from "./clock";
 import { goThroughDoors, type Passage } from "./doors";
-import { randomOf } from "../../server/demo/random";
 import { nextGuest, PAYMENTS } from "./guests";
 import type { Manager } from "./manager";
 import { markOf } from "./marks";
 import { money } from "./money";
 import { changeTills, dine, type Party } from "./parties";
-import { changeMember, type Closing, closeTill, deviceIdOf, finishWork } from "./till";
 import { dineAtTablets } from "./tablets";
 import { dineOutside } from "./terrace";
+import { changeMember, type Closing, closeTill, deviceIdOf, finishWork } from "./till";
 import { dineTogether } from "./together";
 import { type Trouble, TROUBLES } from "./troubles";
 import type { Visitors } from "./visitors";
@@ -116,6 +116,7 @@ export async function playEvening(restaurant: Restaurant, plan: Plan, day: numbe
     const attend = async () => {
       const step = await party?.next();
       if (!step?.done) return;
+
       log(`${step.value.mark} dined: ${step.value.paid}`);
       evening.parties.push(step.value);
       party = undefined;

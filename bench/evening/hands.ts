@@ -90,6 +90,7 @@ function growHands(): void {
 
     const field = find("input, textarea", touch.write, touch.at);
     if (!field) return false;
+
     const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field) as object, "value") ?? {};
     set?.call(field, touch.text);
     field.dispatchEvent(new Event("input", { bubbles: true }));
@@ -113,11 +114,13 @@ function growHands(): void {
           const done = attempt(touch);
           if (typeof done === "string") read.push(done);
           if (done !== false) break;
+
           looks -= 1;
           if (looks < 0)
             throw new Error(
               `Nothing to ${JSON.stringify(touch)} in: ${"read" in touch ? textAt(touch.at) || saidBy(inFront() as HTMLElement) : [...inFront().querySelectorAll("button, input")].filter(isShown).map(nameOf).join(" | ")}`,
             );
+
           await pause();
         }
 

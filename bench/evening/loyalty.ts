@@ -27,6 +27,7 @@ export function loyaltyProblems(
   for (const order of orders) {
     const { total, deliveryFee, refundedAmount = 0, loyaltyPointsRedeemed = 0 } = order;
     if (order.hasLoyaltyShares) continue;
+
     const isKept = order.status !== "CANCELLED";
     const earned =
       isKept && order.isFinalized && order.customerPhone ? earnedBy(program, total - deliveryFee - refundedAmount) : 0;

@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
-import { minutesToTime, wallClockOf } from "@/core/time";
 import type { OrderDue } from "@/core/orders/orderActs";
 import { readTableNote } from "@/core/orders/texts/tableNote";
+import { minutesToTime, wallClockOf } from "@/core/time";
+import type { Random } from "../../server/demo/random";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import type { BackEnd } from "./backEnd";
 import { TIME_ZONE } from "./clock";
-import type { Random } from "../../server/demo/random";
 import { REPEATS_SAFELY } from "./serverKind";
 
 export interface ListedOrder {
@@ -120,6 +120,7 @@ export class Manager {
     const order = await this.find(mark);
     // The till gives the table its deals before it has the kitchen begin.
     if (order?.status !== "PREPARING") return false;
+
     // A till may have the table open: then it is paid there. The other one takes it over by sending it a dish.
     const { payAt } = order.due;
     const place = { deviceId: payAt?.deviceId ?? deviceId, tableId: payAt?.tableId };
@@ -145,6 +146,7 @@ export class Manager {
   async settleComplaint(mark: string, deviceId: string, random: Random): Promise<void> {
     const order = await this.find(mark);
     if (order?.paymentStatus !== "SUCCEEDED" || order.totalAmount < 2) return;
+
     const [dish] = order.items;
     const way = random();
     if (way < 0.5) await this.apologize(mark);

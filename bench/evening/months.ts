@@ -46,6 +46,7 @@ export async function monthProblems(dataDir: string, evenings: readonly Evening[
         const { report } = await ask("GET", `/api/admin/cash/report?zLevel=DAILY&from=${span.from}&to=${span.to}`);
         days += cents(report.totalRevenue);
         if (!evenings.some(({ date }) => date === day)) continue;
+
         const { report: frozen } = await ask("POST", "/api/admin/cash/z-closures", { level: "DAILY", ...span });
         compare(`Frozen Z of ${day}`, cents(frozen.totalRevenue), cents(report.totalRevenue));
       }

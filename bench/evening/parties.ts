@@ -1,6 +1,6 @@
 import { wait } from "@/core/lib/wait";
-import type { Cashier } from "./cashier";
 import { pick, type Random } from "../../server/demo/random";
+import type { Cashier } from "./cashier";
 import { CUSTOMERS } from "./guests";
 import type { Manager } from "./manager";
 import { MARKED_CANCELLATIONS, SHARES_TABLES } from "./serverKind";
@@ -161,6 +161,7 @@ export async function* dine(
     }
 
     if (served.percentOff > 0 || random() < 0.5) return [table];
+
     await service.look(table);
     await service.moveDish(other);
     await service.leave();
@@ -179,6 +180,7 @@ export async function changeTills(
 ): Promise<Party> {
   const [first, second] = random() < 0.5 ? cashiers : cashiers.toReversed();
   if (!first || !second) throw new Error("It takes two tills");
+
   const party: Party = { mark, paid: 0, sends: 1, tables: [table] };
   const [before, after] = [
     new TableService(first, random, mark),

@@ -25,6 +25,7 @@ export function passageProblems(
     const [order, ...others] = orders.filter((entry) => markOfOrder(entry) === mark);
     if (!order || others.length > 0)
       return [`${mark} has ${others.length + (order ? 1 : 0)} orders: ${passage.steps.join(", ")}`];
+
     const legs = payments.filter(({ orderId }) => orderId === order.id);
     const ofNotes = ({ method }: PaymentRecord) => method === "CREDIT_NOTE";
     compare(

@@ -2,15 +2,15 @@ import { fileURLToPath } from "node:url";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
 import { createOrder } from "../../server/orders/create";
-import { Desk } from "../../server/orders/rights/desk";
 import { newOrder } from "../../server/orders/requests";
+import { Desk } from "../../server/orders/rights/desk";
 import { orderAnswer } from "../../server/orders/wire";
 import { startServer } from "../../server/server";
-import { SIMULATOR_SETTING, type SimulatorSetting } from "../../server/tpe/simulator";
 import { playPlain } from "../../server/testing/plain/plainServer";
+import { SIMULATOR_SETTING, type SimulatorSetting } from "../../server/tpe/simulator";
+import { desktopShell } from "../../shell/desktopShell";
 import { wallClock } from "./clock";
 import { IS_PLAIN } from "./serverKind";
-import { desktopShell } from "../../shell/desktopShell";
 
 // The back end with its printers as a process of its own, so that it can be killed like one.
 const dataDir = process.env.DATA_DIR ?? "";

@@ -25,6 +25,7 @@ export function stockProblems(shared: Kinds, orders: readonly OrderRecord[]): st
       .filter(({ kind, at }) => kind === "REFUND" && autoClosedAt !== undefined && at > autoClosedAt);
 
     if (status === "CANCELLED" && late.length === 0) continue;
+
     const eaten = new Set(late.flatMap(({ itemIds }) => itemIds ?? items.map(({ id }) => id)));
     const kept = items.filter(({ id }) => eaten.has(id) || !refundedItemIds?.includes(id));
     for (const [id, quantity] of kept.flatMap(portionsOf)) served.set(id, (served.get(id) ?? 0) + quantity);

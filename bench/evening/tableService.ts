@@ -1,6 +1,6 @@
+import { pick, type Random } from "../../server/demo/random";
 import type { Cashier } from "./cashier";
 import { openListed } from "./doors";
-import { pick, type Random } from "../../server/demo/random";
 import { DISHES, tap } from "./guests";
 import { touch, type Touch } from "./hands";
 import { centsOf } from "./money";
@@ -75,6 +75,7 @@ export class TableService {
         throw new Error(
           `${this.mark}: nothing comes of ${JSON.stringify(press)} in: ${await this.cashier.page.locator("body").innerText()}`,
         );
+
       this.cashier.heard.push(`(again) ${this.mark}`);
       await this.touch(press, 1000).catch(() => undefined);
     }

@@ -34,6 +34,7 @@ export function tableProblems(
       if (customer !== undefined && customerName !== customer)
         problems.push(`#${displayOrderNumber} of ${mark} is of ${customerName} in place of ${customer}`);
     if (!served) continue;
+
     const dishes: Record<string, number> = {};
     for (const { productId, quantity } of own.flatMap(({ items }) => items))
       dishes[productId ?? ""] = (dishes[productId ?? ""] ?? 0) + quantity;

@@ -1,7 +1,7 @@
 import { wait } from "@/core/lib/wait";
+import { pick, type Random } from "../../server/demo/random";
 import type { Cashier } from "./cashier";
 import { CARD, CARD_DISHES, type Dish } from "./doors";
-import { pick, type Random } from "../../server/demo/random";
 import { tap } from "./guests";
 import { touch } from "./hands";
 import type { Manager } from "./manager";
@@ -126,6 +126,7 @@ async function dine(dinner: Dinner): Promise<Party> {
         // Of an order that was paid in cash at the table a cent is left, and nobody is asked for it here.
         const order = (await manager.unpaid(mark)).find(({ due }) => due.left > 0.015);
         if (!order) break;
+
         const door = pick(random, COUNTER_DOORS);
         const isCash = random() < 0.5;
         steps.push(`an order paid at the counter, found in ${door}`);

@@ -1,8 +1,8 @@
 import { wait } from "@/core/lib/wait";
 import { signInToDemo } from "../../server/demo/commands";
+import { pick, type Random } from "../../server/demo/random";
 import type { Cashier } from "./cashier";
 import { type House, loseAnswer, openListed } from "./doors";
-import { pick, type Random } from "../../server/demo/random";
 import { touch, type Touch } from "./hands";
 import { centsOf } from "./money";
 import type { Party } from "./parties";
@@ -188,6 +188,7 @@ export async function dineOutside(
       // What was taken before it failed.
       if (/interrompu/.test(said)) party.paid += shown - left;
       if (!isThere) return leave(cashier);
+
       shown = left;
     }
 

@@ -83,6 +83,7 @@ export function checkTickets(
   const wasSaid = (mark: string) => {
     const sale = sales.find((each) => each.mark === mark);
     if (sale && isUnread(sale)) return wasSaidOfUnread();
+
     const { table } = sale ?? {};
     const tables = table === undefined ? (parties.find((party) => party.mark === mark)?.tables ?? []) : [table];
 

@@ -1,8 +1,8 @@
 import { wait } from "@/core/lib/wait";
-import { signInToDemo } from "../../server/demo/commands";
 import type { TableBill } from "@/tables/store/billData";
-import { CARD, CARD_DISHES, type Dish, type House } from "./doors";
+import { signInToDemo } from "../../server/demo/commands";
 import { pick, type Random } from "../../server/demo/random";
+import { CARD, CARD_DISHES, type Dish, type House } from "./doors";
 import { tap } from "./guests";
 import type { Party } from "./parties";
 import { BOOKS_WHAT_WAS_ASKED } from "./serverKind";
@@ -69,6 +69,7 @@ export async function dineTogether(
 
     // What the till has just sent is not on the waiters' bill yet.
     if (!found) return;
+
     const isDone = await call(
       "POST",
       `/api/waiter/bills/${id}/orders/${found.order.id}/items/${found.item.id}/cancel`,
@@ -90,6 +91,7 @@ export async function dineTogether(
     // Each of them has a dish of their own in mind.
     const [mine, yours] = random() < 0.5 ? wanted() : wanted().toReversed();
     if (!mine || !yours) break;
+
     const [atTill, inApp] = [pick(random, [orderAtTill, cancelAtTill]), pick(random, [orderInApp, cancelInApp])];
     steps.push(`${atTill.name} ${mine} and ${inApp.name} ${yours}`);
     await Promise.all([atTill(mine), inApp(yours)]);

@@ -2,9 +2,9 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { fetchedAhead } from "../../e2e/harness";
+import { randomOf } from "../../server/demo/random";
 import type { BackEnd } from "./backEnd";
 import type { Cashier, Sale } from "./cashier";
-import { randomOf } from "../../server/demo/random";
 import { type Guest, tap } from "./guests";
 import { touch } from "./hands";
 import { markOf } from "./marks";
@@ -53,6 +53,7 @@ export const TROUBLES = {
         said: ["(reloaded)", ...cashier.listen()],
         ...(guest.payment === "table" ? { table: guest.table } : {}),
       };
+
     await cashier.takeCash();
     return { due, ...(await cashier.conclude({ ...guest, payment: "exact" })) };
   },

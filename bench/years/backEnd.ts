@@ -49,6 +49,7 @@ export class BackEnd {
   private async tell(what: "memory" | "works"): Promise<number> {
     const { child } = this;
     if (!child) return 0;
+
     const answer = once(child, "message");
     child.send(what);
     const [amount] = (await answer) as [number];
@@ -69,6 +70,7 @@ export class BackEnd {
     const { child } = this;
     this.child = undefined;
     if (!child || child.exitCode !== null) return;
+
     const ended = once(child, "exit");
     child.kill(signal);
     await ended;

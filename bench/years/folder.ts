@@ -5,11 +5,11 @@ import type { Context } from "../../server/kernel/api";
 import { Catalogue } from "../../server/menu/catalogue";
 import { type CustomerRecord, kinds, type Kinds, LOYALTY_SETTING, type ProductRecord } from "../../server/model";
 import { createOrder } from "../../server/orders/create";
-import { Desk } from "../../server/orders/rights/desk";
 import { moveOrder } from "../../server/orders/kitchen/kitchen";
 import { confirmPayment, startPayment } from "../../server/orders/money/payments";
 import { refundOrder } from "../../server/orders/money/refund";
 import { newOrder } from "../../server/orders/requests";
+import { Desk } from "../../server/orders/rights/desk";
 import { startServer } from "../../server/server";
 
 /* Three years of a busy restaurant, each day played through the real code. */
@@ -173,6 +173,7 @@ class Years {
  */
 export async function makeYears(folder: string): Promise<void> {
   if (existsSync(folder)) return;
+
   const draft = `${folder}.part`;
   rmSync(draft, { recursive: true, force: true });
   mkdirSync(draft, { recursive: true });

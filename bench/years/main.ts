@@ -46,6 +46,7 @@ async function sellUntil(done: () => boolean): Promise<number> {
     const answer = await backEnd.ask("POST", path, body);
     const { order } = (await answer.json()) as { order?: { id: string } };
     if (!order) throw new Error(`${path} answered ${answer.status}`);
+
     longest = Math.max(longest, performance.now() - asked);
     return order.id;
   };

@@ -34,6 +34,7 @@ export async function manyTills(backEnd: BackEnd): Promise<number> {
     const answer = await backEnd.ask("POST", path, body, token);
     const { order } = (await answer.json()) as { order?: { id: string } };
     if (!order) throw new Error(`${path} answered ${answer.status}`);
+
     if (asked - started > WARM_UP_SECONDS * 1000) times.push(performance.now() - asked);
     return order.id;
   };

@@ -49,6 +49,7 @@ export function hostPage(): Plugin {
 
         const server = process.env.VITE_PRODUCT_API_URL;
         if (!server) return html;
+
         const href = new URL(server).origin;
 
         return [

@@ -1,6 +1,6 @@
 import { foldText } from "@/core/lib/text";
-import { shiftDateKey } from "@/core/time";
 import { DEFAULT_LOW_STOCK_THRESHOLD, isAtThreshold } from "@/core/menu/stockRules";
+import { shiftDateKey } from "@/core/time";
 import type { Store } from "../kernel/store";
 import { kinds } from "../model";
 import { dueOf } from "../orders/money/due";
@@ -58,6 +58,7 @@ function periodOf({ store, restaurantId, words, period: { from, to, name } }: As
   const whole = { from, to };
   const [, service, serviceName] = SERVICES.find(([pattern]) => pattern.test(words)) ?? [];
   if (!service) return { whole, asked: whole, name };
+
   const isCounted = (hour: number) =>
     service.to ? hour >= service.from && hour < service.to : hour >= service.from || hour * 60 < dayStartMinutes;
   const salesName = `${name}${serviceName}`;
@@ -99,6 +100,7 @@ function products(asked: AskedOfPeriod): Answer {
     .filter(({ quantity, revenue }) => quantity > 0 || revenue > 0);
 
   if (sold.length === 0) return only(`${name}, aucun produit n'a été vendu.`);
+
   const isLeast = /moins/.test(asked.words);
   const shown = (isLeast ? sold.toReversed() : sold).slice(0, 5);
 
@@ -127,6 +129,7 @@ function payments(asked: AskedOfPeriod): Answer {
   );
   const total = methods.reduce((sum, [, method]) => sum + method.total, 0);
   if (total === 0) return only(`${name}, aucun paiement.`);
+
   const words: Record<string, string> = {
     CASH: "espèces",
     CARD: "carte",
@@ -153,6 +156,7 @@ function unpaid({ store, restaurantId, period }: AskedOfPeriod): Answer {
   const sum = owed.reduce((total, order) => total + dueOf(scope, order).left, 0);
   const when = period.isAssumed ? "" : `${period.name} : `;
   if (owed.length === 0) return only(`${when}aucune commande impayée.`.replace(/^a/, "A"));
+
   const count = owed.length > 1 ? `${owed.length} commandes impayées` : "1 commande impayée";
   return only(`${when}${count}, ${money(sum, currency)} à encaisser.`);
 }
@@ -182,6 +186,7 @@ function bestGuests(asked: AskedOfPeriod): Answer {
 function guests(asked: AskedOfPeriod): Answer {
   const { store, restaurantId, now, period } = asked;
   if (/meilleur|best/.test(asked.words) && asked.seesCustomers) return bestGuests(asked);
+
   const { identifiedCustomers, segments, inactive } = customerStatistics(store, restaurantId, 30, now);
   const regular = segments.find(({ id }) => id === "regular")?.customers ?? 0;
 
@@ -196,6 +201,7 @@ function guests(asked: AskedOfPeriod): Answer {
 function priceChange({ store, restaurantId, question, words }: Asked): Answer | undefined {
   const wanted = /\ba (\d+(?:[.,]\d{1,2})?) ?(?:€|euros?)?\s*[.!?]?$/.exec(words);
   if (!wanted || !/prix|mets|passe|change/.test(words)) return undefined;
+
   const { currency } = businessSettings(store, restaurantId);
   const product = kinds(store)
     .products.list(restaurantId)
@@ -209,6 +215,7 @@ function priceChange({ store, restaurantId, question, words }: Asked): Answer | 
     .sort((a, b) => Number(words.includes(foldText(b.name))) - Number(words.includes(foldText(a.name))))[0];
 
   if (!product) return only(`Je ne trouve pas ce produit dans la carte : « ${question} ».`);
+
   const newPrice = Number((wanted[1] ?? "").replace(",", "."));
 
   return {
@@ -320,9 +327,11 @@ export function answerFromFigures(
 
   const [, figures] = FIGURES.find(([pattern]) => pattern.test(words)) ?? [];
   if (!figures || OTHER_FIGURES.test(words)) return undefined;
+
   const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
   const found = periodSaid(words, now, timeZone, dayStartMinutes);
   if (!found) return OTHER_PERIOD;
+
   const { rest, ...period } = found;
   const strange = strangeWords(question, rest);
   return strange.length > 0 ? notUnderstood(strange) : figures({ ...asked, period });

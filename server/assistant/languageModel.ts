@@ -63,6 +63,7 @@ export async function askLanguageModel({ url, model, key }: LanguageModel, messa
       "ASSISTANT_BUSY",
       "Trop de questions posees a l'assistant IA. Reessayez dans quelques minutes.",
     );
+
   const read = response.ok ? completion.safeParse(await response.json().catch(() => undefined)) : undefined;
   const [first] = read?.success ? read.data.choices : [];
   if (!first) throw unavailable();

@@ -27,11 +27,13 @@ function hasDrawer(store: Store, restaurantId: string, deviceId: string, at: str
 function tillOf(store: Store, restaurantId: string, { kind, deviceId, at, orderId }: PaymentRecord): string | null {
   const mayBeOfOffice = kind === "REFUND" || kind === "ADJUSTMENT";
   if (!mayBeOfOffice || (deviceId !== null && hasDrawer(store, restaurantId, deviceId, at))) return deviceId;
+
   const soldOn = kinds(store)
     .payments.list(restaurantId, { state: orderId })
     .find((leg) => leg.kind === "SALE")?.deviceId;
 
   if (soldOn && openSessionOf(store, restaurantId, soldOn)) return soldOn;
+
   const [open] = cashKinds(store).openSessions.list(restaurantId, { limit: 1 });
   return open?.id ?? (soldOn && hasDrawer(store, restaurantId, soldOn, at) ? soldOn : ANY_TILL);
 }

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { round2 } from "@/core/lib/money";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import type { UserRole } from "@/core/permissions/catalogue";
 import { orderVatBreakdown } from "@/orders/detail/orderMoney";
-import { orderVat } from "@/printing/model/orderAmounts";
 import { moneyOfLines } from "@/pricing/refundShare";
+import { orderVat } from "@/printing/model/orderAmounts";
 import { kinds, type OrderRecord } from "../model";
 import { categoryRecord, productRecord } from "../testing/menuRecords";
 import { startTestServer, type TestServer } from "../testing/testServer";

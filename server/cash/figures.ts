@@ -3,7 +3,6 @@ import { round2, ROUNDING } from "@/core/lib/money";
 import { isGivenAway } from "@/core/orders/discount";
 import { type TaxedLine as VatLine, vatShares } from "@/pricing/vat";
 import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
-import type { CashFigures, ReportMovement } from "./records";
 import {
   isAdvance,
   receiptsOf,
@@ -13,6 +12,7 @@ import {
   withoutTip,
   worthOfLines,
 } from "./receipts";
+import type { CashFigures, ReportMovement } from "./records";
 import { reducedPart, soldPart } from "./soldPart";
 
 const sum = <T>(list: readonly T[], amount: (entry: T) => number): number =>

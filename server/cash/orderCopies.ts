@@ -100,6 +100,7 @@ CREATE TABLE IF NOT EXISTS ${table} (
     const made = `copies-in-${this.table}`;
     const way = createHash("sha256").update(String(this.copyOf)).digest("hex");
     if (store.setting(EVERYBODY, made, "") === way) return;
+
     const orders = store.db.prepare("SELECT restaurant_id, body FROM records WHERE kind = 'order'");
 
     store.transaction(() => {

@@ -47,6 +47,7 @@ function monthsOf(part: string | undefined): readonly [number, number] {
 function daysOf(key: string): { first: string; last: string } {
   const [year = "", part] = key.split("-");
   if (key.length === 10) return { first: key, last: key };
+
   const [from, to] = monthsOf(part);
   const start = (month: number) => utcToDayKey(Date.UTC(Number(year), month - 1, 1));
   return { first: start(from), last: shiftDateKey(start(to + 1), 1) };
@@ -73,6 +74,7 @@ function wholeDays(desk: Desk, period: Period): { start: Date; end: Date } | und
     Math.abs(length - (Date.parse(period.to) - Date.parse(period.from))) > tolerated
   )
     return undefined;
+
   const span = new RestaurantClock(desk.store, desk.restaurantId).spanOf({ from: first, to: last });
   return { start: new Date(span.start), end: new Date(span.end) };
 }
@@ -102,6 +104,7 @@ function sessionClosings(desk: Desk, period: Period): ClosureReport[] {
     return closures
       .list(desk.restaurantId, { state: "SESSION", ...typedHours(desk, period) })
       .map(({ report }) => report);
+
   const opened = sessions.list(desk.restaurantId, { from: days.start.toISOString(), to: days.end.toISOString() });
   return opened.flatMap(({ closureId }) => (closureId ? [closures.get(desk.restaurantId, closureId).report] : []));
 }
@@ -172,6 +175,7 @@ function requireOver(desk: Desk, level: ZLevel, { start, end }: { start: Date; e
   const { dayStartMinutes } = businessSettings(store, restaurantId);
   const overAt = level === "DAILY" ? end.getTime() - dayStartMinutes * 60_000 : end.getTime();
   if (now.getTime() < overAt) throw new ApiError(409, "PERIOD_NOT_OVER", NOT_OVER[level]);
+
   const { sessions, openSessions } = cashKinds(store);
 
   const isLeft = ({ sessionId }: { sessionId: string }) => {
@@ -208,6 +212,7 @@ export function freezePeriod(desk: Desk, period: Period) {
   const earlier = frozen(desk, period.level);
   const existing = earlier.find((report) => report.periodKey === key);
   if (existing) return { report: withLiveTotals(desk, existing), existing: true };
+
   requireOver(desk, period.level, days);
   const sessions = sessionClosings(desk, period);
   const declared = new Set(earlier.flatMap((report) => report.sourceClosureIds ?? []));

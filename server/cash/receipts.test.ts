@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { vatShares } from "@/pricing/vat";
 import { COMPTOIR } from "../demo/signIn";
 import { kinds } from "../model";
 import { type DemoClient, demoClient } from "../testing/demoClient";
 import { startTestServer, type TestServer } from "../testing/testServer";
-import { vatShares } from "@/pricing/vat";
 import { vatFigures } from "./figures";
 import { receiptsOf } from "./receipts";
 

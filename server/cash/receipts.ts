@@ -103,6 +103,7 @@ export function receiptsOf<O extends TaxedOrder>(
     const [first] = own;
     const order = first && orderOf(first.orderId);
     if (!order) return [];
+
     const { kind, version, itemIds, refundedItemIds } = first;
     const changes = own.flatMap((leg) => exchangedWith(order, leg) ?? []);
     const money = own.filter((leg) => leg.exchanged === undefined);
@@ -110,6 +111,7 @@ export function receiptsOf<O extends TaxedOrder>(
     const paidBy = (part: readonly PaymentRecord[]): Array<SoldOrder<O>> => {
       const [one] = part;
       if (!one) return [];
+
       const { keptBefore, salesLeft } = one;
       const paid = round2(part.reduce((sum, leg) => sum + withoutTip(leg), 0));
       const sold = orderAsOf(order, version);

@@ -36,6 +36,7 @@ export function soldPart<O extends TaxedOrder>({
     // All that cost anything was given back before: this is for the delivery alone, and no dish has a part in it.
     if (all > 0 && worthOfRest <= 0 && order.deliveryFee > 0)
       return { lines: open, share: paid / order.deliveryFee, weight: 0, deliveryFee: paid };
+
     const rest = worthOfRest > 0 ? { lines: open, weight: worthOfRest / all } : { lines: order.items, weight: 1 };
     const total = order.total - (1 - rest.weight) * ofLines;
     const share = total > 0 ? paid / total : 1;
@@ -55,6 +56,7 @@ export function reducedPart<O extends TaxedOrder>(sold: SoldOrder<O>): SoldPart<
   const { order, refundedItemIds = [], times } = sold;
   const part = soldPart(sold);
   if (times === undefined) return part;
+
   const all = worthOfLines(order.items);
   const lines = part.lines.filter(({ id }) => !refundedItemIds.includes(id));
   return { ...part, lines, share: times, weight: all > 0 ? worthOfLines(lines) / all : 1 };

@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { round2 } from "@/core/lib/money";
 import type { ClosedElsewhere } from "@/core/cash/cashService";
 import type { OpenTill } from "@/core/cash/openTills";
 import type { CashMovementType } from "@/core/cash/reports";
+import { round2 } from "@/core/lib/money";
 import { sealClosing } from "../fiscal/chain";
 import { closeFinishedDays } from "../fiscal/closings";
 import { addToGrandTotal } from "../fiscal/grandTotal";
@@ -10,8 +10,8 @@ import { sealClosure } from "../fiscal/journal";
 import { ApiError, notFound } from "../kernel/errors";
 import type { PaymentRecord } from "../model";
 import type { DeviceRecord } from "../model/devices";
-import type { Desk } from "../orders/rights/desk";
 import { businessDate } from "../orders/numbers";
+import type { Desk } from "../orders/rights/desk";
 import { givenUpTills, openSessionOf } from "./belonging";
 import { cashFigures, withAdvances } from "./figures";
 import {
@@ -63,6 +63,7 @@ export class Till {
     const { restaurantId } = this.desk;
     const byId = id ? this.kinds.sessions.find(restaurantId, id) : undefined;
     if (byId) return byId;
+
     const byOpening = openedAt ? this.kinds.sessions.findByRef(openedAt, restaurantId)?.record : undefined;
     if (!byOpening) throw notFound("Session de caisse");
     return byOpening;
@@ -72,6 +73,7 @@ export class Till {
     const { restaurantId, now } = this.desk;
     if (this.openSession(deviceId))
       throw new ApiError(409, "CASH_SESSION_OPEN", "Une session de caisse est déjà ouverte sur cet appareil");
+
     let opening = now;
     while (this.kinds.sessions.findByRef(opening.toISOString(), restaurantId))
       opening = new Date(opening.getTime() + 1);
@@ -95,6 +97,7 @@ export class Till {
    */
   private takeWaiting(session: CashSessionRecord, tills: readonly string[]): void {
     if (tills.length === 0) return;
+
     const { restaurantId } = this.desk;
     const state = tills.map(waitingFor);
     for (const payment of this.kinds.sessionPayments.list(restaurantId, { state }))
@@ -147,6 +150,7 @@ export class Till {
     const { restaurantId, now } = this.desk;
     const known = id ? this.kinds.movements.find(restaurantId, id) : undefined;
     if (known) return asReportMovement(known);
+
     // A till whose clock runs ahead would otherwise sort its movements after everything that follows.
     const made = createdAt && Date.parse(createdAt) < now.getTime() ? new Date(createdAt) : now;
     const session = this.openSession(deviceId);
@@ -201,6 +205,7 @@ export class Till {
   close(session: CashSessionRecord, closingFloat: number): ClosureReport {
     const { restaurantId, store, now } = this.desk;
     if (session.closureId) return this.kinds.closures.get(restaurantId, session.closureId).report;
+
     const closedAt = now.toISOString();
     this.takeWaiting(session, givenUpTills(store, restaurantId));
     const figures = this.figures(session);

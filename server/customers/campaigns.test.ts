@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { afterEach, expect, it } from "vitest";
-import type { Message } from "../kernel/api";
 import { COMPTOIR } from "../demo/signIn";
+import type { Message } from "../kernel/api";
 import { demoClient } from "../testing/demoClient";
 import { startTestServer, type TestServer } from "../testing/testServer";
 

@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { Context, Messenger } from "../kernel/api";
-import type { Row } from "../kernel/row";
 import { ApiError } from "../kernel/errors";
+import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
 import type { CustomerRecord } from "../model";
 
@@ -103,6 +103,7 @@ export async function sendCampaign(
     );
   if (body.channel === "EMAIL" && !body.subject)
     throw new ApiError(400, "VALIDATION_ERROR", "Données invalides", { errors: ["subject"] });
+
   const { name, channel: by, segment: to } = body;
   const id = once(() => {
     const recipients = recipientsOf(store, restaurantId, body);
@@ -112,6 +113,7 @@ export async function sendCampaign(
         "NO_RECIPIENTS",
         "Aucun client à contacter pour ce segment (consentement et coordonnées requis).",
       );
+
     const campaign = campaignsIn(store).create(restaurantId, {
       id: randomUUID(),
       name,

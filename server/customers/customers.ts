@@ -139,6 +139,7 @@ export class Customers {
   private moveAccount(before: CustomerRecord, after: CustomerRecord): void {
     const [from, to] = [phoneDigits(before.phone), phoneDigits(after.phone)];
     if (!from || !to || !after.phone) return;
+
     const { restaurantId } = this;
     const { loyaltyAccounts } = this.kinds;
     const account = loyaltyAccounts.findByRef(from, restaurantId)?.record;

@@ -95,6 +95,7 @@ function copyWithout(person: Person, value: unknown, path = ""): unknown {
   }
 
   if (!isRecord(value)) return value;
+
   const isTheirs = isAbout(person, value);
 
   return Object.fromEntries(

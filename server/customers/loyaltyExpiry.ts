@@ -15,12 +15,14 @@ export function expireLoyalty({ store, now }: Pick<Context, "store" | "now">, ki
   for (const restaurantId of store.restaurants("loyalty-account")) {
     const { enabled, expiryMonths, savedAt = "" } = loyaltyProgram({ store, restaurantId });
     if (!enabled || !expiryMonths || savedAt > new Date(at.getTime() - SECOND_THOUGHTS_MS).toISOString()) continue;
+
     const limit = monthsBefore(at, expiryMonths).toISOString();
     const due = kinds.loyaltyAccounts
       .list(restaurantId)
       .filter(({ points, updatedAt }) => points > 0 && updatedAt < limit);
 
     if (due.length === 0) continue;
+
     store.transaction(() =>
       due.forEach((account) =>
         moveLoyaltyPoints({ store, kinds, restaurantId, now: at }, account, "EXPIRE", -account.points, {

@@ -43,6 +43,7 @@ export interface PastOrders {
 export function findPastOrders(desk: LoyaltyDesk, months: number): PastOrders {
   if (!loyaltyProgram(desk).enabled)
     throw new ApiError(400, "LOYALTY_DISABLED", "Activez et enregistrez la fidélité avant de convertir l'historique.");
+
   const customers = new Set<string>();
   const newcomers = new Set<string>();
   const ids: string[] = [];

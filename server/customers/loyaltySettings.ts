@@ -5,8 +5,8 @@ import { ApiError } from "../kernel/errors";
 import type { Row } from "../kernel/row";
 import { id } from "../menu/fields";
 import { LOYALTY_SETTING, type LoyaltyProgramSetting } from "../model";
-import type { Desk } from "../orders/rights/desk";
 import { loyaltyProgram, moveLoyaltyPoints } from "../orders/money/loyalty";
+import type { Desk } from "../orders/rights/desk";
 import { businessSettings, saveBusinessSettings } from "../settings/business";
 
 const USUAL_PERCENT = 5;
@@ -113,6 +113,7 @@ function rates(
   if (mode === "STAMPS" && before.mode === "REWARDS")
     return { eurosPer100, pointsPerEuro: USUAL_PERCENT / eurosPer100 };
   if (mode !== "POINTS" || cashbackPercent === undefined) return { eurosPer100, pointsPerEuro: before.pointsPerEuro };
+
   const hasEarnedRewards =
     before.mode === "REWARDS" &&
     desk.kinds.loyaltyTransactions

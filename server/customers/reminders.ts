@@ -3,8 +3,8 @@ import { isUnpaid } from "@/core/orders/orderActs";
 import type { Messenger, Messengers } from "../kernel/api";
 import type { Store } from "../kernel/store";
 import type { OrderRecord } from "../model";
-import type { Desk } from "../orders/rights/desk";
 import { dueOf } from "../orders/money/due";
+import type { Desk } from "../orders/rights/desk";
 import { businessSettings } from "../settings/business";
 import { restaurantInfo } from "../settings/restaurantInfo";
 
@@ -44,10 +44,13 @@ async function remind(desk: Desk, messengers: Messengers, orderId: string): Prom
   const order = kinds.orders.find(restaurantId, orderId);
   // Whoever still sits at the table has not forgotten to pay.
   if (!order || !isUnpaid(order) || dueOf(desk, order).payAt) return "NOT_DUE";
+
   const contact = contactOf(desk, order, messengers);
   if (!contact) return "NO_CHANNEL";
+
   const last = remindersIn(store).find(restaurantId, orderId);
   if (last && now.getTime() - Date.parse(last.at) < SAME_REMINDER_MS) return undefined;
+
   const key = `${restaurantId} ${orderId}`;
   const sending =
     underWay.get(key) ??

@@ -1,6 +1,6 @@
 import { foldText } from "@/core/lib/text";
-import { manyRows, type Row } from "../kernel/row";
 import { type Page, pageCount } from "../kernel/paging";
+import { manyRows, type Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
 import { type CustomerRecord, phoneDigits } from "../model/customers";
 

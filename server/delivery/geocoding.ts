@@ -103,6 +103,7 @@ export function geocode(text: string): GeocodedAddress | null {
     (words.some((word) => /^\d{5}$/.test(word)) ? undefined : streets[0]);
 
   if (found) return addressIn(found, number);
+
   const postalCode = words.find((word) => /^\d{5}$/.test(word));
 
   return postalCode

@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { z } from "zod";
-import type { Store } from "../kernel/store";
 import { isOtherService, isWebAddress } from "@/core/lib/serviceAddress";
+import type { Store } from "../kernel/store";
 
 const text = z.string().trim().max(500);
 const address = text.refine(isWebAddress, "une adresse http(s) est attendue").nullable();
@@ -98,6 +98,7 @@ export function saveDelivery(
 export function regenerateWebhookSecret(store: Store, restaurantId: string): string | undefined {
   const known = read(store, restaurantId);
   if (!known) return undefined;
+
   const webhookSecret = randomBytes(32).toString("base64url");
   store.saveSetting<DeliverySettings>(restaurantId, SETTING, {
     ...known,

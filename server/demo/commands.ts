@@ -1,5 +1,5 @@
-import type { FloorTable } from "@/tables/store/floorData";
 import type { TableBill } from "@/tables/store/billData";
+import type { FloorTable } from "@/tables/store/floorData";
 import { COMPTOIR, demoPassword } from "./signIn";
 
 /** What plays somebody else from the command line, while the till runs. */

@@ -4,9 +4,9 @@ import { BLANK_CATEGORY, BLANK_PRODUCT } from "../menu/blankRecords";
 import { Catalogue } from "../menu/catalogue";
 import { type FormulaRecord, kinds, type OptionGroupRecord } from "../model";
 import { createOrder } from "../orders/create";
-import { Desk } from "../orders/rights/desk";
 import { moveOrder } from "../orders/kitchen/kitchen";
 import { newOrder } from "../orders/requests";
+import { Desk } from "../orders/rights/desk";
 import { saveRestaurantInfo } from "../settings/restaurantInfo";
 import { formula } from "./comptoir";
 

@@ -61,6 +61,7 @@ export async function playCustomers(args: readonly string[], { url, say }: DemoC
   const place = async (channel: Channel, guest: string, table: string, dishes: readonly string[]) => {
     const items = await readItems(dishes);
     if (items.length === 0) throw new Error(USAGE);
+
     const bill = channel === "table" ? { externalTableBillId: (await openBill(table)).id } : {};
     const { order } = await call<{ order: { displayOrderNumber: string } }>("POST", "/api/outside/orders", {
       ...CHANNELS[channel](guest, table),

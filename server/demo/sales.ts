@@ -1,21 +1,21 @@
 import { round2 } from "@/core/lib/money";
-import { SALES_RULES_DEFAULTS } from "@/pricing/salesRules/salesRules";
 import { businessDateOf, instantOf, shiftDateKey } from "@/core/time";
+import { SALES_RULES_DEFAULTS } from "@/pricing/salesRules/salesRules";
 import { Till } from "../cash/till";
 import type { Context } from "../kernel/api";
 import { Catalogue } from "../menu/catalogue";
 import type { Kinds, OrderRecord, ProductRecord } from "../model";
 import { createOrder } from "../orders/create";
-import { Desk } from "../orders/rights/desk";
 import { moveOrder } from "../orders/kitchen/kitchen";
 import { accountOf } from "../orders/money/loyalty";
 import { confirmPayment, startPayment } from "../orders/money/payments";
 import { refundOrder } from "../orders/money/refund";
 import { type NewOrderRequest, newOrder } from "../orders/requests";
+import { Desk } from "../orders/rights/desk";
 import { businessSettings } from "../settings/business";
 import type { ImportedReport, ReviewRecord } from "../stats/imported";
-import { importedReport } from "./importedReport";
 import { CUSTOMERS } from "./comptoir";
+import { importedReport } from "./importedReport";
 import { pick, type Random, randomOf } from "./random";
 import { COMPTOIR } from "./signIn";
 
@@ -243,6 +243,7 @@ export function makePastSales(context: Context, kinds: Kinds): void {
     const day = shiftDateKey(today, ago);
     const weekday = new Date(`${day}T12:00:00Z`).getUTCDay();
     if (weekday === 0) continue;
+
     new Till(sales.desk(instantOf(day, 11 * 60, timeZone), "karim")).open(TILL, FLOAT);
 
     for (const { at, moment } of salesOfDay(random, day, timeZone)) {
@@ -267,6 +268,7 @@ export function makePastSales(context: Context, kinds: Kinds): void {
     const till = new Till(closing);
     const session = till.openSession(TILL);
     if (!session) continue;
+
     const miscount = random() < 0.15 ? round2(random() * 4 - 2) : 0;
     till.close(session, round2(till.figures(session).expectedCash + miscount));
   }

@@ -44,6 +44,7 @@ export function demoSignIn({ sessions }: Pick<Context, "sessions">): string | nu
   const account = sessions.accounts.findByRef(owner.email)?.record;
   const password = demoPassword();
   if (!account || !secretMatches(password, account.passwordDigest)) return null;
+
   const pins = COMPTOIR.members
     .filter((member) => secretMatches(member.pin, sessions.accounts.find(COMPTOIR.id, member.id)?.pinDigest))
     .map(({ name, pin }) => `${name} ${pin}`);

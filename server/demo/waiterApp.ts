@@ -23,6 +23,7 @@ const USAGE = `Usage: npm run waiter -- COMMAND
 export async function playWaiter(args: readonly string[], { url, say }: DemoCommand): Promise<void> {
   const [command, ...rest] = args;
   if (!command || command === "help") return say(USAGE);
+
   const { call, menu, readItems, tables, tableNamed, openBill } = await signInToDemo(url);
 
   const bills = async () =>
@@ -59,6 +60,7 @@ export async function playWaiter(args: readonly string[], { url, say }: DemoComm
     case "order": {
       const items = await readItems(more);
       if (items.length === 0) throw new Error(USAGE);
+
       const { id, tableName: name } = await openBill(tableName);
       await call("POST", `/api/waiter/bills/${id}/orders`, { items, idempotencyKey: randomUUID() });
       return say(`${name}: sent to the kitchen.`);
@@ -75,6 +77,7 @@ export async function playWaiter(args: readonly string[], { url, say }: DemoComm
         );
 
       if (!found) throw new Error(`${bill.tableName} has no "${word}".`);
+
       await call("POST", `/api/waiter/bills/${bill.id}/orders/${found.order.id}/items/${found.item.id}/cancel`, {
         quantity: 1,
         reason,

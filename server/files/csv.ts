@@ -19,6 +19,7 @@ export function* csv(rows: Iterable<readonly Cell[]>): Generator<string> {
     part += `${isFirst ? "" : "\r\n"}${row.map(csvCell).join(";")}`;
     isFirst = false;
     if (part.length < PART_LENGTH) continue;
+
     yield part;
     part = "";
   }

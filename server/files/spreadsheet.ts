@@ -74,6 +74,7 @@ function* sheetXml({ rows }: Sheet): Generator<string> {
     part += rowXml(row.value, y);
     y += 1;
     if (part.length < PART_LENGTH) continue;
+
     yield part;
     part = "";
   }

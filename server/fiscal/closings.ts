@@ -73,6 +73,7 @@ function closeDay(desk: Desk, clock: RestaurantClock, day: string): void {
     .filter(({ id }) => closedUpTo === 0 || sealNumberOf(store, restaurantId, "payment", id) > closedUpTo);
 
   if (legs.length === 0) return;
+
   const { totalRevenue, totalRefunds, totalOrders, sales } = cashFigures({
     legs,
     movements: [],
@@ -143,6 +144,7 @@ function closeUndated(desk: Desk): FiscalClosingRecord[] {
   const to = new Date(FIRST_TRADE + UNDATED_MS).toISOString();
   const legs = kinds.payments.list(restaurantId, { to });
   if (legs.length === 0) return [];
+
   for (const day of new Set(legs.map((leg) => clock.dateOf(Date.parse(soldAt(leg)))))) closeDay(desk, clock, day);
   const declared = new Set(
     closingsOf(store)
@@ -166,6 +168,7 @@ export function closeMonth(desk: Desk, year: number, month: number): FiscalClosi
       "PERIOD_NOT_OVER",
       "Ce mois n'est pas terminé : il se clôture à partir du premier jour du mois suivant.",
     );
+
   const [first, last] = [`${period}-01`, lastDayOf(year, month)];
   closeDays(desk, first, last);
   const days = [...closeUndated(desk), ...within(desk, "DAY", period)];
@@ -184,6 +187,7 @@ export function closeYear(desk: Desk, year: number): FiscalClosingRecord {
       "PERIOD_NOT_OVER",
       "Cette année n'est pas terminée : elle se clôture à partir du 1er janvier suivant.",
     );
+
   const months = within(desk, "MONTH", period);
   const clock = clockOf(desk);
 

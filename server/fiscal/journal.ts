@@ -129,6 +129,7 @@ async function wrongCopy(store: Store, restaurantId: string): Promise<string | u
     const wrong = copies.find(({ isTrue }) => !isTrue);
     const last = copies.at(-1);
     if (wrong || !last) return wrong?.label;
+
     place = last;
     await breathe();
   }
@@ -170,6 +171,7 @@ export async function verifyJournal(store: Store, restaurantId: string): Promise
       const isUnchanged = row.is_last === 0 || (record !== null && digest === digestOf(kind, record));
 
       if (!isChained || !isUnchanged) return { valid: false, totalOrders, brokenAt: label };
+
       hash = String(row.hash);
       if (kind === "cash-closure" && record) total = totalAfter(record as ClosureRecord, total);
       if (kind === "order" && row.is_last !== 0) totalOrders += 1;
@@ -181,6 +183,7 @@ export async function verifyJournal(store: Store, restaurantId: string): Promise
   if (store.last(restaurantId, COUNTER) !== number) return { valid: false, totalOrders };
   if (!isDeepStrictEqual(grandTotal(store, restaurantId), total))
     return { valid: false, totalOrders, brokenAt: "Grand total cumulatif" };
+
   const brokenAt = await wrongCopy(store, restaurantId);
   return { valid: brokenAt === undefined, totalOrders, ...definedOnly({ brokenAt }) };
 }

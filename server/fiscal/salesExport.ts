@@ -28,6 +28,7 @@ export function* dailyPayments(store: Store, restaurantId: string, { from, to }:
     payments.list(restaurantId, { order, limit: 1 }).map((leg) => clock.dateOf(Date.parse(soldAt(leg))))[0];
   const [first, last] = [dayOfThe("oldest"), dayOfThe("newest")];
   if (first === undefined || last === undefined) return;
+
   const end = to !== undefined && to < last ? to : last;
 
   for (let day = from !== undefined && from > first ? from : first; day <= end; day = shiftDateKey(day, -1)) {
@@ -35,6 +36,7 @@ export function* dailyPayments(store: Store, restaurantId: string, { from, to }:
     const span = { from: new Date(start).toISOString(), to: new Date(end).toISOString() };
     const legs = payments.list(restaurantId, span);
     if (legs.length === 0) continue;
+
     // Most were ordered on the day on which they were paid.
     const ofDay = SOLD_ORDERS.between(store, restaurantId, span.from, span.to);
     yield { day, legs, orderOf: (id) => ofDay.get(id) ?? orders.find(restaurantId, id) };

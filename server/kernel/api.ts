@@ -98,8 +98,10 @@ const bearer = (request: FastifyRequest): string | undefined =>
 
 function parseBody<Schema extends z.ZodType>(schema: Schema | undefined, body: unknown): z.infer<Schema> {
   if (!schema) return body as z.infer<Schema>;
+
   const result = schema.safeParse(onlyEdited(body ?? {}));
   if (result.success) return result.data as z.infer<Schema>;
+
   // A message that we wrote in the schema is shown to the person. The library's own messages are English and only help
   // a developer.
   const isForPeople = ({ message }: { message: string }) => !/^(Invalid|Too |Unrecognized|Expected)/.test(message);
@@ -348,6 +350,7 @@ export class Api {
     const { store } = this.context;
     const header = request.headers["idempotency-key"];
     if (typeof header !== "string" || header === "") return store.transaction(work);
+
     const key = `${method} ${request.url.split("?")[0]} ${header}`;
     const givenTo: GivenTo = {
       memberId: session.account.id,

@@ -42,6 +42,7 @@ export class BusinessClock {
     const wall = this.wall().getTime();
     const passed = Math.max(0, wall - this.wallThen);
     if (wall < FIRST_TRADE) return new Date(Math.max(this.written, FIRST_TRADE) + passed);
+
     const behind = this.written - wall;
     if (behind <= 0 || behind > FURTHEST_BACK_MS) return new Date(wall);
     return new Date(this.written + passed / 2);
@@ -51,6 +52,7 @@ export class BusinessClock {
     const now = this.now().getTime();
     this.wallThen = this.wall().getTime();
     if (now === this.written) return;
+
     this.written = now;
     this.store.db
       .prepare(

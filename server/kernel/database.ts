@@ -84,6 +84,7 @@ const SMALL_BYTES = 64 * 1024 * 1024;
 function isQuickOrCut(path: string): boolean {
   const { size } = statSync(path);
   if (size < SMALL_BYTES) return true;
+
   const head = Buffer.alloc(32);
   const file = openSync(path, "r");
   readSync(file, head, 0, head.length, 0);
@@ -104,6 +105,7 @@ function bringToVersion(db: Database.Database, path: string): void {
 
   for (const [index, step] of DATA_STEPS.entries()) {
     if (index + 1 < version) continue;
+
     console.log("Preparing the data for this version. The till opens when it is done.");
     db.exec("BEGIN IMMEDIATE");
     step(db);
@@ -133,6 +135,7 @@ function keepStatements(db: Database.Database): void {
     // A statement outlives its file: work that ends late would write into one that another server has taken.
     const known = db.open ? kept.get(sql) : undefined;
     if (known) return known;
+
     const statement = prepare(sql);
     if (kept.size >= MOST_STATEMENTS) kept.clear();
     kept.set(sql, statement);
@@ -171,6 +174,7 @@ export function openDatabase(dataDir: string): Database.Database {
     if (db?.inTransaction) db.exec("ROLLBACK");
     db?.close();
     if (error instanceof StartError || isDiskFull(error)) throw error;
+
     const code = (error as { code?: string }).code ?? "";
     if (/CORRUPT|NOTADB/.test(code) || /malformed|not a database/i.test(String(error))) throw damaged(path);
     throw code ? unwritable(dataDir) : error;

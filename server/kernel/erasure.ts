@@ -25,6 +25,7 @@ const draftIn = (db: Store["db"], folder: string): void =>
 export function eraseIfDue(store: Store, dataDir: string): void {
   const { db } = store;
   if (!db.open || !store.setting(EVERYBODY, IS_DUE, false)) return;
+
   const [{ used }] = db
     .prepare(
       "SELECT (page_count - freelist_count) * page_size AS used FROM pragma_page_count, pragma_freelist_count, pragma_page_size",
@@ -37,6 +38,7 @@ export function eraseIfDue(store: Store, dataDir: string): void {
     return console.error(
       `What forgotten customers have left in the data file is erased at a stop with ${Math.ceil(needed / 1e9)} GB free on the disk.`,
     );
+
   if (used > QUICK_BYTES)
     console.log(
       "Erasing what forgotten customers have left in the data file. With years of sales this takes a minute or two.",

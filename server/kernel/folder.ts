@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, rmSync, statfsSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import Database from "libsql";
-import type { Row } from "./row";
 import { diskFull, isDiskFull, StartError } from "./errors";
+import type { Row } from "./row";
 import { EVERYBODY, type Store } from "./store";
 
 export const dataFile = (dataDir: string): string => join(dataDir, "varno.db");
@@ -70,6 +70,7 @@ function refuseLostData(dataDir: string): void {
   const path = dataFile(dataDir);
   const isThere = existsSync(path);
   if (isThere && !isEmpty(path)) return;
+
   const left = BESIDE.filter((name) => existsSync(join(dataDir, name)));
   if (left.length === 0 || existsSync(join(dataDir, FIRST_START))) return;
   throw new StartError(

@@ -31,6 +31,7 @@ export class LongWorks {
       const key = JSON.stringify([restaurantId, name, entry.question]);
       const known = this.running.get(key);
       if (known) return known as Promise<T>;
+
       const forget = () => void this.open.remove(restaurantId, entry.id);
       const done = work(restaurantId, entry.question as Q, this.step).then(
         (result) => {

@@ -1,10 +1,10 @@
 import { text } from "node:stream/consumers";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR } from "../demo/signIn";
-import { demoClient } from "../testing/demoClient";
-import { startTestServer, type TestServer } from "../testing/testServer";
 import { kinds } from "../model";
 import { indexOrder } from "../orders/search";
+import { demoClient } from "../testing/demoClient";
+import { startTestServer, type TestServer } from "../testing/testServer";
 import { Reader, type SentFile } from "./reader";
 
 let server: TestServer;

@@ -79,6 +79,7 @@ export class Reader {
    */
   start(): Worker {
     if (this.thread) return this.thread;
+
     const thread = new Worker(THREAD, {
       workerData: { dataDir: this.dataDir, isEnding: this.isEnding } satisfies ThreadData,
       execArgv: [],
@@ -146,6 +147,7 @@ export class Reader {
   async close(): Promise<void> {
     const { thread } = this;
     if (!thread) return;
+
     // Nothing else may keep this process alive by now.
     thread.ref();
     const ended = once(thread, "exit");

@@ -113,6 +113,7 @@ export class Sessions {
   end({ id = "", restaurantId, account, deviceId }: Session): void {
     const own = this.sessions.find(restaurantId, id);
     if (!own) return;
+
     const endedAt = this.now().toISOString();
     this.signOuts.put(restaurantId, { id: signOutOf(own), createdAt: endedAt });
 
@@ -137,6 +138,7 @@ export class Sessions {
     const known = this.renewals.get(old.id);
     const renewed = known && this.sessions.find(restaurantId, digestToken(known));
     if (known && renewed && this.ageOf(renewed) <= RENEW_AFTER_MS) return known;
+
     const token = this.open(restaurantId, account, old.deviceId, old.signInId);
     this.renewals.set(old.id, token);
     return token;
@@ -159,11 +161,14 @@ export class Sessions {
   read(token: string | undefined): Session {
     const found = token ? this.sessions.findByRef(digestToken(token)) : undefined;
     if (!token || !found) throw new ApiError(401, "TOKEN_INVALID", "Session invalide. Merci de vous reconnecter.");
+
     const { restaurantId, record } = found;
     if (this.hasEnded(restaurantId, record))
       throw new ApiError(401, "TOKEN_INVALID", "Session invalide. Merci de vous reconnecter.");
+
     const age = this.ageOf(record);
     if (age > LIFETIME_MS) throw new ApiError(401, "TOKEN_EXPIRED", "Session expirée. Merci de vous reconnecter.");
+
     const account = this.accounts.find(restaurantId, record.accountId);
     if (!account)
       throw new ApiError(401, "SESSION_REVOKED", "Votre session a ete revoquee. Merci de vous reconnecter.");
@@ -221,6 +226,7 @@ export class Sessions {
     const [latest] = this.sessions.list(restaurantId, { state: accountId, ...ofSignIn, order: "newest", limit: 1 });
     if (!latest || deviceId === undefined || latest.deviceId !== deviceId) return false;
     if (!since) return true;
+
     const before = new Date(since.getTime() - JUST_MS).toISOString();
     if (latest.endedAt && latest.endedAt < before) return false;
 

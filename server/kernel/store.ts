@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type Database from "libsql";
-import type { Row } from "./row";
 import { isDiskFull, notFound } from "./errors";
+import type { Row } from "./row";
 
 /** Anything the restaurant keeps: an id and whatever its kind needs. */
 export interface StoredRecord {

@@ -58,10 +58,12 @@ export class TryLimiter {
       throw new ApiError(429, "TOO_MANY_TRIES", "Trop d'essais. Patientez quelques minutes avant de recommencer.", {
         retryAfterSeconds: Math.ceil(wait / 1000),
       });
+
     // Counted before the answer is known: a hundred guesses sent at once would all be let in otherwise.
     this.names.add(name, now);
     this.devices.add(device, now);
     if (!(await isRight())) return false;
+
     this.names.forgive(name);
     this.devices.takeBack(device);
     return true;

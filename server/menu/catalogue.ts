@@ -1,6 +1,6 @@
+import { round2 } from "@/core/lib/money";
 import { isProductAvailable } from "@/core/menu/availability";
 import type { Product } from "@/core/menu/menu";
-import { round2 } from "@/core/lib/money";
 import { wallClockOf } from "@/core/time";
 import { zonedDayTime } from "@/pricing/formulas";
 import { isOfferOn, isSlotOpen, type WeeklySlot } from "@/pricing/offerHours";
@@ -286,6 +286,7 @@ export class Catalogue {
       : this.specialList;
     const own = specials.filter((special) => special.isActive && special.productId === product.id);
     if (own.length === 0) return own;
+
     const { day } = zonedDayTime(at, this.timeZone);
     const date = wallClockOf(at, this.timeZone).date;
     return own.filter((special) => (special.date ? special.date.slice(0, 10) === date : special.dayOfWeek === day));

@@ -26,10 +26,12 @@ export function runDailyRestock(
     const today = businessDateOf(now(), timeZone, dayStartMinutes);
     const last = store.setting<string | null>(restaurantId, LAST_RESTOCK, null);
     if (last !== null && last >= today) continue;
+
     const isWanted = last !== null && menuSettings(store, restaurantId).autoRestock === "DAILY";
     const changed = store.transaction(() => {
       store.saveSetting(restaurantId, LAST_RESTOCK, today);
       if (!isWanted) return false;
+
       const dishes = products
         .list(restaurantId)
         .flatMap((product) =>

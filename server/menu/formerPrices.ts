@@ -91,6 +91,7 @@ export function recordsAt<K extends Exclude<keyof Priced, "product">>(
 ): readonly Priced[K][] {
   const changed = changedSince(store, restaurantId, kind, at, now);
   if (changed.length === 0) return current;
+
   // Of several changes since, the first one ended what held then.
   const then = new Map(changed.map(({ record }) => [record.id, record as Priced[K]]));
   const isDeleted = ({ id }: Priced[K]) => !current.some((record) => record.id === id);

@@ -138,6 +138,7 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
   const groupOf = (source: Fields): PlannedGroup | undefined => {
     const name = textOf(source.name, 200);
     if (!name) return undefined;
+
     const items = listOf(source.items).flatMap((item) => {
       const itemName = textOf(item.name, 200);
       return itemName ? [{ name: itemName, price: amountOf(item.price) ?? 0 }] : [];
@@ -152,6 +153,7 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
     const choice = choiceOf(fields, items);
     const planned = plannedGroups.get(choice);
     if (planned) return planned;
+
     const group = { fields, items, existingId: knownGroups.get(choice)?.id };
     plan.optionGroups.push(group);
     plannedGroups.set(choice, group);
@@ -176,6 +178,7 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
     const name = textOf(item.name, 200);
     const price = amountOf(item.price);
     if (!name) return find("error", "NAME_MISSING", "Un article n'a pas de nom.", path);
+
     const at = `${path} > ${name}`;
 
     if (price === undefined) {
@@ -185,6 +188,7 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
     }
 
     if (isThere(name, category)) return find("info", "ALREADY_THERE", "Déjà sur la carte : il garde son prix.", at);
+
     const siblings = planned.get(category) ?? new Set();
     if (siblings.has(keyOf(name)))
       return find(
@@ -193,9 +197,11 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
         "Cet article est deux fois dans sa catégorie : il n'est repris qu'une fois.",
         at,
       );
+
     const vatRate = vatOf(item, category.name) ?? (isFormula || !requireVat ? options.restaurantVatRate : undefined);
     if (vatRate === undefined) return find("error", "VAT_MISSING", "Cet article n'a pas de taux de TVA.", at);
     if (plan.products.length >= MAX_PRODUCTS) return void (isTooLong = true);
+
     planned.set(category, siblings.add(keyOf(name)));
     const image = imageOf(item.image);
     if (item.image && !image) find("warning", "IMAGE_SKIPPED", "La photo de cet article ne peut pas être reprise.", at);
@@ -229,6 +235,7 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
     const siblings = plannedCategories.get(parent) ?? new Map<string, PlannedCategory>();
     const same = siblings.get(keyOf(name));
     if (same) return same;
+
     const existing = knownCategories.get(placeOf(parent?.existingId, name));
     const category = { name, description, parent, existingId: parent && !parent.existingId ? undefined : existing?.id };
     plan.categories.push(category);
@@ -239,6 +246,7 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
   const addCategory = (source: Fields, parent: PlannedCategory | undefined, above: string) => {
     const name = textOf(source.name, 200);
     if (!name) return find("error", "NAME_MISSING", "Une catégorie n'a pas de nom.", above);
+
     const path = above ? `${above} > ${name}` : name;
     // The menu has two levels: what is deeper stands beside what it was in.
     if (parent?.parent)

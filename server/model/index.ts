@@ -2,6 +2,7 @@ import { DISCOUNTED_ORDERS } from "../cash/discountedOrders";
 import { SOLD_ORDERS } from "../cash/soldOrders";
 import { indexCustomer } from "../customers/search";
 import type { Store } from "../kernel/store";
+import { recordVisit } from "../stats/visits";
 import {
   type CustomerGroupRecord,
   type CustomerRecord,
@@ -25,7 +26,6 @@ import type {
   SupplierRecord,
   UpsellRuleRecord,
 } from "./menu";
-import { recordVisit } from "../stats/visits";
 import {
   type CreditNoteRecord,
   type DeliveryZoneRecord,

@@ -3,14 +3,14 @@ import { isChargedElsewhere, type OrderAct, rightsToAct, stageOf, waitsForCharge
 import { isAsSeen } from "@/core/orders/seenLine";
 import { ApiError } from "../kernel/errors";
 import type { OrderLine, OrderRecord, TraceRecord } from "../model";
-import type { Desk } from "./rights/desk";
-import { withGrantors } from "./rights/grantors";
 import { withCookingResumed } from "./kitchen/kitchenStage";
 import { tellKitchen } from "./kitchen/kitchenTickets";
 import { releaseUnusedPoints } from "./money/loyalty";
+import type { Desk } from "./rights/desk";
+import { withGrantors } from "./rights/grantors";
 import { requireRights, rightsForRest } from "./rights/rights";
-import { saveOrder } from "./saveOrder";
 import { keepSentMoments, voidedDishes } from "./rights/voids";
+import { saveOrder } from "./saveOrder";
 import { orderAnswer } from "./wire";
 
 export interface Change {
@@ -31,6 +31,7 @@ const CHANGED = "Un collègue a modifié cette commande entre-temps. Reprenez à
 
 function requireStage(act: OrderAct, order: OrderRecord): void {
   if (rightsToAct(act, order)) return;
+
   const stage = stageOf(order);
   if (stage === "cancelled" && order.paymentStatus !== "REFUNDED")
     throw new ApiError(400, "ORDER_CANCELLED", "Cette commande est annulée.");
@@ -143,6 +144,7 @@ export function changeOrder(
   const before = orderFor(desk, orderId, change);
   const made = work(before);
   if (made === before) return before;
+
   const isChanged = contentsOf(before) !== contentsOf(made);
   const { edition = 0, editedBy } = before;
   const { seen = edition, editId } = change;
@@ -152,6 +154,7 @@ export function changeOrder(
   // A colleague who adds the same dish as somebody else wants another one. A till that does not name its edit may be
   // repeating its own.
   if (isStale && (isChanged || editId !== undefined)) throw changedMeanwhile(desk, before);
+
   const voided = TAKES_DISHES_OFF.includes(change.act) ? voidedDishes(before, made) : [];
   // To cancel a whole order is a right of its own.
   if (voided.length > 0 && change.act !== "cancel") desk.require("void_item");

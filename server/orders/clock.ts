@@ -2,8 +2,8 @@ import type { Context } from "../kernel/api";
 import { regularly } from "../kernel/regularly";
 import { type Kinds, OPEN_ORDER_STATUSES, type OrderRecord } from "../model";
 import { changeOrder } from "./change";
-import { Desk } from "./rights/desk";
 import { withSent } from "./kitchen/kitchen";
+import { Desk } from "./rights/desk";
 
 export const AUTO_CLOSE_SETTING = "order-auto-close";
 /** 0 never closes anything. */
@@ -42,6 +42,7 @@ export function runOrderClock({ store, realtime, now }: Context, kinds: Kinds): 
     const isOver = (order: OrderRecord) => isForgotten(order, hours, at);
     const due = open.filter((order) => isOver(order) || withDueSent(order, at) !== order);
     if (due.length === 0) continue;
+
     store.transaction(() => {
       for (const order of due) {
         const { id } = order;

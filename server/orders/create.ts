@@ -4,19 +4,19 @@ import { definedOnly } from "../kernel/definedOnly";
 import { ApiError, keyAlreadyUsed } from "../kernel/errors";
 import { shownMoment } from "../menu/formerPrices";
 import { type OrderLine, type OrderRecord, optionNames } from "../model";
-import type { Desk } from "./rights/desk";
-import { withGrantors } from "./rights/grantors";
 import { redeemLoyalty } from "./money/loyalty";
 import { nextOrderNumber } from "./numbers";
-import { withDiscount } from "./prices/orderDiscount";
 import { isDatedTooFarBack, requireOfflineSale, reviewOfflineSale } from "./offline";
+import { withDiscount } from "./prices/orderDiscount";
 import { LinePricer, type Prices } from "./prices/priceLines";
+import { applyCartFormulas, formulasAt, requireOneDiscount, requireShownTotal, totalOrder } from "./prices/totals";
 import type { NewOrderRequest, OrderEditRequest } from "./requests";
-import { requireStock } from "./stock";
-import { attachToBill } from "./tables/tableBills";
+import type { Desk } from "./rights/desk";
+import { withGrantors } from "./rights/grantors";
 import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights/rights";
 import { saveOrder } from "./saveOrder";
-import { applyCartFormulas, formulasAt, requireOneDiscount, requireShownTotal, totalOrder } from "./prices/totals";
+import { requireStock } from "./stock";
+import { attachToBill } from "./tables/tableBills";
 
 export const deliveryFields = (from: OrderEditRequest | OrderRecord): Partial<OrderRecord> => {
   const {
@@ -174,6 +174,7 @@ export function createOrder(
   const { kinds, restaurantId } = desk;
   if (request.restaurantId !== restaurantId)
     throw new ApiError(403, "WRONG_RESTAURANT", "Cette commande appartient à un autre restaurant.");
+
   const known = request.idempotencyKey
     ? kinds.orders.findByRef(request.idempotencyKey, restaurantId)?.record
     : undefined;
@@ -216,6 +217,7 @@ function takeOfflineSale(
   known: OrderRecord | undefined,
 ): OrderRecord {
   if (known && (known.offlineBy !== undefined || !isUnpaid(known))) return known;
+
   requireOfflineSale(request);
   const at = madeAt(desk, request.offlineCreatedAt);
   const byMenu = draftOrder(desk, request, at, "menu-offline");

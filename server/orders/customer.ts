@@ -2,9 +2,9 @@ import { isPaid } from "@/core/orders/orderActs";
 import { definedOnly } from "../kernel/definedOnly";
 import type { OrderRecord } from "../model";
 import { changeOrder } from "./change";
-import type { Desk } from "./rights/desk";
 import { countForCustomer, keptFor, legsOf } from "./money/legs";
 import { earnLoyalty, takeBackEarned } from "./money/loyalty";
+import type { Desk } from "./rights/desk";
 
 /** Says whose order it is. What a paid order counts and earns goes from the former customer to this one. */
 export function nameCustomer(desk: Desk, orderId: string | undefined, customerId: string): OrderRecord {

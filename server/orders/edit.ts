@@ -4,19 +4,19 @@ import { isPaid } from "@/core/orders/orderActs";
 import { definedOnly } from "../kernel/definedOnly";
 import { ApiError } from "../kernel/errors";
 import { type OrderLine, type OrderRecord, optionNames } from "../model";
+import { changeOrder, orderFor, requireAsSeen } from "./change";
 import { deliveryFeeOf, deliveryFields, priceRequest } from "./create";
 import { issueCreditNote } from "./money/creditNotes";
-import { changeOrder, orderFor, requireAsSeen } from "./change";
-import type { Desk } from "./rights/desk";
 import { balanceOf, dueOf } from "./money/due";
-import { earnOnTop, shareOfKept, takeBackEarned } from "./money/loyalty";
 import { bookLeg, countForCustomer, keptFor, legsOf } from "./money/legs";
+import { earnOnTop, shareOfKept, takeBackEarned } from "./money/loyalty";
 import { withDiscount } from "./prices/orderDiscount";
 import { LinePricer } from "./prices/priceLines";
+import { applyCartFormulas, formulasAt, requireOneDiscount, totalOrder } from "./prices/totals";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";
+import type { Desk } from "./rights/desk";
 import { requireRights, rightsForEdit, rightsForLines } from "./rights/rights";
 import { requireStock } from "./stock";
-import { applyCartFormulas, formulasAt, requireOneDiscount, totalOrder } from "./prices/totals";
 
 const sameDish = (a: OrderLine, b: OrderLine) =>
   a.productId === b.productId &&
@@ -61,8 +61,10 @@ function asShown(
 
   for (const old of former) {
     if (old.productId !== line.productId) continue;
+
     const grossUnitPrice = round2(line.grossUnitPrice + priceDrift(desk, order, old));
     if (!isShown(grossUnitPrice)) continue;
+
     const { offerUnitAmount, offerId, offerName } = old;
     const { offerUnitAmount: _amount, offerId: _id, offerName: _name, ...rest } = line;
     return { ...rest, ...definedOnly({ offerUnitAmount, offerId, offerName }), grossUnitPrice };
@@ -101,6 +103,7 @@ function keepIdentities(
     const [old] = index < 0 ? [] : free.splice(index, 1);
     const line = withDelay(desk, order, sent, old);
     if (!old) return asShown(desk, order, line, items[place]?.shownPrice, order.items);
+
     // A dish keeps the ingredients it was made with, even when one of them has run out since.
     const { offerUnitAmount: _now, ingredients: _left, ...plain } = line;
     const priced = {
@@ -111,9 +114,11 @@ function keepIdentities(
 
     // Another note is news to the kitchen.
     if (old.note !== line.note) return priced;
+
     const { firedAt: _new, ...rest } = priced;
     const known = { ...rest, id: old.id } as OrderLine;
     if (line.isHeld) return known;
+
     const firedBefore = old.isHeld ? undefined : old.firedAt;
     return { ...known, firedAt: firedBefore ?? line.firedAt } as OrderLine;
   });
@@ -194,6 +199,7 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
 function withItems(desk: Desk, order: OrderRecord, { remove, add }: ItemsEditRequest): OrderRecord {
   if (remove.some((id) => !order.items.some((line) => line.id === id)))
     throw new ApiError(400, "ITEM_NOT_FOUND", "Un des articles n'est plus dans cette commande.");
+
   for (const line of order.items) if (remove.includes(line.id)) requireAsSeen(desk, order, line);
   const pricer = new LinePricer(desk, { at: desk.now, serviceMode: order.serviceMode });
   const removed = order.items.filter((line) => remove.includes(line.id));
@@ -202,6 +208,7 @@ function withItems(desk: Desk, order: OrderRecord, { remove, add }: ItemsEditReq
   const items = [...order.items.filter((line) => !remove.includes(line.id)), ...added];
   if (items.length === 0)
     throw new ApiError(400, "ORDER_EMPTY", "Une commande garde au moins un article : annulez-la ou remboursez-la.");
+
   const changed = price(desk, { ...order, items });
   requireStock(desk, order, changed);
   return changed;
@@ -227,6 +234,7 @@ export function adjustOrder(desk: Desk, orderId: string | undefined, request: It
   const order = orderFor(desk, orderId, change);
   if (request.remove.some((id) => order.refundedItemIds?.includes(id)))
     throw new ApiError(400, "ALREADY_REFUNDED", "Un des articles choisis est déjà remboursé.");
+
   const changed = changeOrder(desk, orderId, { ...change, trace: adjustment("ORDER_ADJUSTMENT") }, () =>
     withItems(desk, order, request),
   );
@@ -235,6 +243,7 @@ export function adjustOrder(desk: Desk, orderId: string | undefined, request: It
   const delta = isPaid(order) ? Math.max(balanceOf(changed, kept), -kept) : 0;
   if (delta > 0) return { order: changed, delta, deltaKind: "TO_COLLECT" as DeltaKind, creditNoteCode: null };
   if (delta === 0) return { order: changed, delta, deltaKind: "NONE" as DeltaKind, creditNoteCode: null };
+
   const note = issueCreditNote(desk, changed, { amount: -delta, reason: "Modification de commande" });
   bookLeg(desk, changed, { kind: "ADJUSTMENT", method: "CREDIT_NOTE", amount: delta });
   countForCustomer(desk, changed.customerId, 0, delta);
@@ -257,10 +266,12 @@ export function collectAdjustment(desk: Desk, orderId: string | undefined, payme
   // A till that lost the answer books its card payment again, maybe long after.
   const known = transactionId ? legsOf(desk, order).find((leg) => leg.transactionId === transactionId) : undefined;
   if (known) return { order, collected: known.amount };
+
   const due = isPaid(order) ? dueOf(desk, order).left : 0;
   if (due <= 0) throw new ApiError(400, "NOTHING_DUE", "Il ne reste rien à encaisser sur cette commande.");
   if (Math.abs(due - payment.amount) > 0.01)
     throw new ApiError(400, "PAYMENT_MISMATCH", "Le montant ne correspond pas au solde de la commande.");
+
   const isOtherWay = order.paymentMethod !== payment.method && keptFor(legsOf(desk, order)) > 0;
   bookLeg(desk, order, {
     kind: "ADJUSTMENT",

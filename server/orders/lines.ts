@@ -5,17 +5,17 @@ import { ApiError, notFound } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
 import { movedOfOrder } from "../model/orderFields";
 import { changeOrder, orderFor, requireAsSeen } from "./change";
-import type { Desk } from "./rights/desk";
 import { withSent } from "./kitchen/kitchen";
 import { KitchenTickets } from "./kitchen/kitchenTickets";
-import { nextOrderNumber } from "./numbers";
 import { emptyOrder } from "./money/payments";
+import { nextOrderNumber } from "./numbers";
+import { requireOneDiscount, totalOrder } from "./prices/totals";
 import type { RequestedLineDiscount, RequestedOrderDiscount } from "./requests";
+import type { Desk } from "./rights/desk";
 import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights/rights";
 import { saveOrder } from "./saveOrder";
 import { isOnBill } from "./tables/tableBills";
 import { withOrderDiscount, withTableDiscount } from "./tables/tableDiscount";
-import { requireOneDiscount, totalOrder } from "./prices/totals";
 import { ticketTableOf } from "./whereEaten";
 
 function lineOf(order: OrderRecord, itemId: string | undefined): OrderLine {
@@ -214,6 +214,7 @@ export function discountOrder(
     const changed = isOfTable ? withTableDiscount(desk, order, discount) : withOrderDiscount(desk, order, discount);
     // The same share is given again whenever somebody looks at the bill: that is no news for the order's history.
     if (isOfTable && isSameDiscount(order, changed)) return order;
+
     const grantedBy = discount?.grantedBy;
     const isTakenBack = isOfTable && !changed.discountType;
     if (!isTakenBack && (!discount || !isOnBill(desk, order, discount)))

@@ -1,6 +1,6 @@
 import { asRecord } from "@/core/lib/json";
-import { businessDateOf } from "@/core/time";
 import { normalizeOrderNumberSettings } from "@/core/orders/orderNumbers";
+import { businessDateOf } from "@/core/time";
 import { businessSettings } from "../settings/business";
 import { deviceSettings, saveDeviceSettings } from "../settings/deviceSettings";
 import type { Desk } from "./rights/desk";
@@ -30,6 +30,7 @@ export function nextOrderNumber(
   const { orderNumberSettings } = deviceId ? deviceSettings(store, restaurantId, deviceId, posId) : {};
   const { mode, min, max, next } = normalizeOrderNumberSettings(asRecord(orderNumberSettings));
   if (!deviceId || mode !== "cyclic") return { orderNumber, displayOrderNumber: String(ofDay) };
+
   saveDeviceSettings(store, restaurantId, deviceId, posId, {
     orderNumberSettings: { mode, min, max, next: next >= max ? min : next + 1 },
   });

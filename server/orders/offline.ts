@@ -2,8 +2,8 @@ import { round2 } from "@/core/lib/money";
 import { permissionLabel } from "@/core/permissions/labels";
 import { ApiError } from "../kernel/errors";
 import type { OrderRecord } from "../model";
-import type { Desk } from "./rights/desk";
 import type { NewOrderRequest } from "./requests";
+import type { Desk } from "./rights/desk";
 import { holdsRight, type NeededRight, rightsForLines, rightsForOrderDiscount } from "./rights/rights";
 
 /** No till is away for longer than this: its clock was reset, or nobody knows any more whose evening it was. */

@@ -1,8 +1,8 @@
 import { sealOrder } from "../fiscal/journal";
 import type { OrderRecord } from "../model";
 import { recordPreparation, takeBackGiven } from "../stats/ledger";
-import type { Desk } from "./rights/desk";
 import { bookExchange, keepSoldVersion } from "./money/legs";
+import type { Desk } from "./rights/desk";
 import { indexOrder } from "./search";
 import { moveStock } from "./stock";
 import { orderAnswer, withoutContact } from "./wire";

@@ -1,8 +1,8 @@
 import { compareTexts } from "@/core/lib/compareTexts";
 import { foldText } from "@/core/lib/text";
 import { readOrderSearch } from "@/core/orders/service/orderSearch";
-import type { Row } from "../kernel/row";
 import { type Page, pageCount } from "../kernel/paging";
+import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
 import { OPEN_ORDER_STATUSES, type OrderRecord } from "../model";
 import { tableNameOf } from "./whereEaten";
@@ -182,6 +182,7 @@ export function* eachOrder(store: Store, restaurantId: string, query: OrderSearc
     for (const { id } of rows) yield* read(store, restaurantId, id);
     const end = rows.at(-1);
     if (!end || rows.length < PORTION) return;
+
     last = end;
   }
 }

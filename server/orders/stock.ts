@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
-import type { KeptIngredient, OrderComboSelection, OrderLine, OrderOption, OrderRecord } from "../model";
 import { ApiError } from "../kernel/errors";
+import type { KeptIngredient, OrderComboSelection, OrderLine, OrderOption, OrderRecord } from "../model";
 import { isCountedSince, isFoundMissing } from "../stock/lateCounts";
 import type { Desk } from "./rights/desk";
 
@@ -120,11 +120,14 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
 
   for (const [id, quantity] of use.products) {
     if (isGone(quantity) || typeof desk.catalogue.product(id)?.stock?.quantity !== "number") continue;
+
     const source = cancelledIn(quantity);
     if (source && isFoundMissing(kinds.stockMovements, restaurantId, id, source)) continue;
+
     const product = kinds.products.find(restaurantId, id);
     const stock = product?.stock;
     if (!product || typeof stock?.quantity !== "number") continue;
+
     // Who counted the shelf after that sale did not find the dish there any more.
     const left =
       soldAt !== undefined && isCountedSince(kinds.stockMovements, restaurantId, id, soldAt)
@@ -140,8 +143,10 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
   for (const [id, quantity] of use.ingredients) {
     const entry = isGone(quantity) ? undefined : kinds.optionCatalog.find(restaurantId, id);
     if (typeof entry?.stock !== "number") continue;
+
     const source = cancelledIn(quantity);
     if (source && isFoundMissing(kinds.optionMovements, restaurantId, id, source)) continue;
+
     const left =
       soldAt !== undefined && isCountedSince(kinds.optionMovements, restaurantId, id, soldAt)
         ? entry.stock

@@ -3,8 +3,8 @@ import { readTableNote } from "@/core/orders/texts/tableNote";
 import type { Store } from "../kernel/store";
 import { kinds, type OrderRecord } from "../model";
 import type { Desk } from "./rights/desk";
-import { tableBills } from "./tables/tableBills";
 import { openTableOf } from "./tables/openTables";
+import { tableBills } from "./tables/tableBills";
 
 const billOf = (store: Store, restaurantId: string, { externalTableBillId: id }: OrderRecord) =>
   id ? tableBills(store).find(restaurantId, id) : undefined;

@@ -3,8 +3,8 @@ import { z } from "zod";
 import { businessDateOf } from "@/core/time";
 import { conversationsIn } from "../assistant/conversations";
 import { answerFromFigures, NO_FIGURES } from "../assistant/figures";
-import { menuInWords, withTargets } from "../assistant/menu";
 import { askLanguageModel, languageModel, type Said } from "../assistant/languageModel";
+import { menuInWords, withTargets } from "../assistant/menu";
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
 import { text } from "../menu/fields";
@@ -56,6 +56,7 @@ export const assistantRoutes: RouteFamily = (api, { store, sessions }) => {
       const { restaurantId, session, body, now } = call;
       if (!store.setting(restaurantId, AI_ASSISTANT_SETTING, true))
         throw new ApiError(403, "ASSISTANT_OFF", "L'assistant IA est désactivé dans les réglages.");
+
       const member = `${restaurantId} ${session.account.id}`;
       const lately = (questions.get(member) ?? []).filter((at) => at > now.getTime() - HOUR_MS);
       if (lately.length >= QUESTIONS_AN_HOUR)
@@ -64,6 +65,7 @@ export const assistantRoutes: RouteFamily = (api, { store, sessions }) => {
           "TOO_MANY_QUESTIONS",
           "Trop de questions posees a l'assistant IA. Reessayez dans quelques minutes.",
         );
+
       questions.set(member, [...lately, now.getTime()]);
       const known = body.conversationId ? conversations.find(restaurantId, body.conversationId) : undefined;
       const conversation =

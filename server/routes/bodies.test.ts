@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import type { z } from "zod";
 import { PERMISSION_KEYS } from "@/core/permissions/catalogue";
-import { runDailyRestock } from "../menu/dailyRestock";
-import { kinds } from "../model";
 import { COMPTOIR, KIOSQUE } from "../demo/signIn";
 import type { Row } from "../kernel/row";
+import { runDailyRestock } from "../menu/dailyRestock";
+import { kinds } from "../model";
 import { demoClient } from "../testing/demoClient";
 import { ENDPOINT_RIGHTS } from "../testing/endpointRights";
 import { bodyWith, pathsOf, sampleBody } from "../testing/sampleBody";

@@ -56,6 +56,7 @@ export const deviceRoutes: RouteFamily = (api, { store, sessions, dataDir }) => 
       const isOtherHardware = known?.hardwareId && body.hardwareId && known.hardwareId !== body.hardwareId;
       if (known && (isOtherHardware || known.type !== body.type))
         throw new ApiError(409, "DEVICE_DUPLICATE", "Un autre appareil utilise déjà cet identifiant.");
+
       const beat = { ...body, systemInfo: body.systemInfo ?? {}, lastHeartbeat: now.toISOString() };
       if (known) devices.patch(restaurantId, known.id, beat);
       else devices.create(restaurantId, { ...beat, active: true, createdAt: now.toISOString() });

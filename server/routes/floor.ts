@@ -175,6 +175,7 @@ export const floorRoutes: RouteFamily = (api, { store }) => {
         throw new ApiError(409, "TABLE_CHANGED", "Cette table a été modifiée sur un autre appareil.", {
           data: tableAnswer(before),
         });
+
       const table = tableAnswer(tables.put(restaurantId, { ...before, ...body, version: before.version + 1 }));
       emit("floor:table:updated", { tableId: table.id, ...table });
       return { data: table };

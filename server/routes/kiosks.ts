@@ -1,6 +1,8 @@
 import { randomInt } from "node:crypto";
 import { z } from "zod";
+import type { RouteFamily } from "../kernel/api";
 import { editOf, patchOver } from "../kernel/edits";
+import { ApiError } from "../kernel/errors";
 import {
   isReachable,
   type KioskRecord,
@@ -11,8 +13,6 @@ import {
   steerByHand,
 } from "../kiosks/fleet";
 import { mergedSlides } from "../kiosks/slides";
-import type { RouteFamily } from "../kernel/api";
-import { ApiError } from "../kernel/errors";
 import { clock, id, ids, image, text } from "../menu/fields";
 import { kioskConfig, saveKioskConfig } from "../settings/kioskConfig";
 

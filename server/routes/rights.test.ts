@@ -378,6 +378,7 @@ it("opens every endpoint that changes something to those who hold its right, and
 
   for (const [endpoint, needs] of Object.entries(ENDPOINT_RIGHTS)) {
     if (needs === ANYBODY || needs === BY_CONTENT) continue;
+
     const { anyOf, isForManagers = false }: Needs = "anyOf" in needs ? needs : { anyOf: needs };
     const [method = "", url = ""] = endpoint.split(" ");
 

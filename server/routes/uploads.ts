@@ -61,12 +61,15 @@ export const uploadRoutes: RouteFamily = (api, { dataDir, store: records }) => {
     async ({ request, restaurantId, once }) => {
       const file = request.isMultipart() ? await request.file() : undefined;
       if (file?.fieldname !== "image") throw new ApiError(400, "NO_IMAGE", "Aucune image reçue");
+
       const content = await file.toBuffer();
       if (content.length > MAX_IMAGE_BYTES)
         throw new ApiError(413, "IMAGE_TOO_LARGE", "Fichier trop lourd (max 20 MB).");
+
       const kind = imageKind(content);
       if (!kind)
         throw new ApiError(415, "IMAGE_FORMAT", "Format non supporte. Utilisez JPEG, PNG, WebP, GIF, AVIF ou HEIC.");
+
       const name = `${randomUUID()}.${kind.extension}`;
       await requireRoom(restaurantId, content.length);
       await store(folder, name, content);
@@ -80,6 +83,7 @@ export const uploadRoutes: RouteFamily = (api, { dataDir, store: records }) => {
     const name = params.name ?? "";
     const type = imageTypeOf(name);
     if (!STORED_NAME.test(name) || !type || !existsSync(join(folder, name))) throw notFound("Image");
+
     void reply.headers({
       "content-type": type,
       "cache-control": "public, max-age=31536000, immutable",

@@ -50,6 +50,7 @@ export function availableUpdate(dataDir: string, currentVersion: string, platfor
   const isKnownVersion = versionText.safeParse(currentVersion).success;
   if (!offer || !isForPlatform || !isKnownVersion || !isNewer(offer.version, currentVersion))
     return { updateAvailable: false, allowed: true, version: "", downloadUrl: "", mandatory: false };
+
   const { version, downloadUrl, mandatory, releaseNotes } = offer;
 
   return {

@@ -28,6 +28,7 @@ export function makeRestaurant({ store, sessions, now }: Context, name: string):
   const there = store.restaurants("account");
   if (there.includes(id)) return undefined;
   if (there.length > 0) return `This data folder has another restaurant. For "${name}", set DATA_DIR to a new folder.`;
+
   const email = `owner@${id}.example`;
   const password = drawPassword();
 

@@ -149,6 +149,7 @@ function trendOf(store: Store, restaurantId: string, visits: readonly Visits[], 
       const day = clock.dayNumberOf(Date.parse(at)) - today + days - 1;
       const row = trend[day];
       if (!row || day === counted) continue;
+
       row[segment] += 1;
       counted = day;
     }

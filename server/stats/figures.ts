@@ -5,8 +5,8 @@ import type { Account } from "../kernel/sessions";
 import type { Store } from "../kernel/store";
 import { kinds } from "../model";
 import { QUARTER_MS, statisticsDb } from "./ledger";
-import { BY_PRODUCT, refundsBy, soldByMethod, soldBySeller, soldLines } from "./soldLines";
 import { periodBefore, RestaurantClock, type Span, type StatsQuestion } from "./period";
+import { BY_PRODUCT, refundsBy, soldByMethod, soldBySeller, soldLines } from "./soldLines";
 
 interface Totals {
   revenue: number;
@@ -125,6 +125,7 @@ export class SalesStatistics {
         const quantity = Math.round(dish.quantity);
         const revenue = cents / 100;
         if (quantity === 0 && revenue === 0) return [];
+
         const { name = dish.name, costPrice: cost = null } = products.get(productId) ?? {};
 
         return [

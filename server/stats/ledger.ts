@@ -156,6 +156,7 @@ function eatenWith(
   if (sold.total <= 0 && opensOrder) return 1;
   if (movesNoDish(leg, sold)) return 0;
   if (leg.kind !== "REFUND" || leg.itemIds) return undefined;
+
   // All dishes come back with what is left after a gesture.
   const given = kinds(store)
     .payments.list(restaurantId, { state: leg.orderId })
@@ -177,8 +178,10 @@ function portionsFor(
   opensOrder: boolean,
 ): Portion[] {
   if (leg.salesLeft) return portionsLeft(store, restaurantId, leg, order);
+
   const exchange = exchangedWith(order, leg);
   if (exchange) return [...portionsOf(exchange.before, -1), ...portionsOf(exchange.after, 1)];
+
   const sold = orderAsOf(order, leg.version);
 
   return portionsOf(
@@ -219,6 +222,7 @@ export function recordSale(
   opensOrder: boolean,
 ): void {
   if (isAdvance(leg)) return;
+
   const db = statisticsDb(store);
   const at = Date.parse(soldAt(leg));
   const paid = round2(withoutTip(leg));

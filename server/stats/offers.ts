@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
-import type { Row } from "../kernel/row";
 import { isOfferOn } from "@/pricing/offerHours";
+import type { Row } from "../kernel/row";
 import type { Desk } from "../orders/rights/desk";
 import { businessSettings } from "../settings/business";
 import { statisticsDb } from "./ledger";

@@ -42,6 +42,7 @@ export function readQuestion(query: Readonly<Record<string, string | undefined>>
   });
 
   if (!asked.success) throw new ApiError(400, "VALIDATION_ERROR", "Période invalide");
+
   const [from, to] = [asked.data.from, asked.data.to].sort() as [string, string];
   if (to > LAST_DAY || Date.parse(to) - Date.parse(from) > LONGEST_DAYS * DAY_MS)
     throw new ApiError(400, "VALIDATION_ERROR", "Période invalide");

@@ -4,10 +4,10 @@ import { cashKinds } from "../cash/records";
 import { COMPTOIR } from "../demo/signIn";
 import { kinds } from "../model";
 import { demoClient } from "../testing/demoClient";
-import { QUARTER_MS } from "./ledger";
-import { RestaurantClock } from "./period";
 import { productRecord } from "../testing/menuRecords";
 import { startTestServer, type TestServer } from "../testing/testServer";
+import { QUARTER_MS } from "./ledger";
+import { RestaurantClock } from "./period";
 
 let server: TestServer;
 let call: ReturnType<typeof demoClient>;

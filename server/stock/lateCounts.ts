@@ -54,6 +54,7 @@ export function isFoundMissing<T extends Movement>(
   const counts = { state: id, from, holding: [fieldText<T>("type", "ADJUSTMENT")] };
   const [last] = movements.list(restaurantId, { ...counts, order: "newest", limit: 1 });
   if (!last || last.quantity > 0) return false;
+
   const addedSince = last.createdAt > order.createdAt ? last.createdAt : order.createdAt;
 
   return !movedAfter(movements, restaurantId, id, addedSince).some(

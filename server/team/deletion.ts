@@ -71,6 +71,7 @@ export async function removeMember(
   await step(() => {
     const account = sessions.accounts.get(restaurantId, id);
     if (!isDue(account, now())) return;
+
     sessions.closeAll(restaurantId, id);
     staffNotes(store)(restaurantId, { id, name: REMOVED, email: "" }, now(), "ACCOUNT_DELETED");
     // Nobody signs in with a password that nobody knows.

@@ -53,6 +53,7 @@ export class Giver {
       const isAbove = !this.isOwner && isRoleAbove(role, this.account.role);
       if (isAbove && added.length + gained(after[role], before[role]).length > 0)
         throw new ApiError(403, "ROLE_ABOVE", "Vous ne pouvez pas changer un rôle au-dessus du vôtre.");
+
       this.requireOwn(added);
       if (this.account.role === role) this.requireNothingForOneself(added);
     }
@@ -65,6 +66,7 @@ export class Giver {
       throw new ApiError(403, "FORBIDDEN", "Seul le patron peut changer les droits d'un patron.");
     if ([member.role, after.role].some((role) => isRoleAbove(role, this.account.role)))
       throw new ApiError(403, "ROLE_ABOVE", "Vous ne pouvez pas changer un rôle au-dessus du vôtre.");
+
     const before = member.overrides?.granted ?? [];
     // A right that the role gives as well would stay when the role loses it.
     const added = [

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
-import type { Store } from "../kernel/store";
 import type { Account } from "../kernel/sessions";
+import type { Store } from "../kernel/store";
 import { kinds, type TraceRecord } from "../model";
 
 type What = Pick<TraceRecord, "label"> & { reason?: string };

@@ -35,6 +35,7 @@ function otherThan(value: unknown): unknown {
 function sample(schema: Schema, name: string): unknown {
   if (schema.const !== undefined) return schema.const;
   if (schema.enum) return schema.enum[0];
+
   const choices = (schema.anyOf ?? schema.oneOf) as Schema[] | undefined;
   if (choices) return sample(choices.find(({ type }) => type !== "null") ?? {}, name);
 

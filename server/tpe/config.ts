@@ -1,8 +1,8 @@
 import { z } from "zod";
+import { isOtherService, isWebAddress } from "@/core/lib/serviceAddress";
 import { COMPTOIR, KIOSQUE } from "../demo/signIn";
 import { editedParts } from "../kernel/edits";
 import type { Store } from "../kernel/store";
-import { isOtherService, isWebAddress } from "@/core/lib/serviceAddress";
 
 const text = z.string().trim().max(500).nullish();
 

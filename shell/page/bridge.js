@@ -6,6 +6,7 @@
   const SELECTOR = 'meta[name="varno-shell"]';
   let token = document.querySelector(SELECTOR)?.content;
   if (!token) return;
+
   document.querySelector(SELECTOR).remove();
 
   const RETRY_MS = 500;

@@ -1,5 +1,5 @@
-import { readPrinterAddress } from "@/core/platform/printerAddress";
 import type { PrinterSearch, ShellPrinter, ShellResult } from "@/core/platform/desktopShell";
+import { readPrinterAddress } from "@/core/platform/printerAddress";
 import type { PrintPayload } from "@/printing/model/printPayload";
 import { orderLabels, testLabel } from "@/printing/render/labels/labelBytes";
 import { receiptBytes, testPageBytes } from "@/printing/render/receiptBytes";
@@ -130,6 +130,7 @@ export class PrinterArea {
       const { address, isLabelPrinter, paperWidth = layoutWidth } = readPrinterAddress(textOf(path));
       if (isLabelPrinter && !renderLabels)
         throw new PrinterError(`Chemin imprimante etiquette non autorise: tspl:${address}`);
+
       const target = parseTarget(address);
       const job = await (isLabelPrinter && renderLabels ? renderLabels() : render(paperWidth));
       const printer = target.kind === "serial" ? target.device : JSON.stringify(target);

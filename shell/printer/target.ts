@@ -18,6 +18,7 @@ function tcpTarget(address: string): PrinterTarget {
   const [, host = "", port] = /^([^:/?#\s]+)(?::([^:/?#\s]*))?$/.exec(address) ?? [];
   if (!/^[a-z0-9](?:[a-z0-9.-]{0,251}[a-z0-9])?$/i.test(host))
     throw new PrinterError(`Hote imprimante non autorise: ${address}`);
+
   const number = port === undefined ? DEFAULT_PORT : Number(port);
   if (!/^\d*$/.test(port ?? "") || !Number.isInteger(number) || number < 1 || number > 65_535)
     throw new PrinterError(`Port imprimante invalide: ${port}`);
@@ -28,6 +29,7 @@ function tcpTarget(address: string): PrinterTarget {
 function serialTarget(address: string): PrinterTarget {
   const [, device = "", baud] = /^(?:\/dev\/)?(tty(?:S|USB|ACM)\d{1,3})(?:\?baud=(.*))?$/.exec(address) ?? [];
   if (!device) throw new PrinterError(`Port serie non autorise: ${address}`);
+
   const speed = baud === undefined ? DEFAULT_BAUD : Number(baud);
   if (!BAUDS.includes(speed)) throw new PrinterError(`Vitesse serie non supportee: ${baud}`);
   return { kind: "serial", device: `/dev/${device}`, baud: speed };

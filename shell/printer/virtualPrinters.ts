@@ -78,9 +78,11 @@ export class VirtualPrinters {
   print(name: string, bytes: Uint8Array, columns: number, text?: string): void {
     const spool = this.spools.get(name);
     if (!spool) throw new PrinterError(`Chemin imprimante non reconnu: ${VIRTUAL_SCHEME}${name}`);
+
     const { condition } = spool;
     if (condition === "off") throw new PrinterError(`Imprimante non connectee (${name})`);
     if (condition === "ok") return spool.keep(bytes, columns, text);
+
     spool.keep(bytes.subarray(0, Math.ceil(bytes.length / 2)), columns);
     throw new MaybeSentError();
   }

@@ -166,6 +166,7 @@ function unusedExports(isUser: (path: string) => boolean): Array<Export & { path
     const key = `${path} ${name}`;
     const source = sources.get(path);
     if (!source || used.has(key)) return;
+
     used.add(key);
     const { from } = source.exports.get(name) ?? {};
     if (from) use(from.path, from.name);

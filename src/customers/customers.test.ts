@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
+import { isValidCustomerEmail } from "@/core/lib/emailAddress";
 import type { CustomerApiClient } from "./client/customerApiClient";
 import { isValidCustomerPhone, validateCustomerContact } from "./contact";
-import { isValidCustomerEmail } from "@/core/lib/emailAddress";
 import { exportCustomerData, exportCustomersCsv, listCustomers, searchCustomers } from "./customerService";
 import { formatCustomerAmount, formatLoyaltyCount } from "./format";
 import { convertLoyaltyHistory, lookupLoyaltyAccount } from "./loyaltyService";

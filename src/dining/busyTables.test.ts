@@ -85,6 +85,7 @@ it.each([
       async (id) => {
         const line = lineAt(id);
         if (!line || page.session(id)?.booking) return;
+
         const { stageLineCancel, sendTableModifications } = await import("@/kitchen/table/tableChanges");
         stageLineCancel(id, line, upTo(line.quantity - line.paidQuantity), "Erreur de saisie");
         await sendTableModifications(id);

@@ -1,12 +1,12 @@
 import "fake-indexeddb/auto";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
-import { uuid } from "@/core/lib/ids";
 import { replayAdminMutations, updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { listAdminMutations } from "@/core/adminQueue/adminOfflineDb";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { onSaleSent } from "@/core/connection/sentSales";
 import { getClient } from "@/core/http/client";
+import { uuid } from "@/core/lib/ids";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { RequestLine } from "@/core/orders/service/orderRequest";
@@ -32,20 +32,20 @@ import { ordersStore } from "@/orders/ordersStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { CartStore } from "@/register/cart/CartStore";
 import { catalogStore } from "@/register/catalog/catalogStore";
-import { processOrder } from "@/register/checkout/processOrder";
 import { saveEditWithoutPayment } from "@/register/checkout/edits/saveEdit";
+import { processOrder } from "@/register/checkout/processOrder";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { loadOrderIntoCart } from "@/register/page/editedOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { transferTableLine, transferTableLines } from "@/tables/server/moveLine";
 import { tableStore } from "@/tables/store/tableStore";
-import { fetchActiveTableBills } from "@/tables/sync/tableBills";
 import { followTableOrder } from "@/tables/sync/followOrders";
+import { fetchActiveTableBills } from "@/tables/sync/tableBills";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { demoClient } from "../../server/testing/demoClient";
 import { cancelTable } from "./table/actions/closeTable";
-import { callKeptDish } from "./table/cart/callKeptDish";
 import { mergeTables, transferTable, withSettledLines } from "./table/actions/moveTable";
+import { callKeptDish } from "./table/cart/callKeptDish";
 
 /** Every change gives its paper, once, whoever writes the ticket. */
 
@@ -295,6 +295,7 @@ describe.each([
       await move();
       const [burger, frites] = tableStore.getState().sessions[T2]?.items ?? [];
       if (!burger || !frites) throw new Error("Nothing has come to the table");
+
       stageLineCancel(T2, frites, 1, "Froides");
       expect(await sendTableModifications(T2)).toBe(1);
       expect(await papers()).toEqual([
@@ -399,6 +400,7 @@ describe.each([
       await transferTable(T1, T2);
       const cola = tableStore.getState().sessions[T2]?.items.find(({ menuItemId }) => menuItemId === "cola");
       if (!cola) throw new Error("The cola has not moved");
+
       stageLineCancel(T2, cola, 1, "Trop");
       shell.setState(KITCHEN, "ok");
       expect(await sendTableModifications(T2)).toBe(1);
@@ -425,6 +427,7 @@ describe.each([
       for (const waiting of [2, 0]) {
         const others = tableStore.getState().sessions[T1]?.items.find((line) => line.id === id);
         if (!others) throw new Error("The other colas are not on the table");
+
         stageLineCancel(T1, others, 1, "Trop");
         expect(await sendTableModifications(T1)).toBe(1);
         await vi.waitFor(() => expect(readKitchenRetryQueue()).toHaveLength(waiting), 5000);
@@ -443,6 +446,7 @@ describe.each([
         cola && (await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items: [cola] }));
 
       if (!order) throw new Error("Nothing was ordered");
+
       await printed();
       giveUpTicket(doubtedTicket({ ...order, kitchenTableName: "T1" }, "T1"));
       shell.setState(KITCHEN, "off");
@@ -576,6 +580,7 @@ describe.each([
     it("a dish that got no answer and belongs to another table is made once, for that table", async () => {
       const [tea] = tableStore.getState().addLinesToTable(T1, [TEA]);
       if (!tea) throw new Error("Nothing was ordered");
+
       const move = () =>
         withSettledLines(T1, [{ item: tea, quantity: 1 }], (lines) => transferTableLines(T1, lines, T2, "T2"));
 
@@ -592,6 +597,7 @@ describe.each([
     it("a dish that moves before its send is answered takes along what was added to it, and goes as it was noted since", async () => {
       const [tea, cola] = tableStore.getState().addLinesToTable(T1, [TEA, COLA]);
       if (!tea || !cola) throw new Error("Nothing was ordered");
+
       loseAnswers((url) => url === "/api/orders");
       await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items: [tea, cola] });
       loseAnswers();

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { round2 } from "@/core/lib/money";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { formatMoney } from "@/i18n";
 import type { PaymentLeg } from "@/tables/store/tableData";
-import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds, type PaymentRecord } from "../../server/model";
 import { demoClient } from "../../server/testing/demoClient";

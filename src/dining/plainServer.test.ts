@@ -1,6 +1,6 @@
+import { IDBFactory } from "fake-indexeddb";
 import { createElement } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
-import { IDBFactory } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
@@ -133,6 +133,7 @@ it("names one sum for what a table owes, on whatever screen", async () => {
   expect([buildTablesToCollect(tables, sessions)[0]?.remaining, rows[0]?.remaining]).toEqual([4.3, 4.3]);
   const [table, session] = [tables.find(({ id }) => id === rows[0]?.id), page.session()];
   if (!table || !session) throw new Error("The table is open");
+
   const onPlan = renderToStaticMarkup(createElement(TableCard, { table, session, onPick: () => undefined }));
   expect(onPlan).toContain("4.30 €");
 });

@@ -636,6 +636,7 @@ it.each([3, 8])(
       else page.store().openSession(table, 2);
       // Its answer was lost: the table comes with the next one.
       if (!page.session(table)) continue;
+
       const isCutOff = next() < 0.4;
       if (isCutOff) await backEnd.stop();
       page.store().addLinesToTable(table, [dish("soupe-oignon", "Soupe", 8.9, 2)]);

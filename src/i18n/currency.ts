@@ -40,6 +40,7 @@ const symbols = new Map<string, string>();
 export function currencySymbol(code: string = current): string {
   const known = symbols.get(code);
   if (known !== undefined) return known;
+
   let symbol = code;
 
   try {

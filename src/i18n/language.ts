@@ -58,6 +58,7 @@ export const i18n = {
     await loadDictionary(code);
     // A quicker choice made while the texts were on their way wins.
     if (lastAsked !== code) return;
+
     language = code;
     storage.set(LANGUAGE_KEY, code);
     describePage(code);

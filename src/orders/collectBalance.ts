@@ -25,12 +25,12 @@ import {
   type OrderPayment,
   type Outcome,
 } from "@/payments/collect/collection";
-import { giveBackCard } from "@/payments/collect/inHand/endMoneyInHand";
 import { openDrawerForCash } from "@/payments/collect/drawer";
-import { openChargeOf } from "@/payments/collect/openCollections";
-import { isBeingPaid } from "@/payments/collect/taking";
-import { resumeSetAside } from "@/payments/collect/resumeCollections";
+import { giveBackCard } from "@/payments/collect/inHand/endMoneyInHand";
 import { tellTrouble } from "@/payments/collect/messages/tellTrouble";
+import { openChargeOf } from "@/payments/collect/openCollections";
+import { resumeSetAside } from "@/payments/collect/resumeCollections";
+import { isBeingPaid } from "@/payments/collect/taking";
 
 /** What a change of a paid order may be collected by. */
 export type BalanceMethod = Extract<CheckoutMethod, "CASH" | "CARD" | "COUNTER">;

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
-import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
-import { paidSale } from "@/printing/testing/sale";
 import type { PrintPayload } from "@/printing/model/printPayload";
+import { paidSale } from "@/printing/testing/sale";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { finishConfirmedOrder } from "./confirmedOrder";
 
@@ -19,6 +19,7 @@ afterEach(() => shell.close());
 it("has the kitchen begin although the receipt printer is out of paper, and lists how the receipt was paid", async () => {
   const { printer } = shell.shell;
   if (!printer) throw new Error("The shell has no printers");
+
   let end: () => void = () => undefined;
   const paper = new Promise<void>((resolve) => (end = resolve));
   shell.shell.printer = {

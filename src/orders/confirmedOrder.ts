@@ -1,16 +1,16 @@
+import { orderNumberText } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import type { OrderWithLoyalty } from "@/core/payments/loyaltyResult";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
-import { retryPrint } from "@/printing/service/printResult";
-import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
-import { openDrawerForCash } from "@/payments/collect/drawer";
-import { orderNumberText } from "@/core/business/displayOrderNumber";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
-import { asPaidTicket, printOwnTicket } from "@/kitchen/queue/printTicket";
-import { withPaymentLines } from "@/register/printing/saleOrders";
 import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
+import { asPaidTicket, printOwnTicket } from "@/kitchen/queue/printTicket";
+import { openDrawerForCash } from "@/payments/collect/drawer";
+import { retryPrint } from "@/printing/service/printResult";
+import { withPaymentLines } from "@/register/printing/saleOrders";
+import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
 
 /** What must not print although this till prints it by itself. */
 export interface ConfirmedOrderPrints {

@@ -358,6 +358,7 @@ describe.each([
         });
         app.addHook("onSend", async ({ method, url, headers, body }, reply, payload) => {
           if (method === "GET" || !isSentAgain(url)) return payload;
+
           isSentAgain = () => false;
           const { "content-length": _length, ...others } = headers;
           const again = await app.inject({ method: method as "POST", url, headers: others, payload: body as object });

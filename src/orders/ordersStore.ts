@@ -7,39 +7,39 @@ import { failedAnswer } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { isRecord } from "@/core/lib/json";
 import { isSameAmount } from "@/core/lib/money";
-import { isCancelledHere } from "@/core/orders/cancelledHere";
 import { notifStore, toast } from "@/core/notify/notifStore";
-import { isPaid, isUnpaid } from "@/core/orders/orderActs";
-import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
+import { isCancelledHere } from "@/core/orders/cancelledHere";
 import { OFFLINE_ORDER_PREFIX, type Order, type OrderStatus } from "@/core/orders/order";
+import { isPaid, isUnpaid } from "@/core/orders/orderActs";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
+import { amountToPay, balanceOf, owedFor } from "@/core/orders/owedFor";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { cacheOrder } from "@/core/orders/service/orderCaches";
 import { fetchActiveOrders, fetchOrder, fireOrderItem, unansweredRefunds } from "@/core/orders/service/orderService";
-import { amountToPay, balanceOf, owedFor } from "@/core/orders/owedFor";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
-import { amountChangedText, cardAmountToCharge, isOrderAlreadyConfirmed } from "@/core/payments/paymentRules";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
+import { amountChangedText, cardAmountToCharge, isOrderAlreadyConfirmed } from "@/core/payments/paymentRules";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import { currentTime } from "@/core/time/clock";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
+import { sendHeldDish, withDishSent } from "@/kitchen/changes/heldDishes";
+import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
+import { withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import { wasPaidBefore } from "@/payments/collect/collection";
 import { followMoneyInHand } from "@/payments/collect/inHand/endMoneyInHand";
 import { besideDeposit } from "@/payments/credits/besideDeposit";
 import { withDueAndPlace } from "@/payments/credits/withDue";
 import { sumOf } from "@/payments/split/splitPayment";
-import { sendHeldDish, withDishSent } from "@/kitchen/changes/heldDishes";
-import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
-import { withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import { tableStore } from "@/tables/store/tableStore";
 // The end of a card payment may come after a reload, before any order is looked at.
 import "./collectBalance";
 import { collectOrder, onOrderPaid } from "./collectOrder";
 import type { ConfirmedOrderPrints } from "./confirmedOrder";
-import { tellTableRest } from "./tellTableRest";
 import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./liveOrders";
+import { tellTableRest } from "./tellTableRest";
 
 const MAX_PENDING_EVENTS = 500;
 
@@ -120,6 +120,7 @@ const releaseSettled = (order: Order) => {
 function withoutArrivedSales(orders: Order[]): Order[] {
   const isLocal = ({ id }: Order) => id.startsWith(OFFLINE_ORDER_PREFIX);
   if (!orders.some(isLocal)) return orders;
+
   const { offlineQueue, rejectedOfflineOrders } = ConnectionStore.getState();
   const waiting = new Set([...offlineQueue, ...rejectedOfflineOrders].map(({ id }) => id));
   return orders.filter((order) => !isLocal(order) || waiting.has(order.id));
@@ -147,6 +148,7 @@ async function takeMoney(
   const booking = outcome.state === "booked" ? outcome.bookings[0] : undefined;
   if (booking?.state !== "paid")
     throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${order.id} is not paid`);
+
   void tellTableRest(order);
   return !wasPaidBefore(booking);
 }
@@ -413,6 +415,7 @@ async function openAsShown(shown: Order): Promise<Order> {
   const order = await withDueAndPlace(opened);
   // Its guests may have paid a part at their table since.
   if (!order.due?.payAt && isSameAmount(amountToPay(order), expected)) return order;
+
   ordersStore.getState().onOrderUpdated(opened);
   throw new AmountChanged();
 }
@@ -440,6 +443,7 @@ export async function collectUnpaidOrder(
     // A payment beside a deposit names no sums, which the server could compare.
     if (opened && details?.payments && owedFor(opened).deposit > 0 && sumOf(details.payments) !== owedFor(opened).left)
       throw new AmountChanged();
+
     // Where somebody else has paid it, nothing of what was received here stands on the order.
     const given = { order: opened ?? shown, method, details };
     const payment = opened ? await besideDeposit(given) : given;

@@ -8,19 +8,19 @@ import { startCounterPayment } from "@/core/payments/counterPayments";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
-import { collectUnpaidOrder, ordersStore } from "./ordersStore";
-import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
 import { printExternalOrderKitchenTicket, sweepRecentExternalOrders } from "@/kitchen/outside/externalOrderPrinting";
-import { readDonePending } from "@/kitchen/queue/kitchenPrintClaims";
-import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
-import { tableStore } from "@/tables/store/tableStore";
-import { printKitchenBacklog } from "@/kitchen/queue/kitchenBacklog";
-import { readTicketsToCheck } from "@/kitchen/queue/ticketsToCheck";
 import { shouldPrintOutsideOrder, tableTicketFromOutsideOrder, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { claimWaiterKitchenTicket } from "@/kitchen/outside/waiterKitchenTickets";
+import { printKitchenBacklog } from "@/kitchen/queue/kitchenBacklog";
+import { readDonePending } from "@/kitchen/queue/kitchenPrintClaims";
+import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
+import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
+import { readTicketsToCheck } from "@/kitchen/queue/ticketsToCheck";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { tableStore } from "@/tables/store/tableStore";
 import { announceWaiterTicket } from "../../server/routes/orders/waiterTickets";
+import { collectUnpaidOrder, ordersStore } from "./ordersStore";
 
 const RESTAURANT = "resto-1";
 let backEnd: BackEnd;
@@ -207,6 +207,7 @@ describe("on a till with printers", () => {
     const order = await orderFrom("TABLE_QR", "Salade");
     const [dish] = order.items;
     if (!dish) throw new Error("The order is empty");
+
     deviceSettingsStore.getState().setKitchenPrinterRoutes([
       { ...zone, printerPath: COUNTER, productIds: [dish.menuItemId] },
       { ...zone, id: "2", name: "Pass", printerPath: KITCHEN, productIds: [dish.menuItemId] },
@@ -303,6 +304,7 @@ describe("on a till with printers", () => {
       const { sessions } = backEnd.context;
       const [account] = sessions.accounts.list(RESTAURANT);
       if (!account) throw new Error("Nobody works here");
+
       const headers = {
         authorization: `Bearer ${sessions.open(RESTAURANT, account, "the bar's till")}`,
         "x-kitchen-changes": "1",
@@ -324,6 +326,7 @@ describe("on a till with printers", () => {
 
       const { printer } = shell.shell;
       if (!printer) throw new Error("The shell has no printer");
+
       let bringPaper = () => undefined as void;
       const paper = new Promise<void>((resolve) => {
         bringPaper = resolve;
@@ -374,6 +377,7 @@ describe("on a till with printers", () => {
     const { sessions } = backEnd.context;
     const [account] = sessions.accounts.list(RESTAURANT);
     if (!account) throw new Error("Nobody works here");
+
     const headers = {
       authorization: `Bearer ${sessions.open(RESTAURANT, account, "till without power")}`,
       "x-kitchen-changes": "1",

@@ -22,6 +22,7 @@ export function paidWays(order: Order): Array<{ label: string; amount?: number }
   const sums = new Map<string, number>();
   for (const { method, amount } of paymentLines) sums.set(method, round2((sums.get(method) ?? 0) + amount));
   if (sums.size > 1) return [...sums].map(([method, amount]) => ({ label: labelOf(method), amount }));
+
   const [only = paymentMethod] = sums.keys();
   return only && !isUnsure(order) ? [{ label: labelOf(only) }] : [];
 }

@@ -1,26 +1,26 @@
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor, within } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
-import { uuid } from "@/core/lib/ids";
 import { fetchOpenTills } from "@/core/cash/openTills";
 import { goOnWithAll } from "@/core/connection/networkRecovery";
 import { getClient } from "@/core/http/client";
+import { uuid } from "@/core/lib/ids";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { adjustOrder, collectOrderAdjustment, createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { balanceOf } from "@/core/orders/owedFor";
+import { adjustOrder, collectOrderAdjustment, createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
+import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
-import { authStore } from "@/core/session/authStore";
 import { formatMoney } from "@/i18n";
 import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
+import { UnknownChargeDialog } from "@/payments/collect/card/UnknownChargeDialog";
 import { isAllPaid } from "@/payments/collect/collection";
-import { openCharges } from "@/payments/collect/openCollections";
 import { followMoneyInHand } from "@/payments/collect/inHand/endMoneyInHand";
 import { allMoneyInHand, forgetMoneyInHand, keepReceived, moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
-import { UnknownChargeDialog } from "@/payments/collect/card/UnknownChargeDialog";
+import { openCharges } from "@/payments/collect/openCollections";
 import { resumeSetAside } from "@/payments/collect/resumeCollections";
 import { getTpeConfig, saveTpeConfig } from "@/payments/terminal/tpeConfig";
 import { refreshTpeStatus } from "@/payments/terminal/tpeStatus";
@@ -38,8 +38,8 @@ import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { kinds, type OrderRecord } from "../../server/model";
 import { indexOrder } from "../../server/orders/search";
 import { SIMULATOR_SETTING } from "../../server/tpe/simulator";
-import { OrderCard } from "./board/OrderCard";
 import { OrderBoardPage } from "./board/OrderBoardPage";
+import { OrderCard } from "./board/OrderCard";
 import { collectBalance } from "./collectBalance";
 import { collectOrder, type OrderCollection } from "./collectOrder";
 import { OrderDetailModal } from "./detail/OrderDetailModal";
@@ -131,6 +131,7 @@ beforeAll(async () => {
       );
       app.addHook("onSend", async ({ method, url, headers, body }, reply, payload) => {
         if (!repeated || !url.endsWith(repeated)) return payload;
+
         repeated = undefined;
         const { "content-length": _length, ...others } = headers;
         const again = await app.inject({ method: method as "POST", url, headers: others, payload: body as object });
@@ -615,6 +616,7 @@ describe("a card call that a plain server leaves unanswered", () => {
       await resumeSetAside();
       expect(tickets()).toHaveLength(1);
       if (!isChanged) return;
+
       await collectOrder({ order: await fetchOrder(open.id), method: "CARD", cardAmount: 19.2 });
       expect(legsOf(open, "SALE").sort()).toEqual(["CARD 2.2", "COUNTER 17"]);
       // Whoever reads it finds what is new, and makes nothing twice.

@@ -6,9 +6,9 @@ import { confirmCounterPayment, startCounterPayment } from "@/core/payments/coun
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
-import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { createDeposit } from "@/payments/credits/deposits";
 import { withDue } from "@/payments/credits/withDue";
+import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { COUNTER, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";

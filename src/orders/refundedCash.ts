@@ -20,11 +20,13 @@ export async function readDrawer(): Promise<XReport | undefined> {
  */
 export function refundedCash(refundAmount: number, before: XReport, after: XReport | undefined): number | undefined {
   if (before.expectedCash === undefined || after?.expectedCash === undefined) return undefined;
+
   const fallOf = (figure: "expectedCash" | "totalCash" | "totalRevenue") =>
     round2(toNumber(before[figure]) - toNumber(after[figure]));
 
   const cash = fallOf("expectedCash");
   if (cash === refundAmount) return cash;
+
   const isRefundAlone = fallOf("totalRevenue") === refundAmount && fallOf("totalCash") === cash;
   return isRefundAlone && cash >= 0 && cash < refundAmount ? cash : undefined;
 }

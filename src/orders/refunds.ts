@@ -1,9 +1,9 @@
+import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayOrderNumber";
 import { askAdditions } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
 import { isUnreadable, mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
-import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import {
@@ -13,9 +13,9 @@ import {
   refundOrder,
   unansweredRefunds,
 } from "@/core/orders/service/orderService";
-import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { fetchOrderTrace } from "@/core/orders/service/orderTrace";
 import { refundSince } from "@/core/orders/service/tracedRefunds";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
 import { openDrawerForCash } from "@/payments/collect/drawer";
@@ -40,6 +40,7 @@ const refundedText = (amount: number): string => tr("Remboursement de {{p0}} eff
  */
 async function asPaid(order: Order): Promise<Order> {
   if (await askAdditions()) return order;
+
   const trace = await fetchOrderTrace(order.id).catch((error: unknown) =>
     isUnreadable(error) ? [] : Promise.reject(error),
   );
@@ -74,6 +75,7 @@ async function refundAsBooked(order: Order, itemIds: string[] | undefined): Prom
   void tellTakenBack(order, itemIds);
   const cash = before && refundedCash(refund.refundAmount, before, await readDrawer());
   if (cash === undefined || !paymentMethod) return refund;
+
   const ways = [
     { method: "CASH", amount: cash },
     { method: paymentMethod, amount: round2(refund.refundAmount - cash) },
@@ -120,6 +122,7 @@ function tellRefund(order: Order, refund: Refund): void {
   if (refundAmount === 0 && returnedPoints > 0) return;
   // It had cost nothing.
   if (refundAmount === 0) return toast(tr("Commande annulée"), "info");
+
   const ways = waysBack(order, refund);
   // Nobody has given that money yet: the message waits until somebody has noted it.
   const isLeftToPeople = ways
@@ -172,8 +175,10 @@ async function lookUp(order: Order, { before, forget }: UnansweredRefund): Promi
 
   try {
     if (!before) throw new OutcomeUnknown();
+
     const refund = await refundSince(order.id, before);
     if (!refund) return;
+
     const paid = await asPaid(order);
     tell(refundText(paid, refund));
     openDrawerForRefund(paid, refund);

@@ -23,6 +23,7 @@ export async function tellTableRest(paid: Order): Promise<void> {
   const owed = owedBy(open);
   const table = owed.find(({ orders }) => orders.some(({ id }) => id === paid.id));
   if (!table) return;
+
   const { tableId, tableName } = table;
   const restOf = ({ orders }: OrderedElsewhere) =>
     orders.flatMap(({ id }) => (id === paid.id ? [] : [aboutOrder(id).link]));

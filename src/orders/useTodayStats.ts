@@ -67,12 +67,14 @@ function watchTodayOrders(context: Context, show: (orders: Order[]) => void): ()
     try {
       const orders = isWhole ? await fetchTodayOrders(abort.signal) : await Promise.all(ids.map(fetchOrder));
       if (abort.signal.aborted) return;
+
       if (isWhole) known.clear();
       isDayKnown ||= isWhole;
       for (const order of orders) known.set(order.id, order);
       takeLive();
     } catch (error) {
       if (abort.signal.aborted) return;
+
       isWholeWanted = true;
       reportError(context, error);
       if (context === "dashboard:todayStats") toast(tr("Erreur de chargement des statistiques"), "error");

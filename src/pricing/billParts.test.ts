@@ -1,8 +1,8 @@
 import fc from "fast-check";
 import { describe, expect, it } from "vitest";
 import { round2 } from "@/core/lib/money";
-import { BLANK_FORMULA } from "./blankFormula";
 import { type BillPart, type SharedDeal, sharedDeals, type SharedLine, shareOf, worthOfParts } from "./billParts";
+import { BLANK_FORMULA } from "./blankFormula";
 import { type Formula, type FormulaGroup, runFormulaEngine } from "./formulaEngine";
 
 /** "menu:10x2" is a line of two units that cost ten each. */

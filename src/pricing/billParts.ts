@@ -98,6 +98,7 @@ export function worthOfParts(
       for (const [id, units] of from) {
         const count = Math.min(units.quantity, wanted.get(id) ?? 0);
         if (count <= 0) continue;
+
         const discount = (units.discount * count) / units.quantity;
         worth += (priceOf(lines.get(id)) * count - discount) * (kept.get(id) ?? 1);
         units.quantity -= count;
@@ -143,6 +144,7 @@ export function shareOf(bill: OpenBill, part: BillPart): number {
   const { lines, deals, savingsAlone, paid, left, ratio, ratioLeft = ratio } = bill;
   const share = Math.min(left, round2((worthOfParts(lines, deals, [...paid, part]).at(-1) ?? 0) * ratioLeft));
   if (deals.length === 0 || !savingsAlone) return share;
+
   const kept = keptOf(lines, deals);
   const rounds = deals.filter(({ isRound }) => isRound);
 

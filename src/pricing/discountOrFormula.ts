@@ -31,6 +31,7 @@ export function betterBill<Bill>(
   const given = priced(true);
   if (formulas.every(({ stackable }) => stackable))
     return { bill: given, isFormulaBetter: false, isFormulaEqual: false };
+
   const withFormulas = priced(false);
   const [charge, other] = [chargeOf(given), chargeOf(withFormulas)];
 

@@ -142,6 +142,7 @@ export function spreadFormulaSaving(prices: readonly number[], saving: number): 
   const portions = prices.map((price) => round2((saving * price) / sum));
   let rest = round2(saving - portions.reduce((total, portion) => total + portion, 0));
   if (rest === 0) return portions;
+
   const dearestFirst = prices.map((_, index) => index).sort((a, b) => (prices[b] ?? 0) - (prices[a] ?? 0) || a - b);
 
   for (const index of dearestFirst) {
@@ -239,6 +240,7 @@ function fixedPrice(formula: Formula, groups: Candidates[]): Evaluate | null {
 
     const saving = round2(units.reduce((sum, unit) => sum + unit.price, 0) - price);
     if (saving <= 0) return null;
+
     const portions = spreadFormulaSaving(
       units.map((unit) => unit.price),
       saving,
@@ -337,6 +339,7 @@ class Units {
     this.ofLine = lines.map((line, index) => {
       const units: FormulaUnit[] = [];
       if (line.locked || !(line.unitPrice > 0)) return units;
+
       const price = round2(line.unitPrice);
       for (let count = Math.floor(line.quantity); count > 0; count -= 1)
         units.push({ id: this.size++, line: index, price });
@@ -374,6 +377,7 @@ class Units {
 function toContender(formula: Formula, units: Units): Contender | null {
   const build = EVALUATIONS[formula.kind];
   if (!build) return null;
+
   const groups = formula.groups.map((group) => units.candidatesFor(group, formula.id));
   const evaluate = build(formula, groups);
   return evaluate && { formula, groups, evaluate, offer: null, stale: true };
@@ -402,6 +406,7 @@ function toApplication(
 export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: readonly Formula[]): FormulaResult {
   const units = new Units(formulas.length > 0 ? lines : []);
   if (units.size === 0) return EMPTY_FORMULA_RESULT;
+
   const contenders = formulas.map((formula) => toContender(formula, units)).filter((contender) => contender !== null);
   /** By line: who loses a candidate when one of its units is taken. */
   const takers = lines.map((): Array<{ contender: Contender; candidates: Candidates }> => []);
@@ -428,6 +433,7 @@ export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: r
     }
 
     if (!best?.offer) break;
+
     const { offer } = best;
     applications.push(toApplication(best.formula, offer, lines));
 

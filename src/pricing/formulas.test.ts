@@ -233,6 +233,7 @@ function plainEngine(
       const prices = units.map((unit) => unit.price);
       const saving = round2(sum(prices) - (deal.price ?? 0));
       if (steps.length === 0 || saving <= 0) return null;
+
       const portions = spreadFormulaSaving(prices, saving);
       units.forEach((unit, index) => picks.push([unit, portions[index] ?? 0]));
 
@@ -275,6 +276,7 @@ function plainEngine(
     }
 
     if (!best) break;
+
     const { deal, picks, saving } = best;
     const keys = [...new Set(picks.map(([unit]) => unit.key))];
     const allocations = keys.map((key) => {

@@ -54,6 +54,7 @@ export function zonedDayTime(instant: Date, timeZone: string): DayTime {
   // Every tap and every key of a search asks, and taking a date apart is slow on a tablet.
   const minute = Math.floor(instant.getTime() / MINUTE_MS);
   if (lastAsked?.minute === minute && lastAsked.timeZone === timeZone) return lastAsked.dayTime;
+
   const { date, minutes } = wallClockOf(instant, timeZone);
   const dayTime = { day: new Date(dayKeyToUtc(date) ?? 0).getUTCDay(), time: minutesToTime(minutes) };
   lastAsked = { minute, timeZone, dayTime };
@@ -100,6 +101,7 @@ export function eligibleFormulas(
   { now, timeZone, overrideIds = [], orderLevelDiscount }: FormulaMoment,
 ): Formula[] {
   if (formulas.length === 0) return [];
+
   const { day, time } = formulaClock(formulas, now, timeZone);
   const overrides = new Set(overrideIds);
   const isOpen = (formula: Formula) => overrides.has(formula.id) || isFormulaAvailableAt(formula, day, time);

@@ -33,6 +33,7 @@ export const formulasStore = createStore<FormulasState>()((set) => ({
     try {
       const { data } = await getClient().get("/api/admin/formulas");
       if (!isNews()) return;
+
       const list = asRecord(data).data;
       set({ formulas: parseFormulas(list) });
       storage.setJson(CACHE_KEY, asList(list));

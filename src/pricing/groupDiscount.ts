@@ -66,6 +66,7 @@ export function customerGroupDiscount(
 
 export function customerGroupScopeLabel(group: Pick<CustomerGroup, "scope" | "categoryIds" | "productIds">): string {
   if (group.scope === "ALL") return tr("Toute la carte");
+
   const categories = group.categoryIds.length;
   const products = group.productIds.length;
   const plural = (count: number) => (count > 1 ? "s" : "");

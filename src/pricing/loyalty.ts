@@ -77,6 +77,7 @@ const isPrice = (value: unknown): value is number => typeof value === "number" &
 
 export function isValidRedemption(value: unknown): value is LoyaltyRedemption {
   if (!isRecord(value)) return false;
+
   const { mode, phone, accountId, points, redemptionEuros, eurosPer100, rewardId, rewardProductId, rewardProductName } =
     value;
   const isAmount = typeof redemptionEuros === "number" && Number.isFinite(redemptionEuros);

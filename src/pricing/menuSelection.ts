@@ -182,6 +182,7 @@ export function activeMenuCategories(categories: readonly MenuCategory[], menus:
   const brought = broughtBy(menus, categories);
   const [first, ...others] = brought;
   if (!first) return [...categories];
+
   const whole = new Set(brought.flatMap((each) => each.categories));
   const shown = categories.filter((category) => whole.has(category));
   const covered = new Set(
@@ -189,6 +190,7 @@ export function activeMenuCategories(categories: readonly MenuCategory[], menus:
   );
   const extra = [...new Set(brought.flatMap((each) => each.products))].filter((item) => !covered.has(item.categoryId));
   if (extra.length === 0) return shown;
+
   const name = others.length === 0 ? first.menu.name : tr("Menus");
   const standsFor = categoriesOf(extra, categories);
 

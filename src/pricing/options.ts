@@ -166,11 +166,13 @@ export function resolveOptionSelection(
     const chosen = available.flatMap((item) => Array.from({ length: unitsOf(item) }, () => item));
     if (!isSelectionCountValid(group, chosen.length) || chosen.some((item) => unitsOf(item) > unitMaximum(group, item)))
       return null;
+
     for (const { id } of chosen) matched.add(`+${id}`);
     selection[group.id] = chosen.map((item) => toOptionSelection(group, item));
   }
 
   if (references.some((ref) => !matched.has(`${ref.removed ? "-" : "+"}${ref.id}`))) return null;
+
   const priced = priceOptionSelections(product.optionGroups, selection);
 
   return {

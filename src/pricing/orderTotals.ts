@@ -4,6 +4,7 @@ import type { OrderDiscount } from "@/core/orders/order";
 import { type SavingsAlone, sharedDeals } from "./billParts";
 import { cartLineTotal } from "./cartLine";
 import { betterBill, type Charge, heldDiscounts } from "./discountOrFormula";
+import { EMPTY_FORMULA_RESULT, type Formula, type FormulaResult } from "./formulaEngine";
 import {
   type CategoryIndex,
   computeCartFormulas,
@@ -11,7 +12,6 @@ import {
   type FormulaCartLine,
   type FormulaMoment,
 } from "./formulas";
-import { EMPTY_FORMULA_RESULT, type Formula, type FormulaResult } from "./formulaEngine";
 import { customerGroupDiscount, type GroupRule } from "./groupDiscount";
 import type { LoyaltyCartContext } from "./loyalty";
 
@@ -132,6 +132,7 @@ function withBestLines<Line extends OrderTotalsLine>(
   const given = totalsAsGiven(order, context);
   const discounted = order.lines.filter((line) => line.lineDiscount).map(({ cartId }) => cartId);
   if (discounted.length === 0 || context.formulas.length === 0) return given;
+
   const totalsWithout = (ids: ReadonlySet<string>) =>
     totalsAsGiven(
       { ...order, lines: order.lines.map((line) => (ids.has(line.cartId) ? withoutDiscount(line) : line)) },
@@ -141,6 +142,7 @@ function withBestLines<Line extends OrderTotalsLine>(
   const inFormulas = new Set(applications.flatMap(({ allocations }) => allocations.map(({ key }) => key)));
   const wanted = discounted.filter((id) => inFormulas.has(id));
   if (wanted.length === 0) return given;
+
   const { givenUp, hasIdle } = heldDiscounts(wanted, (ids) => chargeOf(totalsWithout(ids)));
   return { ...totalsWithout(givenUp), isFormulaBetter: givenUp.size > 0, isFormulaEqual: hasIdle };
 }

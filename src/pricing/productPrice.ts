@@ -19,9 +19,11 @@ export function applyMenuPrice(product: Product, serviceMode: ServiceMode, overr
       priceLabel: tr("Prix menu"),
       isHappyHour: false,
     };
+
   const { originalPrice, ...usual } = product;
   const { takeawayPrice } = product;
   if (serviceMode !== "TAKEAWAY" || !isPrice(takeawayPrice)) return product;
+
   const isOffered = originalPrice !== undefined;
   if (isOffered && takeawayPrice >= effectivePriceOf(product)) return product;
 
@@ -78,8 +80,10 @@ export function tierPrice(base: number, tiers: unknown, quantity: number): numbe
 
   for (const tier of Array.isArray(tiers) ? (tiers as unknown[]) : []) {
     if (!isRecord(tier)) continue;
+
     const { minQty, price } = tier;
     if (typeof minQty !== "number" || !Number.isFinite(minQty) || !isPrice(price)) continue;
+
     const isReached = minQty <= quantity;
     if (isReached && (!best || minQty > best.minQty)) best = { minQty, price };
   }
@@ -95,8 +99,10 @@ export function tierPriceDelta(
   quantity: number,
 ): number {
   if (isPrice(override) || product.originalPrice !== undefined) return 0;
+
   const priced = applyMenuPrice(product, serviceMode, override);
   if (priced.priceSource !== undefined && priced.priceSource !== "base") return 0;
+
   const base = effectivePriceOf(priced);
   return Number.isFinite(base) ? round2(tierPrice(base, product.tieredPricing, quantity) - base) : 0;
 }

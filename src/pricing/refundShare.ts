@@ -45,6 +45,7 @@ export function pointsOfLines(
   const open = lines.filter(({ id }) => !refundedIds.includes(id));
   const chosen = open.filter(({ id }) => ids.includes(id));
   if (chosen.length === open.length) return points;
+
   // Of several guests at one table, each may have had a dish for their points.
   const weightOf = isReward
     ? (some: typeof open) => some.reduce((sum, { rewardAmount = 0 }) => sum + rewardAmount, 0)

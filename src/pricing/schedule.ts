@@ -23,9 +23,11 @@ export function isWithinSchedule(
   const day = zoned?.day ?? moment.getDay();
   if (days?.length && !days.includes(day)) return false;
   if (!from || !to) return true;
+
   const start = minutesOf(from);
   const end = minutesOf(to);
   if (start === undefined || end === undefined || start === end) return true;
+
   const now = (zoned && minutesOf(zoned.time)) ?? moment.getHours() * 60 + moment.getMinutes();
   return start < end ? start <= now && now < end : now >= start || now < end;
 }

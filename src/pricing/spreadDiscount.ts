@@ -9,6 +9,7 @@ export function spreadAmountDiscount<D extends Pick<OrderDiscount, "type" | "val
   discount: D,
 ): Array<{ id: string; discount: D | null }> {
   if (discount.type === "percent") return orders.map(({ id }) => ({ id, discount }));
+
   const total = orders.reduce((sum, { base }) => sum + base, 0);
   const cents = Math.round(Math.min(discount.value, total) * 100);
   let left = cents;

@@ -49,6 +49,7 @@ export const withoutVat = (line: Omit<TaxedLine, "totalPrice">, amount: number):
  */
 export function vatShares(lines: readonly TaxedLine[], due: number): Array<VatShare & { rate: number }> {
   if (due < 0) return vatShares(lines, -due).map(({ rate, ht, tva, ttc }) => ({ rate, ht: -ht, tva: -tva, ttc: -ttc }));
+
   const gross = new Map<number, number>();
   for (const line of lines)
     for (const { rate, amount } of spreadOverRates(line, worthOf(line)))

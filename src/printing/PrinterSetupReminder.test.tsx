@@ -3,8 +3,8 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
-import { PrinterSetupReminder } from "./PrinterSetupReminder";
 import { deviceSettingsStore } from "../settings/device/deviceSettingsStore";
+import { PrinterSetupReminder } from "./PrinterSetupReminder";
 
 const user = userEvent.setup();
 const press = (name: string) => user.click(screen.getByRole("button", { name }));

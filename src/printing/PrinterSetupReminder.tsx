@@ -1,4 +1,3 @@
-import { supportsDirectPrinting } from "@/core/platform/platform";
 import { LoaderCircle, Printer, Search } from "lucide-react";
 import { useState } from "react";
 import { useStore } from "zustand";
@@ -6,13 +5,14 @@ import { useShallow } from "zustand/react/shallow";
 import { reportError } from "@/core/errors/reportError";
 import { storage } from "@/core/lib/storage";
 import { notifStore } from "@/core/notify/notifStore";
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
 import { type PrinterEntry, PrinterRolePicker } from "@/ui/settings";
-import { detectPrinters } from "./service/devicePrinters";
 import { deviceSettingsStore } from "../settings/device/deviceSettingsStore";
+import { detectPrinters } from "./service/devicePrinters";
 
 const DISMISSED_KEY = "caisse_printer_reminder_dismissed";
 

@@ -2,8 +2,8 @@ import { isPaid } from "@/core/orders/orderActs";
 import { ApiError } from "../../kernel/errors";
 import type { OrderLine, OrderRecord, OrderStatus } from "../../model";
 import { changeOrder } from "../change";
-import type { Desk } from "../rights/desk";
 import { cancelOrder } from "../money/payments";
+import type { Desk } from "../rights/desk";
 
 const STEPS: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "PREPARING", "READY", "COMPLETED"];
 
@@ -43,6 +43,7 @@ export function moveOrder(
   // It was to go forward, and others have brought it further since: what is ready must not be cooked again.
   if (from && isBefore(from, status) && isBefore(status, known.status)) return known;
   if (status === "CANCELLED") return cancelOrder(desk, known.id);
+
   const isOver = status === "COMPLETED";
   const trace = ({ displayOrderNumber }: OrderRecord) => ({
     action: "ORDER_COMPLETED",

@@ -75,8 +75,10 @@ async function orderIn(state: State, more: object = {}): Promise<Known> {
   const move = (status: string) => call("PUT", `/api/admin/kds/${order.id}/status`, { status });
   if (state === "at a table") await move("PREPARING");
   if (["new", "at a table", "paid later"].includes(state)) return order;
+
   await call("POST", "/api/payments/counter", { orderId: order.id });
   if (state === "to be paid") return order;
+
   await call("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH" });
   const steps = {
     paid: [],

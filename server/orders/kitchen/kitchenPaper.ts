@@ -1,8 +1,8 @@
 import { changePaper, type PaperLine } from "@/core/kitchen/changePaper";
 import { WHEN_CALLED } from "@/core/kitchen/heldWords";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
-import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import type { Order } from "@/core/orders/order";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import type { OrderRecord } from "../../model";
 
 /** With the delays that dishes have just been given: the kitchen still reads the former ones. */

@@ -51,6 +51,7 @@ export class KitchenPrints {
 
     if (known?.token && now.getTime() - Date.parse(known.claimedAt) < CLAIM_MS)
       return { granted: false, token: null, alreadyPrinted: false };
+
     const { token } = this.prints.put(restaurantId, {
       ...known,
       id: orderId,

@@ -4,10 +4,10 @@ import type { Call } from "../../kernel/api";
 import type { Kind, Store } from "../../kernel/store";
 import type { OrderRecord } from "../../model";
 import type { Desk } from "../rights/desk";
-import { kitchenPaper } from "./kitchenPaper";
-import { CLAIM_MS, mayEnd } from "./kitchenPrints";
 import { leavesChanges } from "../saidByTill";
 import { ticketTableOf, whereEaten } from "../whereEaten";
+import { kitchenPaper } from "./kitchenPaper";
+import { CLAIM_MS, mayEnd } from "./kitchenPrints";
 
 /** A ticket that no till prints by itself: what a waiter ordered, and every change of what the kitchen has. */
 export interface KitchenTicketRecord {
@@ -115,6 +115,7 @@ export class KitchenTickets {
     );
 
     if (!open) return false;
+
     const lines = open.ticket.lines.filter(({ calls }) => calls !== lineId);
     this.kind.patch(
       restaurantId,
@@ -146,10 +147,12 @@ export class KitchenTickets {
         granted: false,
         alreadyPrinted: record.presumedAt === undefined || record.presumedAt < ago(now, SAME_TILL_MS),
       };
+
     const till = tillOf(call);
     const age = now.getTime() - Date.parse(record.claimedAt ?? "");
     if (record.claimedBy !== null && age < (record.claimedBy === till ? SAME_TILL_MS : CLAIM_MS))
       return { granted: false, alreadyPrinted: false };
+
     this.kind.patch(restaurantId, record.id, {
       claimedBy: till,
       [leavesChanges(request) ? "claimedAt" : "presumedAt"]: now.toISOString(),
@@ -195,6 +198,7 @@ function placeOf(
 /** Tells the kitchen what has changed of an order that it has. Some till with a printer there takes the ticket. */
 export function tellKitchen(desk: Desk, before: OrderRecord, after: OrderRecord, reason?: string): void {
   if (desk.isPrintedAtTill) return;
+
   const ticketTable = ticketTableOf(desk, after);
   const hasMoved = whereEaten(desk, after).table !== ticketTable;
   const lines = onTicketOf(hasMoved ? ticketTable : undefined, kitchenPaper(before, after, desk.now, reason)).map(
@@ -206,6 +210,7 @@ export function tellKitchen(desk: Desk, before: OrderRecord, after: OrderRecord,
   );
 
   if (lines.length === 0) return;
+
   const { restaurantId, now } = desk;
   const tickets = new KitchenTickets(desk.store);
   const { serviceMode, source } = after;

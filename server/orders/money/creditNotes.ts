@@ -26,6 +26,7 @@ function newCode(desk: Desk): string {
 function endOfValidity(desk: Desk): string | null {
   const months = creditNoteValidity(desk);
   if (!(months > 0)) return null;
+
   const end = new Date(desk.now);
   end.setUTCMonth(end.getUTCMonth() + months);
   return end.toISOString();
@@ -82,6 +83,7 @@ export function spendCreditNote(desk: Desk, code: string | undefined, amount: nu
   if (!note || problem) throw new ApiError(400, "CREDIT_NOTE_INVALID", problem ?? "Avoir introuvable");
   if (isLess(note.remainingAmount, amount))
     throw new ApiError(400, "CREDIT_NOTE_TOO_SMALL", "Le montant de cet avoir ne suffit pas.");
+
   const remainingAmount = round2(Math.max(0, note.remainingAmount - amount));
   desk.kinds.creditNotes.put(desk.restaurantId, {
     ...note,
@@ -98,6 +100,7 @@ export function spendCreditNote(desk: Desk, code: string | undefined, amount: nu
 export function restoreCreditNote(desk: Desk, code: string | undefined, amount: number): void {
   const note = findCreditNote(desk, code);
   if (!note) return;
+
   const remainingAmount = round2(Math.min(note.amount, note.remainingAmount + amount));
   const hasRunOut = note.expiresAt !== null && note.expiresAt <= desk.now.toISOString();
   desk.kinds.creditNotes.put(desk.restaurantId, {

@@ -13,6 +13,7 @@ function takeFromPartials(desk: Desk, amount: number, orderIds: readonly string[
     const order = desk.kinds.orders.find(desk.restaurantId, id);
     const taken = order ? round2(Math.min(left, partialOf(legsOf(desk, order)))) : 0;
     if (!order || taken <= 0) continue;
+
     bookLeg(desk, order, { kind: "TABLE_PARTIAL", method: "CASH", amount: -taken, applied: true, deviceId });
     left = round2(left - taken);
   }
@@ -34,6 +35,7 @@ export function takeDeposit(
   const deposit = depositOf(legsOf(desk, order));
   if (amount > round2(order.total + order.tip - deposit - 0.01))
     throw new ApiError(400, "DEPOSIT_TOO_HIGH", "Le montant doit rester inférieur au reste dû.");
+
   takeFromPartials(desk, amount, partialOrderIds, deviceId);
   bookLeg(desk, order, { kind: "DEPOSIT", method: "CASH", amount, deviceId });
   // What is owed has changed: every till that shows the order hears of it.
@@ -53,6 +55,7 @@ export function returnDeposit(desk: Desk, orderId: string, deviceId: string | nu
   const order = orderFor(desk, orderId, { act: "returnDeposit" });
   const deposit = depositOf(legsOf(desk, order));
   if (deposit <= 0) throw new ApiError(400, "NO_DEPOSIT", "Il n'y a pas d'acompte à rendre sur cette commande.");
+
   bookLeg(desk, order, { kind: "DEPOSIT", method: "CASH", amount: -deposit, deviceId });
   changeOrder(
     desk,

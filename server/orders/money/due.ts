@@ -1,5 +1,5 @@
-import type { OrderDue } from "@/core/orders/orderActs";
 import { round2 } from "@/core/lib/money";
+import type { OrderDue } from "@/core/orders/orderActs";
 import { isPaid } from "@/core/orders/orderActs";
 import type { OrderRecord } from "../../model";
 import type { Desk } from "../rights/desk";
@@ -11,8 +11,10 @@ export function dueOf(desk: Pick<Desk, "store" | "kinds" | "restaurantId">, orde
   const { total, tip } = order;
   const nothing = { total, tip, deposit: 0, takenAtTable: 0, left: 0, toReturn: 0 };
   if (order.status === "CANCELLED") return nothing;
+
   const legs = legsOf(desk, order);
   if (isPaid(order)) return { ...nothing, left: Math.max(0, balanceOf(order, keptFor(legs))) };
+
   const deposit = depositOf(legs);
   const open = round2(total + tip - deposit);
   const table = openTableOf(desk, order.id);

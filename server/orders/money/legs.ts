@@ -69,6 +69,7 @@ export function releaseAdvances(
   for (const kind of ["DEPOSIT", "TABLE_PARTIAL"] as const) {
     const amount = takenAs(kind)(legs);
     if (amount === 0) continue;
+
     bookLeg(desk, order, { kind, method: "CASH", amount: -amount, applied: true, deviceId });
     // The customer hands over only the rest; a table's partial is part of what the confirmation lists.
     // Money beyond the price is handed back. It never counts as turnover.
@@ -110,6 +111,7 @@ const soldWith = ({ items, total, deliveryFee }: OrderRecord): string =>
  */
 export function keepSoldVersion(before: OrderRecord | null, after: OrderRecord): OrderRecord {
   if (!before || !isPaid(before) || !isPaid(after) || soldWith(before) === soldWith(after)) return after;
+
   const {
     total,
     deliveryFee,

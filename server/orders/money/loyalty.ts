@@ -9,8 +9,8 @@ import {
   rewardValue,
 } from "@/pricing/loyalty";
 import type { LoyaltyLeft } from "@/pricing/refundShare";
-import type { Row } from "../../kernel/row";
 import { ApiError } from "../../kernel/errors";
+import type { Row } from "../../kernel/row";
 import {
   LOYALTY_DEFAULTS,
   LOYALTY_SETTING,
@@ -21,9 +21,9 @@ import {
   phoneDigits,
 } from "../../model";
 import { businessSettings } from "../../settings/business";
-import type { Desk } from "../rights/desk";
-import type { NewOrderRequest } from "../requests";
 import { asCartLine, groupIndex, loyaltyBase } from "../prices/totals";
+import type { NewOrderRequest } from "../requests";
+import type { Desk } from "../rights/desk";
 import { idsOf, type LoyaltyShareRecord, settledSharesOf, sharesIn } from "./shareRecords";
 
 export const refuse = (code: LoyaltyErrorCode): never => {
@@ -121,6 +121,7 @@ export function redeemLoyalty(
 ): OrderRecord {
   const program = loyaltyProgram(desk);
   if (!program.enabled) return refuse("LOYALTY_DISABLED");
+
   // A cart that was filled before the customer got another number still has the former one.
   const phone =
     phoneDigits(redeem.phone) === phoneDigits(order.customerPhone) ? loyaltyNumberOf(desk, order) : redeem.phone;
@@ -150,6 +151,7 @@ export function redeemLoyalty(
   }
 
   if (!account || account.points < points) return refuse("LOYALTY_INSUFFICIENT_POINTS");
+
   let value: number;
 
   if (reward) {
@@ -241,6 +243,7 @@ export function usedLoyalty(desk: LoyaltyBooks, order: OrderRecord): UsedLoyalty
 
   const points = [...payers.values()].reduce((sum, left) => sum + Math.max(0, left), 0);
   if (points <= 0) return undefined;
+
   const unit = (use ?? returned)?.unit ?? (loyaltyProgram(desk).mode === "STAMPS" ? "stamps" : "points");
   return { payers, points, unit, isReward: Boolean(loyaltyRedeem?.rewardProductId) || sharedRewards.length > 0 };
 }
@@ -252,6 +255,7 @@ export function usedLoyalty(desk: LoyaltyBooks, order: OrderRecord): UsedLoyalty
 export function returnPoints(desk: Desk, order: OrderRecord, wanted = Infinity): number {
   const used = usedLoyalty(desk, order);
   if (!used) return 0;
+
   const points = Math.min(wanted, used.points);
   let left = points;
 
@@ -259,6 +263,7 @@ export function returnPoints(desk: Desk, order: OrderRecord, wanted = Infinity):
     const account = desk.kinds.loyaltyAccounts.find(desk.restaurantId, accountId);
     const back = Math.min(left, had, used.isReward ? had : partOf(points, used.payers, accountId));
     if (!account || back <= 0) continue;
+
     left -= back;
     moveLoyaltyPoints(desk, account, "REDEEM_REFUND", back, { orderId: order.id });
   }
@@ -273,6 +278,7 @@ function releaseSharedRewards(desk: Desk, before: OrderRecord, { id, items, stat
   );
 
   if (lost.length === 0) return;
+
   const isLost = ({ rewardProductId, allocations }: LoyaltyShareRecord) =>
     Boolean(allocations[id]) && lost.some(({ productId }) => productId === rewardProductId);
 
@@ -296,11 +302,13 @@ export function releaseUnusedPoints(desk: Desk, before: OrderRecord, after: Orde
   const used = after.loyaltyRedeem;
   const isLess = after.loyaltyDiscountAmount < before.loyaltyDiscountAmount;
   if (!used || !isLess || used.points <= 0 || after.status === "CANCELLED") return after;
+
   const stillUsed = Math.ceil((used.points * after.loyaltyDiscountAmount) / before.loyaltyDiscountAmount - 0.000000001);
   // A part of a reward cannot be kept for another time.
   const ofReward = after.loyaltyDiscountAmount > 0 ? used.points : 0;
   const kept = used.rewardProductId ? ofReward : stillUsed;
   if (kept === used.points) return after;
+
   returnPoints(desk, after, used.points - kept);
   return { ...after, loyaltyRedeem: { ...used, points: kept }, loyaltyPointsRedeemed: kept };
 }
@@ -310,6 +318,7 @@ function partOf(points: number, weights: ReadonlyMap<string, number>, id: string
   const entries = [...weights];
   const all = entries.reduce((sum, [, weight]) => sum + weight, 0);
   if (all <= 0) return 0;
+
   const at = entries.findIndex(([other]) => other === id);
   const upTo = (end: number) => entries.slice(0, end).reduce((sum, [, weight]) => sum + weight, 0);
   return Math.round((points * upTo(at + 1)) / all) - Math.round((points * upTo(at)) / all);
@@ -340,6 +349,7 @@ function earnedTogether(desk: Desk, order: OrderRecord): Map<string, number> {
  */
 export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): void {
   if (!order.paidAt) return;
+
   const orders = earnedTogether(desk, order);
   const isGivenBack = (id: string) => desk.kinds.orders.find(desk.restaurantId, id)?.paymentStatus === "REFUNDED";
   const isVisitOver = share >= 1 && [...orders.keys()].every((id) => id === order.id || isGivenBack(id));
@@ -361,6 +371,7 @@ export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): v
   for (const accountId of order.hasLoyaltyShares ? owing : owing.slice(0, 1)) {
     const account = desk.kinds.loyaltyAccounts.find(desk.restaurantId, accountId);
     if (!account) continue;
+
     const left = leftOf(accountId);
     const back = Math.min(left, Math.round(left * share), Math.max(0, account.points));
     if (back > 0) moveLoyaltyPoints(desk, account, "EARN_REVERSAL", -back, { orderId: order.id });
@@ -414,6 +425,7 @@ export function earnOnTop(desk: Desk, order: OrderRecord, spent: number): void {
   const program = loyaltyProgram(desk);
   const account = accountOf(desk, loyaltyNumberOf(desk, order));
   if (!account || !program.enabled || program.mode === "STAMPS") return;
+
   const earnings = countingMoves(desk, order.id).filter(
     ({ accountId, type }) => accountId === account.id && ["EARN", "EARN_REVERSAL"].includes(type),
   );
@@ -438,6 +450,7 @@ export function earnForVisit(desk: Desk, { phone, name, spent, isCounted = true,
   const program = loyaltyProgram(desk);
   const digits = phoneDigits(phone);
   if (!program.enabled || !digits || !phone) return null;
+
   const earned = program.mode === "STAMPS" && !isCounted ? 0 : earnedBy(program, spent);
   const before = openAccount(desk, phone, name);
   const about = orderId ? { orderId } : {};

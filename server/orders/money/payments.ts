@@ -4,20 +4,20 @@ import type { OrderAct, OrderDue } from "@/core/orders/orderActs";
 import { isPaid } from "@/core/orders/orderActs";
 import { OFFLINE_PAYMENT_METHODS } from "@/core/payments/offlineSaleRules";
 import { readSalesRules } from "@/pricing/salesRules/salesRules";
+import { isMonthClosed } from "../../fiscal/closings";
 import { definedOnly } from "../../kernel/definedOnly";
 import { ApiError } from "../../kernel/errors";
 import type { OrderRecord, OrderStatus, PaymentMethod, PaymentRecord } from "../../model";
-import { isMonthClosed } from "../../fiscal/closings";
 import { businessSettings } from "../../settings/business";
 import { changeOrder, orderFor } from "../change";
 import type { Desk } from "../rights/desk";
-import { spendCreditNote } from "./creditNotes";
-import { dueOf } from "./due";
-import { earnLoyalty, undoLoyalty } from "./loyalty";
 import { closeSettledBill } from "../tables/tableBills";
 import { orderAnswer } from "../wire";
-import { releaseSharesOf, settleSharesWith } from "./tableShares";
+import { spendCreditNote } from "./creditNotes";
+import { dueOf } from "./due";
 import { bookLeg, countForCustomer, depositOf, legsOf, partialOf, releaseAdvances } from "./legs";
+import { earnLoyalty, undoLoyalty } from "./loyalty";
+import { releaseSharesOf, settleSharesWith } from "./tableShares";
 
 type LegMethod = PaymentRecord["method"];
 const LEG_METHODS = ["CASH", "CARD", "COUNTER", "MEAL_VOUCHER", "CREDIT_NOTE"] as const satisfies readonly LegMethod[];
@@ -194,6 +194,7 @@ export function confirmPayment(
   const order = orderFor(desk, orderId, { act: payActOf(desk.order(orderId)) });
   if (order.status === "PENDING")
     throw new ApiError(400, "ORDER_NOT_READY", "Le paiement de cette commande n'est pas encore ouvert.");
+
   const { left: due, toReturn } = requireTerms(desk, order, { ...terms, deviceId });
   const details = paymentDetails ?? {};
   const known = legsOf(desk, order);
@@ -310,6 +311,7 @@ function endUnpaid(
       "ORDER_HAS_DEPOSIT",
       "Un acompte a été versé sur cette commande : rendez-le avant de l'annuler.",
     );
+
   // Cash of its table goes back to the guests, or is counted again with the order that the table still pays.
   const partial = partialOf(legs);
   if (partial > 0) bookLeg(desk, order, { kind: "TABLE_PARTIAL", method: "CASH", amount: -partial });

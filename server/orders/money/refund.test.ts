@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { round2 } from "@/core/lib/money";
-import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import type { Order } from "@/core/orders/order";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { creditableAmount, orderVatBreakdown, selectionPoints } from "@/orders/detail/orderMoney";
 import { orderVat } from "@/printing/model/orderAmounts";
 import { COMPTOIR } from "../../demo/signIn";

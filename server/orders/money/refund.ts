@@ -5,11 +5,11 @@ import { salesFigures } from "../../cash/figures";
 import { receiptsOf } from "../../cash/receipts";
 import { ApiError } from "../../kernel/errors";
 import type { CreditNoteRecord, OrderLine, OrderRecord, PaymentRecord } from "../../model";
-import { issueCreditNote, restoreCreditNote } from "./creditNotes";
 import { changeOrder, orderFor } from "../change";
 import type { Desk } from "../rights/desk";
-import { returnPoints, shareOfKept, takeBackEarned, undoLoyalty, usedLoyalty } from "./loyalty";
+import { issueCreditNote, restoreCreditNote } from "./creditNotes";
 import { bookLeg, countForCustomer, keptFor, legsOf } from "./legs";
+import { returnPoints, shareOfKept, takeBackEarned, undoLoyalty, usedLoyalty } from "./loyalty";
 
 export const refundRequest = z.object({
   reason: z.string().trim().max(500).nullish(),
@@ -75,6 +75,7 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
   for (const { leg, kept: available } of sources) {
     const amount = round2(Math.min(left, available));
     if (amount <= 0) continue;
+
     left = round2(left - amount);
     returned.push({ method: leg.method, amount });
     bookLeg(desk, order, {
@@ -126,9 +127,11 @@ export function creditOrder(
   const order = orderFor(desk, orderId, { act: "credit" });
   if (itemIds.some((id) => order.refundedItemIds?.includes(id)))
     throw new ApiError(400, "ALREADY_REFUNDED", "Un des articles choisis est déjà remboursé.");
+
   const kept = keptFor(legsOf(desk, order));
   if (amount > round2(kept + 0.01))
     throw new ApiError(400, "AMOUNT_TOO_HIGH", "L'avoir dépasse ce que le client a payé.");
+
   const note = issueCreditNote(desk, order, { amount: Math.min(amount, kept), reason, itemIds: [...itemIds] });
   const used = usedLoyalty(desk, order);
   const points = used && itemIds.length > 0 ? pointsOfLines(refundable(order), itemIds, used) : used?.points;

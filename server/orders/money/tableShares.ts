@@ -6,8 +6,8 @@ import { maxRedeemablePoints, pointsToEuros } from "@/pricing/loyalty";
 import { ApiError } from "../../kernel/errors";
 import { type OrderLine, type OrderRecord, phoneDigits } from "../../model";
 import { changeOrder } from "../change";
-import type { Desk } from "../rights/desk";
 import { loyaltyBase, totalOrder } from "../prices/totals";
+import type { Desk } from "../rights/desk";
 import { accountOf, earnForVisit, loyaltyProgram, moveLoyaltyPoints, refuse } from "./loyalty";
 import { idsOf, type LoyaltyShareRecord, sharesIn } from "./shareRecords";
 
@@ -70,6 +70,7 @@ function redeemed(
 ): Pick<LoyaltyShareRecord, "pointsRedeemed" | "redeemValue" | "rewardName" | "rewardProductId"> {
   const { redeem } = request;
   if (!redeem) return { pointsRedeemed: 0, redeemValue: 0, rewardName: null };
+
   const program = loyaltyProgram(desk);
   const account = accountOf(desk, request.phone);
   const { points, maxValue } = redeem;
@@ -88,6 +89,7 @@ function redeemed(
   if (!reward?.productId || reward.pointsCost !== points)
     return refuse(program.mode === "STAMPS" ? "LOYALTY_STAMPS_INVALID" : "LOYALTY_REWARD_INVALID");
   if (!account || account.points < points) return refuse("LOYALTY_INSUFFICIENT_POINTS");
+
   const lines = request.orderIds.flatMap((orderId) => desk.kinds.orders.find(desk.restaurantId, orderId)?.items ?? []);
   const line = lines.find((item) => item.productId === reward.productId && !item.comboMenuId);
   const redeemValue = line ? Math.min(unitValue(line), round2(maxValue)) : 0;
@@ -125,9 +127,11 @@ const spentOf = (desk: Desk, { allocations }: LoyaltyShareRecord) =>
 /** Takes a share on. Asked again with the same key, it is the same share, as it is asked for last. */
 export function createShare(desk: Desk, request: NewShareRequest): LoyaltyShareRecord {
   if (!loyaltyProgram(desk).enabled) return refuse("LOYALTY_DISABLED");
+
   const shares = sharesIn(desk);
   const known = shares.findByRef(request.shareKey, desk.restaurantId)?.record;
   if (known && (known.state === "SETTLED" || spentOf(desk, known).length > 0)) return known;
+
   // The answer to the first request was lost: its points are back before others are taken.
   if (known) cancelShare(desk, known.id);
   const use = redeemed(desk, request);
@@ -188,6 +192,7 @@ export function cancelShare(desk: Desk, idOrKey: string): void {
   if (!share) return;
   if (share.state === "SETTLED")
     throw new ApiError(400, "LOYALTY_SHARE_SETTLED", "Les points de cette part sont déjà crédités.");
+
   const spent = spentOf(desk, share);
   giveBack(
     desk,
@@ -214,6 +219,7 @@ export function allocateShares(desk: Desk, request: TableSharesRequest): void {
   const shares = sharesIn(desk);
   const open = shares.list(desk.restaurantId, { state: "OPEN" }).filter(belongs(request));
   if (open.length === 0) return;
+
   const orders = unpaidOrders(desk, request.orderIds);
   const room = new Map(
     orders.map((order) => [order.id, loyaltyBase(totalOrder(desk, { ...order, loyaltyDiscountAmount: 0 }))]),
@@ -286,6 +292,7 @@ function settle(desk: Desk, open: readonly LoyaltyShareRecord[], orderId: string
   );
 
   if (done.length === 0) return;
+
   const ids = new Set(done.flatMap(idsOf));
   // Nobody earns points on more than was paid: the amount of a share is only what the till says.
   let left = [...ids].reduce((sum, id) => sum + paidFor(desk, id), ROUNDING);
@@ -353,6 +360,7 @@ function returnUnspent(desk: Desk, order: OrderRecord): void {
 export function settleSharesWith(desk: Desk, order: OrderRecord): void {
   returnUnspent(desk, order);
   if (!order.hasLoyaltyShares) return;
+
   const ofOrder = sharesIn(desk)
     .list(desk.restaurantId, { state: "OPEN" })
     .filter(({ allocations }) => order.id in allocations);

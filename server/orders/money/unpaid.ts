@@ -1,6 +1,6 @@
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
-import type { Row } from "../../kernel/row";
 import { type PageQuery, paged } from "../../kernel/paging";
+import type { Row } from "../../kernel/row";
 import type { Store } from "../../kernel/store";
 import type { OrderRecord } from "../../model";
 

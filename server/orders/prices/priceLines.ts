@@ -3,7 +3,6 @@ import { isSameAmount, round2 } from "@/core/lib/money";
 import type { SelectedOption, ServiceMode } from "@/core/orders/order";
 import { comboTaxes } from "@/pricing/comboTaxes";
 import { menuPriceOverrides, menusInForce } from "@/pricing/menuSelection";
-import { applyMenuPrice, effectivePriceOf, tierPriceDelta } from "@/pricing/productPrice";
 import {
   isIngredientGroup,
   isOptionAvailable,
@@ -11,14 +10,15 @@ import {
   priceOptionSelections,
   toOptionSelection,
 } from "@/pricing/options";
+import { applyMenuPrice, effectivePriceOf, tierPriceDelta } from "@/pricing/productPrice";
 import { definedOnly } from "../../kernel/definedOnly";
 import { ApiError } from "../../kernel/errors";
 import type { SoldOptionGroup } from "../../menu/catalogue";
 import { formerProduct, recordsAt, SHOWN_PRICE_HOLDS_MINUTES } from "../../menu/formerPrices";
 import { menuSettings } from "../../menu/settings";
 import type { ComboRecord, KeptIngredient, OrderComboSelection, OrderLine, OrderOption } from "../../model";
-import type { Desk } from "../rights/desk";
 import type { ChosenOption, CustomLineRequest, ProductLineRequest } from "../requests";
+import type { Desk } from "../rights/desk";
 
 const DEFAULT_VAT = 10;
 
@@ -105,8 +105,10 @@ export class LinePricer {
     const line = this.fromMenu(request, shownAt);
     const { shownPrice } = request;
     if (shownPrice === undefined || request.comboMenuId) return line;
+
     const isShown = ({ grossUnitPrice }: OrderLine) => isSameAmount(grossUnitPrice, shownPrice);
     if (isShown(line)) return line;
+
     // The till's clock may be behind: it then shows a new price at a time when the old one held here.
     const minutesBack = (minutes: number) => new Date(shownAt.getTime() - minutes * 60_000);
 
@@ -123,6 +125,7 @@ export class LinePricer {
 
   private fromMenu(request: ProductLineRequest, at = this.moment.at): OrderLine {
     if (request.comboMenuId) return this.combo(request, request.comboMenuId);
+
     const { store, restaurantId } = this.desk;
     const isBefore = at < this.desk.now && this.moment.prices === "menu-shown";
     const record =
@@ -130,6 +133,7 @@ export class LinePricer {
       this.desk.catalogue.product(request.productId);
 
     if (!record) throw new ApiError(400, "PRODUCT_NOT_FOUND", "Un article de la commande n'existe plus dans la carte.");
+
     const sold = this.desk.catalogue.sold(record, at);
     const { serviceMode } = this.moment;
     const override = menuPriceOverrides(
@@ -167,6 +171,7 @@ export class LinePricer {
   private combo(request: ProductLineRequest, comboId: string): OrderLine {
     const combo = this.desk.kinds.combos.find(this.desk.restaurantId, comboId);
     if (!combo) throw new ApiError(400, "PRODUCT_NOT_FOUND", "Une formule de la commande n'existe plus dans la carte.");
+
     const selections = (request.comboSelections ?? []).map((choice) => this.comboChoice(combo, choice));
     const dishes = selections.map(({ productId, extraPrice, options }) => {
       const product = this.desk.catalogue.product(productId);
@@ -195,6 +200,7 @@ export class LinePricer {
     const record = offered && this.desk.catalogue.product(offered.productId);
     if (!step || !offered || !record)
       throw new ApiError(400, "COMBO_INVALID", "Une formule de la commande a changé : composez-la à nouveau.");
+
     const { optionGroups } = this.desk.catalogue.sold(record, this.moment.at);
 
     return {

@@ -1,6 +1,7 @@
 import { isLess, round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import { CUSTOM_ITEM_PREFIX, type SelectedOption } from "@/core/orders/order";
+import type { FormulaResult } from "@/pricing/formulaEngine";
 import {
   type CategoryIndex,
   computeCartFormulas,
@@ -8,7 +9,6 @@ import {
   eligibleFormulas,
   type FormulaCartLine,
 } from "@/pricing/formulas";
-import type { FormulaResult } from "@/pricing/formulaEngine";
 import type { GroupRule } from "@/pricing/groupDiscount";
 import { findRewardLine } from "@/pricing/loyalty";
 import { amountDue, lineAmounts } from "@/pricing/orderTotals";

@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
 import type { PermissionKey, UserRole } from "@/core/permissions/catalogue";
 import type { Call, Context } from "../../kernel/api";
-import type { Account } from "../../kernel/sessions";
 import { ApiError } from "../../kernel/errors";
+import type { Account } from "../../kernel/sessions";
 import type { Store } from "../../kernel/store";
 import { Catalogue } from "../../menu/catalogue";
 import type { Kinds, OrderRecord, TraceRecord } from "../../model";

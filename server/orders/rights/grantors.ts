@@ -2,9 +2,9 @@ import { round2 } from "@/core/lib/money";
 import { amountDue } from "@/pricing/orderTotals";
 import { definedOnly } from "../../kernel/definedOnly";
 import type { OrderLine, OrderRecord } from "../../model";
+import { billGrantor, isOnBill } from "../tables/tableBills";
 import type { Desk } from "./desk";
 import { grantorOf, isGrantedOn } from "./rights";
-import { billGrantor, isOnBill } from "../tables/tableBills";
 
 /** Tills send a discount as the amount that it comes to, and no more than there is to pay. */
 function isSameDiscount({ discountType: type, discountValue: value = 0 }: OrderRecord, after: OrderRecord): boolean {
@@ -29,6 +29,7 @@ export function withGrantors(desk: Desk, before: OrderRecord | null, after: Orde
   const named = (line: OrderLine): OrderLine => {
     const { lineDiscount } = line;
     if (!lineDiscount) return line;
+
     const old = [...former.filter(({ id }) => id === line.id), ...replaced].find(
       (each) => each.productId === line.productId && isGrantedOn(each, line),
     );
@@ -51,6 +52,7 @@ export function withGrantors(desk: Desk, before: OrderRecord | null, after: Orde
 
   const discountGrantedBy = orderGrantor();
   if (discountGrantedBy === claimed && items.every((line, index) => line === after.items[index])) return after;
+
   const { discountGrantedBy: _claimed, ...rest } = after;
   return { ...rest, items, ...definedOnly({ discountGrantedBy }) };
 }

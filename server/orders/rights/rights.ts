@@ -3,8 +3,8 @@ import type { PermissionKey } from "@/core/permissions/catalogue";
 import { isDiscountRoleAllowed, readSalesRules } from "@/pricing/salesRules/salesRules";
 import { ApiError } from "../../kernel/errors";
 import type { OrderLine, OrderRecord } from "../../model";
-import type { Actor, Desk } from "./desk";
 import { hasGrantedAtTable, seatedSince } from "../tables/openTables";
+import type { Actor, Desk } from "./desk";
 
 type PricedLine = Pick<OrderLine, "productId" | "grossUnitPrice" | "lineDiscount">;
 
@@ -93,6 +93,7 @@ export function holdsRight(
   const isDiscount = right === "apply_discount" || right === "offer_item";
   const may = (actor: Actor) => actor.can(right) && (!isDiscount || isDiscountRoleAllowed(actor.role, discountRoles));
   if (!desk.actor || may(desk.actor)) return true;
+
   const grantor = grantedBy ? grantorFor(grantedBy) : undefined;
   return grantor !== undefined && may(grantor);
 }
@@ -113,6 +114,7 @@ export function requireRights(desk: Desk, needed: readonly NeededRight[], order?
   const grantor = grantorOf(desk, order);
   const missing = needed.find((each) => !holdsRight(desk, each, grantor));
   if (!missing) return;
+
   if (missing.right !== "apply_discount" && missing.right !== "offer_item") desk.require(missing.right);
   if (desk.actor && !desk.actor.can(missing.right))
     throw new ApiError(403, "DISCOUNT_REFUSED", "Remise refusée : vous n'avez pas le droit de l'accorder.");

@@ -1,7 +1,7 @@
+import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { round2 } from "@/core/lib/money";
 import { optionsPrice } from "@/pricing/cartLine";
 import type { OrderLine, OrderOption, OrderRecord } from "../../model";
-import { isInKitchen } from "@/core/kitchen/inKitchen";
 
 /** A dish that was taken off a bill although the kitchen had it, or what other options took off its price. */
 export interface VoidedDish {
@@ -67,6 +67,7 @@ function fatesOfSent(before: readonly OrderLine[], after: readonly OrderLine[]):
       for (const next of [...alike.filter(({ line }) => line.isHeld === old.line.isHeld), ...alike]) {
         const quantity = Math.min(old.left, next.left);
         if (quantity <= 0) continue;
+
         old.left = round2(old.left - quantity);
         next.left = round2(next.left - quantity);
         fates.push({ was: old.line, now: next.line, quantity });

@@ -4,8 +4,8 @@ import { isUnpaid } from "@/core/orders/orderActs";
 import { ApiError } from "../../kernel/errors";
 import type { OrderRecord } from "../../model";
 import type { DeviceRecord } from "../../model/devices";
-import type { Desk } from "../rights/desk";
 import { bookLeg } from "../money/legs";
+import type { Desk } from "../rights/desk";
 import { phoneIn, withoutPhones, withPhone } from "./tablePhones";
 
 const id = z.string().min(1).max(200);
@@ -338,12 +338,14 @@ export class OpenTables {
     if (before?.takenOverBy || (before && before.revision > table.revision)) return undefined;
     // An old call that arrives late: the guests may have left since, and their table would be open again.
     if (!before && table.revision < closing) return undefined;
+
     // A copied device begins with the tables of its original.
     const elsewhere = before
       ? undefined
       : this.open().find((record) => record.deviceId !== deviceId && record.sessionId === table.sessionId);
 
     if (elsewhere) return elsewhere;
+
     const heardAt = before?.heardAt ?? this.desk.now.toISOString();
     const grantedBy = this.grantors(deviceId, { ...table, heardAt }, snapshot);
 
@@ -377,6 +379,7 @@ export class OpenTables {
   ): string[] {
     const named = namedIn(snapshot);
     if (named.length === 0) return [];
+
     const before = [sessionId, ...joinedIds].flatMap(
       (visit) => this.records.find(this.desk.restaurantId, recordId(deviceId, visit))?.grantedBy ?? [],
     );
@@ -417,10 +420,12 @@ export class OpenTables {
     const own = this.records.find(restaurantId, recordId(deviceId, sessionId));
     if (own?.takenOverBy) this.remove(own);
     if (!rest || this.rests.find(restaurantId, restId)) return;
+
     const holder = this.holderOf(sessionId);
     // If no till has the table any more, this till settles it: the money is in its drawer.
     this.rests.put(restaurantId, { id: restId, sessionId, tableName, rest, deviceId: holder?.deviceId ?? deviceId });
     if (!holder) return;
+
     this.countCash(deviceId, holder, restWithCash.parse(rest).cash);
     this.say(holder.deviceId);
   }
@@ -457,6 +462,7 @@ export class OpenTables {
         "TABLE_NOT_LEFT",
         "Cette caisse n'a pas encore rendu cette table. Réessayez dans un instant.",
       );
+
     const snapshot = this.snapshots.find(restaurantId, from.id) ?? { session: {} };
     this.records.put(restaurantId, { ...from, takenOverBy: deviceId });
     const own = { ...from, id: recordId(deviceId, from.sessionId), deviceId, revision: 0 };

@@ -8,8 +8,8 @@ import { ApiError } from "../../kernel/errors";
 import type { Kind, Store } from "../../kernel/store";
 import { type OrderLine, type OrderRecord, optionNames } from "../../model";
 import type { Desk } from "../rights/desk";
-import { chargedTogether } from "./tableDiscount";
 import { openTableOf } from "./openTables";
+import { chargedTogether } from "./tableDiscount";
 
 const name = z.string().trim().max(200);
 const id = z.string().min(1).max(200);
@@ -164,6 +164,7 @@ export class TableBills {
     const { kinds, restaurantId, now } = this.desk;
     const table = tableId ? kinds.tables.get(restaurantId, tableId) : undefined;
     if (!table && !tableName) throw new ApiError(400, "TABLE_MISSING", "Indiquez la table.");
+
     const known = this.active().find((bill) => (table ? bill.tableId === table.id : bill.tableName === tableName));
     if (known) return known;
 

@@ -2,10 +2,10 @@ import { round2 } from "@/core/lib/money";
 import { betterBill } from "@/pricing/discountOrFormula";
 import { spreadAmountDiscount } from "@/pricing/spreadDiscount";
 import type { OrderRecord } from "../../model";
-import type { Desk } from "../rights/desk";
 import { withDiscount } from "../prices/orderDiscount";
-import type { RequestedOrderDiscount } from "../requests";
 import { applyTableFormulas, formulasAt, totalOrder } from "../prices/totals";
+import type { RequestedOrderDiscount } from "../requests";
+import type { Desk } from "../rights/desk";
 
 /** An order with another discount, or without one. */
 export const withOrderDiscount = (
@@ -34,6 +34,7 @@ function pricedTogether(
       : unpaid;
 
   if (!discount) return [...orders];
+
   const given = discount.type === "amount" ? paid.reduce((sum, order) => sum + order.discountAmount, 0) : 0;
   const bases = orders.map(({ id, items }) => ({ id, base: items.reduce((sum, { subtotal }) => sum + subtotal, 0) }));
   const shares = spreadAmountDiscount(bases, { ...discount, value: Math.max(0, round2(discount.value - given)) });

@@ -7,8 +7,8 @@ import type { Call, ReadingCall, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { wholeNumber } from "../../kernel/paging";
 import { kinds as sharedKinds } from "../../model";
-import { Desk } from "../../orders/rights/desk";
 import { OFFLINE_REVIEW } from "../../orders/offline";
+import { Desk } from "../../orders/rights/desk";
 
 const amount = z.coerce.number().min(0).max(10_000_000);
 const deviceId = z.string().min(1).max(200);

@@ -1,16 +1,16 @@
 import { z } from "zod";
 import { spreadsheetPhone } from "@/core/lib/spreadsheetText";
 import { wallClockOf } from "@/core/time";
+import { withoutContacts } from "../../customers/contacts";
 import { Customers, customerChanges, newCustomer } from "../../customers/customers";
 import { findMentions, forgetPerson, type Person, personOf } from "../../customers/forget";
-import { withoutContacts } from "../../customers/contacts";
 import { countOrdersOf, everyOrderOf, ordersOf } from "../../customers/ordersOf";
 import { remindCustomers } from "../../customers/reminders";
 import { reservationsOf } from "../../customers/reservationsOf";
 import { csv, CSV_TYPE } from "../../files/csv";
 import type { Call, RouteFamily } from "../../kernel/api";
-import { Download } from "../../kernel/reader";
 import { pageCount, pageOf } from "../../kernel/paging";
+import { Download } from "../../kernel/reader";
 import { kinds, type OrderRecord, phoneDigits } from "../../model";
 import { Desk } from "../../orders/rights/desk";
 import { orderAnswers } from "../../orders/wire";

@@ -8,8 +8,8 @@ import { loyaltySettings, loyaltySettingsChanges, saveLoyaltySettings } from "..
 import type { RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { kinds, type LoyaltyAccountRecord } from "../../model";
-import { Desk } from "../../orders/rights/desk";
 import { accountOf, type LoyaltyDesk, loyaltyProgram, moveLoyaltyPoints } from "../../orders/money/loyalty";
+import { Desk } from "../../orders/rights/desk";
 
 const MAX_TRANSACTIONS = 200;
 const adjustment = z.object({
@@ -82,6 +82,7 @@ export const loyaltyRoutes: RouteFamily = (api, context) => {
     const { points, reason } = call.body;
     if (account.points + points < 0)
       throw new ApiError(400, "LOYALTY_NEGATIVE_BALANCE", "Le solde du compte deviendrait négatif.");
+
     const id = randomUUID();
     const changed = moveLoyaltyPoints(desk, account, "ADJUST", points, { id, note: reason });
 

@@ -1,6 +1,5 @@
 import type { Call, RouteFamily } from "../../kernel/api";
 import { kinds } from "../../model";
-import { Desk } from "../../orders/rights/desk";
 import {
   allocateShares,
   cancelShare,
@@ -9,6 +8,7 @@ import {
   settleShares,
   sharesOfTable,
 } from "../../orders/money/tableShares";
+import { Desk } from "../../orders/rights/desk";
 
 const SHARES = "/api/admin/table-loyalty-shares";
 const PAYS = { permission: "process_payment" } as const;

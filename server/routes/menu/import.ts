@@ -84,6 +84,7 @@ export const menuImportRoutes: RouteFamily = (api, { store }) => {
       const categoryId = existingId ?? randomUUID();
       categoryIds.set(category, categoryId);
       if (existingId) continue;
+
       const parentId = (parent && categoryIds.get(parent)) ?? null;
       categories.put(restaurantId, {
         ...BLANK_CATEGORY,
@@ -102,6 +103,7 @@ export const menuImportRoutes: RouteFamily = (api, { store }) => {
       const groupId = group.existingId ?? randomUUID();
       groupIds.set(group, groupId);
       if (group.existingId) continue;
+
       const items = group.items.map((item, place) => ({
         ...item,
         id: randomUUID(),

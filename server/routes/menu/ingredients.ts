@@ -8,8 +8,8 @@ import { id, ids, image, price, text } from "../../menu/fields";
 import { keepFormerPrice } from "../../menu/formerPrices";
 import { notePrices } from "../../menu/priceNotes";
 import { kinds, type OptionCatalogRecord } from "../../model";
-import { searchMovements } from "../../stock/movements";
 import { leftOfCount, madeAt } from "../../stock/lateCounts";
+import { searchMovements } from "../../stock/movements";
 
 const stock = z.number().int().min(-100_000).max(1_000_000).nullable();
 const entryFields = z
@@ -87,12 +87,14 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
 
     for (const group of optionGroups.list(restaurantId)) {
       if (!group.items.some((item) => item.catalogId === after.id)) continue;
+
       const asFound = pricesFound !== undefined && prices?.get(group.id) === pricesFound.get(group.id);
       const amount = asFound ? undefined : prices?.get(group.id);
       const isGone = prices !== undefined && !asFound && amount === undefined;
       const items = group.items.flatMap((item) => {
         if (item.catalogId !== after.id) return [item];
         if (isGone) return [];
+
         const changed = { ...item, ...looks, ...(amount === undefined ? {} : { price: amount }) };
         notePrices(store, call, item, { ...changed, name: `${changed.name}, ${group.name}` });
         return [changed];

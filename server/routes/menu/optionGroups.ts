@@ -193,6 +193,7 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
           error: "DUPLICATE_NAME",
           item: { id: twin.id, name: twin.name },
         });
+
       const item: OptionItemRecord = {
         id: randomUUID(),
         price: 0,

@@ -5,10 +5,10 @@ import { editOf, overCurrent } from "../../kernel/edits";
 import { ApiError } from "../../kernel/errors";
 import { BLANK_PRODUCT } from "../../menu/blankRecords";
 import { Catalogue } from "../../menu/catalogue";
-import { keepFormerPrice } from "../../menu/formerPrices";
-import { notePrices } from "../../menu/priceNotes";
 import { nextOrder, removeProduct } from "../../menu/changes";
 import { clock, days, id, ids, image, price, text } from "../../menu/fields";
+import { keepFormerPrice } from "../../menu/formerPrices";
+import { notePrices } from "../../menu/priceNotes";
 import { menuSettings } from "../../menu/settings";
 import { kinds, type ProductRecord } from "../../model";
 
@@ -202,6 +202,7 @@ export const productRoutes: RouteFamily = (api, { store }) => {
     const { action, active, categoryId } = body;
     if (action === "toggle" && typeof active !== "boolean")
       throw new ApiError(400, "VALIDATION_ERROR", "Données invalides");
+
     if (action === "move" || action === "category") categories.get(restaurantId, categoryId ?? "");
     const known = [...new Set(body.productIds)].flatMap((productId) => products.find(restaurantId, productId) ?? []);
 

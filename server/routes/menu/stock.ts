@@ -5,8 +5,8 @@ import { keyAlreadyUsed } from "../../kernel/errors";
 import { id, text } from "../../menu/fields";
 import { kinds, type ProductRecord, type StockState } from "../../model";
 import { Desk } from "../../orders/rights/desk";
-import { movementsOf, searchMovements } from "../../stock/movements";
 import { isCountedSince, leftOfCount, madeAt } from "../../stock/lateCounts";
+import { movementsOf, searchMovements } from "../../stock/movements";
 import { stockList } from "../../stock/products";
 
 const count = z.number().int().min(-100_000).max(1_000_000).nullable();
@@ -106,6 +106,7 @@ export const stockRoutes: RouteFamily = (api, context) => {
     const known = body.id === undefined ? undefined : stockMovements.find(restaurantId, body.id);
     if (known && known.productId !== product.id) throw keyAlreadyUsed();
     if (known) return { data: known, stock: { ...UNCOUNTED, ...product.stock } };
+
     const { userId, ...movement } = body;
     const createdAt = madeAt(call);
     const desk = Desk.of(call, context, shared);

@@ -9,8 +9,8 @@ import {
   creditNoteValidity,
   findCreditNote,
 } from "../../orders/money/creditNotes";
-import { Desk } from "../../orders/rights/desk";
 import { creditOrder } from "../../orders/money/refund";
+import { Desk } from "../../orders/rights/desk";
 
 const newCreditNote = z.object({
   orderId: z.string().min(1),

@@ -3,8 +3,8 @@ import { round2 } from "@/core/lib/money";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { kinds } from "../../model";
 import { returnDeposit, takeDeposit, takeTablePartial } from "../../orders/money/deposits";
-import { Desk } from "../../orders/rights/desk";
 import { depositOf, legsOf } from "../../orders/money/legs";
+import { Desk } from "../../orders/rights/desk";
 
 const orderId = z.string().min(1);
 const amount = z.number().positive().max(1_000_000).transform(round2);

@@ -4,27 +4,27 @@ import { CSV_TYPE } from "../../files/csv";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { definedOnly } from "../../kernel/definedOnly";
 import { ApiError } from "../../kernel/errors";
-import { Download } from "../../kernel/reader";
 import { pageOf } from "../../kernel/paging";
+import { Download } from "../../kernel/reader";
 import { kinds, OPEN_ORDER_STATUSES, type OrderRecord } from "../../model";
-import { businessSettings } from "../../settings/business";
 import { changeOrder } from "../../orders/change";
 import { startOrderClock } from "../../orders/clock";
 import { createOrder } from "../../orders/create";
 import { ordersCsv } from "../../orders/csv";
-import { Desk } from "../../orders/rights/desk";
+import { nameCustomer } from "../../orders/customer";
 import { adjustmentPayment, adjustOrder, collectAdjustment, editItems, rewriteOrder } from "../../orders/edit";
 import { moveOrder } from "../../orders/kitchen/kitchen";
 import { KitchenPrints } from "../../orders/kitchen/kitchenPrints";
 import { cancelLine, discountLine, discountOrder, fireLine, splitLine } from "../../orders/lines";
-import { nameCustomer } from "../../orders/customer";
 import { refundOrder, refundRequest } from "../../orders/money/refund";
+import { findUnpaidOrders } from "../../orders/money/unpaid";
+import { applyTableFormulas, totalOrder } from "../../orders/prices/totals";
 import { itemsEdit, lineDiscount, newOrder, orderDiscount, orderEdit, quantity } from "../../orders/requests";
+import { Desk } from "../../orders/rights/desk";
 import { eachOrder, findOrders, type OrderSearch } from "../../orders/search";
 import { closeSettledBill } from "../../orders/tables/tableBills";
-import { applyTableFormulas, totalOrder } from "../../orders/prices/totals";
-import { findUnpaidOrders } from "../../orders/money/unpaid";
 import { orderAnswer, orderAnswers, traceAnswer } from "../../orders/wire";
+import { businessSettings } from "../../settings/business";
 
 const SELLS = { permission: ["process_payment", "manage_tables", "defer_payment"] } as const;
 
@@ -91,6 +91,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
       if (query.status !== "ACTIVE") require("view_history");
       // A text is looked for in all orders of all years.
       if (query.search?.trim()) return searchHistory({ restaurantId, query: { ...query } });
+
       const found = findOrders(store, restaurantId, searchOf(query), pageOf(query, 30));
       return { ...found, orders: answers({ restaurantId }, found.orders) };
     },

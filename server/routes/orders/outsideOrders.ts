@@ -5,10 +5,10 @@ import { definedOnly } from "../../kernel/definedOnly";
 import { kioskKind } from "../../kiosks/fleet";
 import { kinds } from "../../model";
 import { createOrder } from "../../orders/create";
-import { Desk } from "../../orders/rights/desk";
 import { moveOrder } from "../../orders/kitchen/kitchen";
 import { confirmPayment, startPayment } from "../../orders/money/payments";
 import { newOrder } from "../../orders/requests";
+import { Desk } from "../../orders/rights/desk";
 import { orderAnswer } from "../../orders/wire";
 
 const outsideOrder = newOrder
@@ -52,6 +52,7 @@ export const outsideOrderRoutes: RouteFamily = (api, context) => {
     if (isPaid(created) || (!wasPaid && created.status !== "PENDING")) return { order: orderAnswer(desk, created) };
     if (!wasPaid && (created.externalTableBillId || EATEN_BEFORE_PAID.includes(source)))
       return { order: orderAnswer(desk, moveOrder(desk, created.id, "PREPARING")) };
+
     const opened = startPayment(desk, { orderId: created.id });
     // The guest comes to the counter with the money: the till shows what waits for it.
     if (!wasPaid) return { order: orderAnswer(desk, opened) };

@@ -1,7 +1,6 @@
 import { z } from "zod";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { kinds } from "../../model";
-import { Desk } from "../../orders/rights/desk";
 import {
   cancelOrder,
   type Confirmation,
@@ -11,6 +10,7 @@ import {
   opening,
   startPayment,
 } from "../../orders/money/payments";
+import { Desk } from "../../orders/rights/desk";
 import { orderAnswer } from "../../orders/wire";
 
 const ofOrder = z.object({ orderId: z.string().min(1) });
@@ -27,6 +27,7 @@ export const paymentRoutes: RouteFamily = (api, context) => {
     const desk = Desk.of(call, context, shared);
     const { offlineBy } = desk.order(orderId);
     if (offlineBy !== undefined && (!payment || isOfflinePayment(payment))) return desk.as(offlineBy);
+
     desk.require("process_payment");
     return desk;
   };

@@ -8,10 +8,10 @@ import { ApiError } from "../../kernel/errors";
 import { kinds, type OrderRecord } from "../../model";
 import { changeOrder } from "../../orders/change";
 import { createOrder } from "../../orders/create";
-import { Desk } from "../../orders/rights/desk";
 import { moveOrder } from "../../orders/kitchen/kitchen";
 import { cancelLine, discountOrder } from "../../orders/lines";
 import { newOrder, orderDiscount, quantity } from "../../orders/requests";
+import { Desk } from "../../orders/rights/desk";
 import { requireRights, rightsForBillDiscount } from "../../orders/rights/rights";
 import { openBill, TableBills } from "../../orders/tables/tableBills";
 import { orderAnswer } from "../../orders/wire";
@@ -93,6 +93,7 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
       const { quantity, reason } = call.body;
       const line = desk.order(orderId).items.find((item) => item.id === itemId);
       if (!line) throw new ApiError(404, "ITEM_NOT_FOUND", "Un des articles n'est plus dans cette commande.");
+
       const { order: changed } = cancelLine(desk, orderId, itemId, quantity, reason);
       bills.record(bills.get(id), {
         eventId: randomUUID(),

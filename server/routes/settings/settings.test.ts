@@ -144,6 +144,7 @@ it("puts back on sale each morning what was taken off by hand, and nothing that 
   const { products } = shared;
   const [first, second, third] = products.list(COMPTOIR.id);
   if (!first || !second || !third) throw new Error("no products");
+
   const off = { quantity: null, isAvailable: false, temporaryUnavailableUntil: null };
   const isOnSale = () => [first, second, third].map(({ id }) => products.get(COMPTOIR.id, id).stock?.isAvailable);
   const at = (now: string) => runDailyRestock({ ...server.context, now: () => new Date(now) }, shared);

@@ -31,10 +31,12 @@ export const authRoutes: RouteFamily = (api, { store, sessions, realtime, now })
         note(found.restaurantId, found.record, now(), "LOGIN_FAILED", { reason: "Mot de passe incorrect" }),
       );
     if (!found || !isRight) throw new ApiError(401, "WRONG_CREDENTIALS", "Email ou mot de passe incorrect");
+
     const { restaurantId } = found;
     // Read again: the account may have been closed while the password was looked at.
     const account = sessions.accounts.get(restaurantId, found.record.id);
     if (!account.active) throw new ApiError(403, "ACCOUNT_DISABLED", "Ce compte est désactivé.");
+
     requireAllowedDevice(account, body.deviceId);
 
     return store.transaction(() => {

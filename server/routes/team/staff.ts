@@ -123,6 +123,7 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
         new Giver(sessions, restaurantId, approver).mayGivePin(member);
 
       if (!mayApprove) throw new ApiError(403, "FORBIDDEN", "Cette personne ne peut pas valider ce code.");
+
       sessions.accounts.patch(restaurantId, member.id, { pinDigest });
       note(restaurantId, approver, now(), "PIN_CHANGED", { label: member.name || member.email });
     });

@@ -100,6 +100,7 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
         throw new ApiError(400, "OWN_ROLE", "Vous ne pouvez pas changer votre propre rôle.");
       // Nobody edits an owner as an employee: one who is disabled would stay so.
       if (isOwnerRole(role) && !member.active) throw new ApiError(409, "MEMBER_DISABLED", "Ce compte est désactivé.");
+
       const changed = sessions.accounts.patch(restaurantId, member.id, after);
       note(restaurantId, session.account, now, "UPDATE_MEMBER_PERMISSIONS", { label: nameOf(member) });
       tellRights(emit);

@@ -29,6 +29,7 @@ function noteCancellation({ quantity, reason }: Record<string, unknown>, call: P
       ?.items.find((item) => item.id === itemId);
     const bill = tableBills(context.store).find(restaurantId, id);
     if (!line || !bill) return undefined;
+
     const lines = [
       {
         ...(line.productId ? { productId: line.productId } : {}),

@@ -1,6 +1,6 @@
 import { isPaid } from "@/core/orders/orderActs";
-import { ApiError } from "../../kernel/errors";
 import { sealOrder } from "../../fiscal/journal";
+import { ApiError } from "../../kernel/errors";
 import { kinds } from "../../model";
 import { depositOf, legsOf } from "../../orders/money/legs";
 import type { Differences, PlainCall } from "./difference";

@@ -48,6 +48,7 @@ export function playPlain(
     }
 
     if (!differencesAt(request).some(({ isMissing }) => isMissing)) return;
+
     missed.push(endpointOf(request));
 
     return reply
@@ -68,17 +69,20 @@ export function playPlain(
         throw new ApiError(400, "VALIDATION_ERROR", "Données invalides", {
           errors: lacking.map((field) => `${field} : requis`),
         });
+
       before?.(body, { request, context });
     }
   });
 
   app.addHook("onSend", async (request, reply, payload) => {
     if (!isPlain()) return payload;
+
     if (reply.hasHeader("access-control-allow-headers"))
       void reply.header("access-control-allow-headers", ALLOWED_HEADERS);
     if (reply.hasHeader("access-control-expose-headers"))
       void reply.header("access-control-expose-headers", EXPOSED_HEADERS);
     if (typeof payload !== "string" || !String(reply.getHeader("content-type")).includes("json")) return payload;
+
     const changed = (answer: unknown, { lacks = [], after }: Difference) =>
       without(after ? after(asRecord(answer), { request, context }) : answer, lacks);
 
@@ -96,8 +100,10 @@ export function playPlain(
 
   realtime.emit = (restaurantId, event, payload, restricted) => {
     if (!isPlain()) return emit(restaurantId, event, payload, restricted);
+
     const differences = EVENTS.filter((difference) => fits(difference.event, event));
     if (differences.some(({ isMissing }) => isMissing === true || isMissing?.(asRecord(payload)))) return;
+
     const lacks = differences.flatMap((difference) => difference.lacks ?? []);
     const asSent = (value: unknown) => withAmountTexts(without(value, lacks));
     emit(restaurantId, event, asSent(payload), restricted && { ...restricted, without: asSent(restricted.without) });

@@ -49,6 +49,7 @@ export function OwnerPinDialog({
     const isRight = await verify(digits).catch(() => false);
     // Closed meanwhile: whoever gave up no longer wants what the code was for.
     if (!isShown.current) return;
+
     setBusy(false);
 
     if (isRight) {

@@ -7,8 +7,8 @@ import { notifStore } from "@/core/notify/notifStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
-import { useLoaded } from "@/ui/page/useLoaded";
 import { openCashDrawer } from "@/printing/service/cashDrawer";
+import { useLoaded } from "@/ui/page/useLoaded";
 import { CASH_MOVEMENT_REASONS, cashMovementReasonText } from "./cashMovements";
 
 /** The movements of the open session, and the one that is being entered. */
@@ -32,6 +32,7 @@ export function useCashMovement() {
   const save = async () => {
     const value = round2(Number(amount));
     if (!(value > 0) || trainingGuard()) return;
+
     const { addNotif } = notifStore.getState();
     const text = cashMovementReasonText(reason, note);
     setSaving(true);

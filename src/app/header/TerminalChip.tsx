@@ -35,9 +35,11 @@ export function TerminalChip() {
   }, []);
 
   if (!status?.provider || status.provider === "manual") return null;
+
   const { connected } = status;
   // The till reaches the terminal through the server: "OK" would promise a payment that is refused.
   if (connected && !isServerReachable) return null;
+
   const text = `${tr("TPE")} ${connected ? "OK" : tr("HS")}`;
 
   return (

@@ -1,7 +1,7 @@
 import { BellRing, ChefHat, Clock, HandCoins, type LucideIcon } from "lucide-react";
+import { classifyOrders } from "@/core/orders/classifyOrders";
 import type { Order } from "@/core/orders/order";
 import { tr } from "@/i18n";
-import { classifyOrders } from "@/core/orders/classifyOrders";
 
 /** One marker above the "Suivi" button: how many orders stand at a stage. */
 export interface OrderIndicator {

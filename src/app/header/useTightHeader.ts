@@ -19,11 +19,13 @@ export function useTightHeader(): { header: RefObject<HTMLElement | null>; strip
     const bar = header.current;
     const content = strip.current;
     if (!bar || !content) return;
+
     let shape = "";
 
     const fit = () => {
       const next = shapeOf(bar);
       if (shape === next) return;
+
       shape = next;
 
       for (let gone = 0; gone <= STEPS.length; gone += 1) {

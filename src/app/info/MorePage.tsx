@@ -9,8 +9,8 @@ import { Panel } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import { canOpen } from "../layout/pages";
 import { CustomerDisplayModeDialog } from "./CustomerDisplayModeDialog";
-import { ModuleTile } from "./ModuleTile";
 import { modules } from "./modules";
+import { ModuleTile } from "./ModuleTile";
 import { useCustomerScreenShortcut } from "./useCustomerScreenShortcut";
 
 function Today() {

@@ -35,6 +35,7 @@ function OpeningQuestion() {
 
   if (!mayAsk) return null;
   if (isCashOpeningPath(pathname)) return <CashOpeningDialog {...count} />;
+
   const leave = () => floatQuestionStore.setState({ payment: undefined });
   return isPaymentWaiting ? <CashOpeningDialog {...count} onLeave={leave} /> : null;
 }

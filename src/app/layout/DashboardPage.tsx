@@ -5,17 +5,17 @@ import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { setAsideUnknownCharge, unknownChargeStore } from "@/payments/collect/card/chargeCard";
 // The cart lives beside every page: it keeps its prices through a change of mode, and the customer's screen asks for
 // it.
 import "@/register/catalog/cartPrices";
 import "@/register/display/cartOnDisplay";
-import { setAsideUnknownCharge, unknownChargeStore } from "@/payments/collect/card/chargeCard";
 import { prefetchLazyParts } from "@/register/lazyParts";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { LazyDialog } from "@/ui/dialogs";
 import { cn } from "@/ui/kit";
-import { LazyPage } from "@/ui/page/LazyPage";
 import type { LazyComponent } from "@/ui/page/lazyComponent";
+import { LazyPage } from "@/ui/page/LazyPage";
 import { PageBoundary } from "@/ui/page/PageBoundary";
 import { usePageTitle } from "@/ui/page/usePageTitle";
 import { OwnerCodeGate } from "../access/OwnerCodeGate";
@@ -24,9 +24,9 @@ import { showsBottomNav } from "../header/navigation";
 import { startInBackground } from "../realtime/startInBackground";
 import { useSocket } from "../realtime/useSocket";
 import { CashOpeningGate, ZReminderGate } from "./CashGates";
+import { useOfferedFeatures } from "./offeredFeatures";
 import { FRAME_PARTS, mayOpen, pageAt, PAGES } from "./pages";
 import { SkipLink } from "./SkipLink";
-import { useOfferedFeatures } from "./offeredFeatures";
 import { useBottomNavClearance } from "./useBottomNavClearance";
 
 /** The page's code is not even asked for until the owner's code has been given. */

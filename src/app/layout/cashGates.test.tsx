@@ -2,10 +2,10 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-libra
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
-import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";

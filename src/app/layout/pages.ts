@@ -4,8 +4,8 @@ import { nextIdleMoment } from "@/core/lib/idle";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { getPermissions, type Permissions } from "@/core/permissions/usePermissions";
 import { i18n, tr } from "@/i18n";
-import type { OwnerCodeDialogProps } from "../access/OwnerCodeDialog";
 import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
+import type { OwnerCodeDialogProps } from "../access/OwnerCodeDialog";
 
 export interface PageRoute {
   path: string;

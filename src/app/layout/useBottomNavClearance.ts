@@ -32,6 +32,7 @@ export function useBottomNavClearance(area: RefObject<HTMLElement | null>, hasBo
   useEffect(() => {
     const container = area.current;
     if (!container) return;
+
     let marked = new Set<HTMLElement>();
     const watched = new Set<HTMLElement>();
     let look: ReturnType<typeof setTimeout> | undefined;
@@ -40,6 +41,7 @@ export function useBottomNavClearance(area: RefObject<HTMLElement | null>, hasBo
       look = undefined;
       // A dialog and the on-screen keyboard hide some of it: the room stays, so that nothing jumps when they close.
       if (document.querySelector(DIALOG) || (hasBottomNav && !document.querySelector(BAR))) return;
+
       const floating = [...document.querySelectorAll(FLOATING)].map((element) => element.getBoundingClientRect());
       const found = new Set<HTMLElement>();
 

@@ -12,15 +12,15 @@ import { authStore } from "@/core/session/authStore";
 import { absoluteApiUrl } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
 import { sweepRecentExternalOrders } from "@/kitchen/outside/externalOrderPrinting";
-import { hasOpenTableSends } from "@/kitchen/table/tableSends";
 import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
+import { hasOpenTableSends } from "@/kitchen/table/tableSends";
 import { ordersStore } from "@/orders/ordersStore";
 import { hasOpenCollections } from "@/payments/collect/openCollections";
-import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { tellTables } from "@/tables/otherTills/tellTables";
 import { unpaidOrderIds } from "@/tables/rules/money";
-import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { brandThemeStore } from "@/ui/theme";
 import { handleKitchenEvents, handleServerEvents, hearOfOrder } from "./serverEvents";
@@ -76,6 +76,7 @@ function readNews(isMissed: boolean, isLocked: boolean): void {
   const read = readOrders();
   read.then(catchUpWaiterKitchenTickets).catch(report("initLoadOnConnect"));
   if (isLocked) return;
+
   read.then(hearOfTables).catch(report("tableOrdersOnConnect"));
   void tellTables({ isAsked: true });
   floorPlan.loadFloorPlanFromBackend().catch(report("loadFloorPlanOnConnect"));
@@ -87,6 +88,7 @@ function readNews(isMissed: boolean, isLocked: boolean): void {
   void assistantSwitch.getState().load();
   void brandThemeStore.getState().load();
   if (!isMissed) return;
+
   void refreshRights();
   // Its drawer may have been counted from another till.
   void cashSessionStore

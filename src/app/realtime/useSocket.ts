@@ -1,6 +1,6 @@
-import { supportsDirectPrinting } from "@/core/platform/platform";
 import { useEffect } from "react";
 import { useStore } from "zustand";
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { authStore } from "@/core/session/authStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";

@@ -2,8 +2,8 @@ import { Keyboard } from "lucide-react";
 import { useStore } from "zustand";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { cn } from "@/ui/kit";
 import { virtualKeyboardStore } from "@/ui/keyboard";
+import { cn } from "@/ui/kit";
 import { floatingPlaceStore } from "@/ui/page/floatingPlace";
 import { usePageMark } from "@/ui/page/usePageMark";
 
@@ -22,6 +22,7 @@ export function KeyboardToggleButton() {
   // Its place stays while a dialog is open: nothing moves under the dialog.
   usePageMark("keyboard-corner", wanted && !visible);
   if (!isShown) return null;
+
   const label = tr("Afficher le clavier a l'ecran");
 
   return (

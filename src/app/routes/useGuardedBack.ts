@@ -27,9 +27,11 @@ export function useGuardedBack(): void {
       }
 
       if (mayLeave()) return noteFreeWay();
+
       const next = pageNumber();
       const steps = next === null ? 1 : next - current.current;
       if (steps === 0) return;
+
       event.stopImmediatePropagation();
       const { hash } = window.location;
       isReturning = true;

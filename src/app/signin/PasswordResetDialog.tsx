@@ -20,6 +20,7 @@ function usePasswordReset(initialEmail: string) {
     const problem = validateLoginEmail(address);
     setError(problem);
     if (problem) return;
+
     setMessage(undefined);
     setSending(true);
 

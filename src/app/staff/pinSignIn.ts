@@ -35,9 +35,11 @@ export async function continueOffline(member: StaffMember, pin: string): Promise
   const signedIn = authStore.getState().user;
   if (!signedIn || !membersWithPinHere(signedIn).some(({ id }) => id === member.id))
     return tr("Serveur injoignable. Réessayez dans un instant.");
+
   const result = await checkPinOffline(signedIn, member.id, pin);
   if (result === "lockedOut") return tr("Trop d'essais. Patientez quelques minutes avant de recommencer.");
   if (result === "wrong") return tr("Code PIN incorrect");
+
   const { token: current, apiUrl, setAuth } = authStore.getState();
   if (!current) return undefined;
 
@@ -60,6 +62,7 @@ export async function signInWithPin(member: StaffMember, pin: string): Promise<P
     const { token: current, apiUrl, setAuth } = authStore.getState();
     // Signed out while the server was thinking: the answer must not bring the session back.
     if (!current) return undefined;
+
     setAuth(token, user, apiUrl);
     keepPinCheck({ user, token, pinMark }, digest).catch((error: unknown) => reportError("staffLock:digest", error));
     permissionsStore.getState().setMine(null);

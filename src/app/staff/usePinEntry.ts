@@ -64,6 +64,7 @@ export function usePinEntry(onSubmit: SubmitPin, pad: RefObject<HTMLElement | nu
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const isShortcut = event.ctrlKey || event.metaKey || event.altKey;
     if (isShortcut || event.repeat || isTakenElsewhere(event.target)) return;
+
     // Enter on a button beside the pad presses that button.
     const isElsewhere =
       event.target instanceof Element &&
@@ -71,6 +72,7 @@ export function usePinEntry(onSubmit: SubmitPin, pad: RefObject<HTMLElement | nu
       !pad.current?.contains(event.target);
 
     if (event.key === "Enter" && isElsewhere) return;
+
     // A scanner's digits would count as wrong codes, and lock people out.
     typeByHand(event);
     if (digitOf(event) !== undefined || ["Backspace", "Enter"].includes(event.key)) event.preventDefault();

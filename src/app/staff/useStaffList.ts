@@ -64,6 +64,7 @@ export function useStaffList(): StaffList {
           const { isUnknown, unlock } = staffLockStore.getState();
           unlock();
           if (isUnknown) return authStore.getState().logout();
+
           notifStore
             .getState()
             .addNotif(tr("Créez les codes PIN de l’équipe dans Équipe pour changer de compte à la caisse."), "info");
@@ -75,6 +76,7 @@ export function useStaffList(): StaffList {
         setList({ staff, isOffline: false });
       } catch (error) {
         if (isOver) return;
+
         reportError("staffLock:list", error);
 
         if (!wasPinUsed(signedInRestaurant()) && !staffLockStore.getState().isUnknown) {

@@ -62,6 +62,7 @@ export async function startCustomerDisplay(): Promise<void> {
   await i18n.ready().catch(() => undefined);
   const root = document.getElementById("root");
   if (!root) return;
+
   createRoot(root).render(
     <ErrorBoundary>
       <LazyPage component={page} fallback={<LoadingScreen fullScreen />} />

@@ -66,16 +66,19 @@ export async function restoreKeptCopies(): Promise<boolean> {
   const left = unreadNames().filter((name) => storage.get(name) === null);
   const copies = await openCopies();
   if (!copies) return false;
+
   const stamp = (await readCopy(copies, STAMP_KEY)) ?? null;
   const isWhole = !isEmptied && stampOf(stamp) <= stampOf(storage.get(STAMP_KEY));
   // Another window, opened again with this one, has just brought them.
   if (isWhole && left.length === 0) return storage.get(RESTORED_KEY) !== restoredBefore;
+
   const names = isWhole ? left : await readNames(copies);
   const values = await Promise.all(names.map((name) => readCopy(copies, name)));
   const restored = names.filter((name, index) => {
     const value = values[index];
     if (value === undefined || value === storage.get(name)) return false;
     if (value !== null) return storage.set(name, value);
+
     storage.remove(name);
     return true;
   });
@@ -123,9 +126,11 @@ export function mirrorKeptValues(): void {
 
   const copy = (name: string, value: string | null) => {
     if (!isKept(name)) return;
+
     storage.set(STAMP_KEY, String(stampOf(storage.get(STAMP_KEY)) + 1));
     waiting.set(name, value);
     if (isCopying) return;
+
     isCopying = true;
     // Not within the tap that changed it: handing the text of a long bill to the device would delay the drawing.
     setTimeout(() => void copyWaiting());

@@ -13,6 +13,7 @@ export function restoreSession(): void {
   const token = storage.get(TOKEN_KEY) ?? (getDesktopShell() ? null : current.token);
   const user = storage.getJson("caisse_user");
   if (!token || !isRecord(user)) return;
+
   const info = storage.getJson("caisse_restaurant_info");
   authStore.setState({
     token,

@@ -31,6 +31,7 @@ export function UpdateBanner() {
   const isShown = !isLocked && update !== null && tracking !== null && isUpdateBannerVisible(tracking, now);
   usePageMark("update-card", isShown);
   if (!isShown) return null;
+
   const deadline = mandatoryDeadline(tracking);
 
   return (

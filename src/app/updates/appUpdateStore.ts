@@ -32,6 +32,7 @@ export const appUpdateStore = createStore<AppUpdateState>()((set, get) => {
   const track = (change: (tracking: UpdateTracking, now: number) => UpdateTracking) => {
     const { tracking } = get();
     if (!tracking) return;
+
     const now = Date.now();
     const next = change(tracking, now);
     storage.setJson(KEY, next);

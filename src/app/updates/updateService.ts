@@ -20,6 +20,7 @@ export function updateCheckPlatform(): string {
   const native = getNativePlatformName();
   if (native === "android" || native === "ios") return native;
   if (!getDesktopShell()) return "web";
+
   const system = (globalThis.navigator?.platform ?? "").toLowerCase();
   if (system.includes("mac")) return "darwin";
   if (system.includes("win")) return "win32";

@@ -25,12 +25,14 @@ export function useAppUpdateCheck(): void {
   const token = useStore(authStore, (state) => state.token);
   useEffect(() => {
     if (!token) return;
+
     let isOver = false;
 
     const check = async () => {
       try {
         const result = await checkAppUpdate();
         if (isOver) return;
+
         appUpdateStore.getState().applyCheck(result);
         const { update } = appUpdateStore.getState();
         if (update) announceOnce(update);

@@ -33,6 +33,7 @@ function useActions(actions: readonly ProposedAction[]) {
   const apply = async (index: number, isQuiet = false): Promise<boolean> => {
     const action = actions[index];
     if (!action || running.current.has(index)) return false;
+
     running.current.add(index);
     setState(index, "loading");
 

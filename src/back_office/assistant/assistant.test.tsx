@@ -1,10 +1,10 @@
-import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { notifStore } from "@/core/notify/notifStore";
 import { getClient } from "@/core/http/client";
+import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
@@ -134,6 +134,7 @@ it("keeps the key of the language model to the server, and says when the model i
       };
 
       if (request.method === "OPTIONS") return void response.writeHead(204, open).end();
+
       instructions = JSON.parse(text).messages[0].content;
       heard.push({ key: request.headers.authorization, model: JSON.parse(text).model });
       response.writeHead(answer.status, { ...open, "content-type": "application/json" }).end(answer.body);

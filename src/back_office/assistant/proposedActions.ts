@@ -1,10 +1,10 @@
-import { CallError } from "@/core/http/call";
 import * as z from "zod/mini";
 import { formatMovementDelta } from "@/back_office/shared/stock/movementText";
 import { knowsAdditions } from "@/core/http/additions";
+import { CallError } from "@/core/http/call";
+import { getClient } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
 import { failedAnswer, mayHaveBeenDone } from "@/core/http/failures";
-import { getClient } from "@/core/http/client";
 import { asRecord, asText, toNumber } from "@/core/lib/json";
 import { MOVEMENT_TYPES } from "@/core/menu/stockRules";
 import { formatDay, formatMoney, tr } from "@/i18n";
@@ -270,6 +270,7 @@ export async function checkProposedPriceChange(
   if (current === undefined)
     throw new Error(tr("Produit introuvable — il a peut-etre ete supprime depuis la proposition."));
   if (!isTooFar(newPrice, current)) return;
+
   const before = offered?.get(productId);
 
   throw new Error(

@@ -40,6 +40,7 @@ export function useAssistantChat() {
   const sendMessage = async (text: string, pageContext: string) => {
     const message = text.trim();
     if (!message || isAsking.current) return;
+
     isAsking.current = true;
     setLoading(true);
     const question: AssistantChatMessage = { id: ++lastId.current, role: "user", content: message };

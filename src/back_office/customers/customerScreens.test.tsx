@@ -5,11 +5,11 @@ import { businessStore } from "@/core/business/businessStore";
 import { notifStore } from "@/core/notify/notifStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
-import { kinds } from "../../../server/model";
 import { CartStore } from "@/register/cart/CartStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { UnsavedChangesDialog } from "@/ui/unsaved";
 import { mayLeave } from "@/ui/unsaved/unsavedChangesStore";
+import { kinds } from "../../../server/model";
 import { ClientsHubPage } from "./ClientsHubPage";
 import { CustomerDetailPage } from "./record/CustomerDetailPage";
 

@@ -1,11 +1,11 @@
 import { type ReactElement, useState } from "react";
 import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
-import { CustomerConfirmDialog } from "@/customers/CustomerConfirmDialog";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
+import { CustomerConfirmDialog } from "@/customers/CustomerConfirmDialog";
 import { anonymizeCustomer, exportCustomerData } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
-import { refusalText } from "@/customers/refusalText";
 import type { Customer } from "@/customers/records";
+import { refusalText } from "@/customers/refusalText";
 
 type Person = Pick<Customer, "id" | "name">;
 

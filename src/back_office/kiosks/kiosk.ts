@@ -1,5 +1,5 @@
-import { textFinder } from "@/core/lib/text";
 import { asRecord, isRecord } from "@/core/lib/json";
+import { textFinder } from "@/core/lib/text";
 import { serverTime } from "@/core/time/clock";
 import { formatDayAndTime, formatTime, tr } from "@/i18n";
 

@@ -1,15 +1,16 @@
 import { cleanup, fireEvent, render, screen, within } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
+import { deviceStatus } from "@/core/device/devices";
 import { withStart } from "@/core/lib/edits";
 import { notifStore } from "@/core/notify/notifStore";
+import { classifyOrders } from "@/core/orders/classifyOrders";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
-import { deviceStatus } from "@/core/device/devices";
 import { compareClocks } from "@/core/time/clock";
-import { classifyOrders } from "@/core/orders/classifyOrders";
-import { kinds } from "../../../server/model";
+import { unsavedChangesStore } from "@/ui/unsaved/unsavedChangesStore";
 import { kioskKind, type KioskRecord, kioskPilot, saveKioskPilot, steerKiosks } from "../../../server/kiosks/fleet";
+import { kinds } from "../../../server/model";
 import {
   fetchKioskSlides,
   isCarouselDirty,
@@ -25,8 +26,9 @@ import {
   kioskDisplayPayload,
   parseIdleTimeout,
 } from "./display/kioskDisplayForm";
-import { setKioskLocked } from "./kioskService";
 import { formatLastHeartbeat, isKioskCardPaymentEnabled, type Kiosk, kioskStatus } from "./kiosk";
+import { setKioskLocked } from "./kioskService";
+import { KiosksPage } from "./KiosksPage";
 import {
   assignKioskProfileKiosks,
   createKioskProfile,
@@ -35,8 +37,6 @@ import {
   fetchKioskProfiles,
   updateKioskProfile,
 } from "./profiles/kioskProfiles";
-import { KiosksPage } from "./KiosksPage";
-import { unsavedChangesStore } from "@/ui/unsaved/unsavedChangesStore";
 
 const PLACE = "bistro";
 let backEnd: BackEnd;

@@ -65,6 +65,7 @@ export function useKioskFleet(): KioskFleet {
 
   const run = async (id: string, action: () => Promise<void>) => {
     if (isBusy.current) return;
+
     isBusy.current = true;
     setRunning(id);
     await action();
@@ -132,6 +133,7 @@ export function useKioskFleet(): KioskFleet {
             locked ? tr("Toutes les bornes sont en pause") : tr("Toutes les bornes reprennent le service"),
             "success",
           );
+
         toast(
           locked
             ? tr("Bornes en pause, sauf {{p0}} (hors ligne)", { p0: namesOf(offline) })

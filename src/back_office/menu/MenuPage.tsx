@@ -15,7 +15,6 @@ import {
 } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
-import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { fetchMenuCounts, type MenuCounts } from "@/back_office/shared/catalogue/menuOverview";
 import { MENU_SECTIONS, menuAdminUiStore, type MenuSection } from "@/back_office/shared/menuAdminUiStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
@@ -23,6 +22,7 @@ import { reportError } from "@/core/errors/reportError";
 import { tr } from "@/i18n";
 import { cn, ds, ModuleHeader, ModuleTabs, SearchInput } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";
+import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { guardedNavigate } from "@/ui/unsaved";
 import { tabsOf } from "./menuTabs";
 import { MenuTool, type MenuToolName } from "./tools/MenuTool";

@@ -1,9 +1,9 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
-import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { fetchMenuSettings, saveMenuSettings } from "@/back_office/shared/catalogue/menuSettings";
 import { fetchAdminProducts } from "@/back_office/shared/catalogue/products";
+import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
@@ -430,6 +430,7 @@ it("adds nothing twice when an import or a template is repeated", async () => {
 
   const bakery = STARTER_MENU_TEMPLATES.find(({ id }) => id === "bakery");
   if (!bakery) throw new Error("The template is gone");
+
   const before = records().products.count(R);
   let made = 0;
   // The power goes after some products.

@@ -1,5 +1,5 @@
-import type { CreateKind, MenuSection } from "@/back_office/shared/menuAdminUiStore";
 import type { MenuCounts } from "@/back_office/shared/catalogue/menuOverview";
+import type { CreateKind, MenuSection } from "@/back_office/shared/menuAdminUiStore";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { getPermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";

@@ -7,7 +7,9 @@ import {
   normalizeAdminProduct,
 } from "@/back_office/shared/catalogue/records";
 import { mergeShownOrder, movedTo } from "@/back_office/shared/SortableList";
+import { stockChanges, stockForm } from "@/back_office/shared/stock/stockForm";
 import { withTranslation } from "@/back_office/shared/TranslationFields";
+import { onlyEdited } from "../../../server/kernel/edits";
 import {
   filterProducts,
   nextSortState,
@@ -17,8 +19,6 @@ import {
   subcategoryChips,
   topCategoryChips,
 } from "./articles/articleList";
-import { stockChanges, stockForm } from "@/back_office/shared/stock/stockForm";
-import { onlyEdited } from "../../../server/kernel/edits";
 import { PRODUCT_FORM_DEFAULTS, productEdit, productForm, validateProductForm } from "./editor/productForm";
 import { formatMenuDays, isMenuActiveAt, slotBars, soldCatalogue, soldCategoryIds } from "./menus/availability";
 import {

@@ -5,9 +5,9 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vite
 import { businessStore } from "@/core/business/businessStore";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
-import { computeDayStartMinutes, type DayHours, normalizeOpeningHours } from "@/core/time/openingHours";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { computeDayStartMinutes, type DayHours, normalizeOpeningHours } from "@/core/time/openingHours";
 import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { todayKey } from "@/ui/date";

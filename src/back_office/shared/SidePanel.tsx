@@ -4,8 +4,8 @@ import { tr } from "@/i18n";
 import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
-import { guardedNavigate } from "@/ui/unsaved";
 import { SIDEWAYS_PHONE, useMediaQuery } from "@/ui/page/useMediaQuery";
+import { guardedNavigate } from "@/ui/unsaved";
 
 interface SidePanelProps {
   title: string;

@@ -23,6 +23,7 @@ export function useClosingSave({ isDirty, write, onSaved, onClose }: ClosingSave
     writing.current += 1;
     const isWritten = await write().finally(() => (writing.current -= 1));
     if (!isWritten) return false;
+
     onSaved();
     setSavedBy(by);
     return true;

@@ -1,8 +1,8 @@
 import { Printer, RefreshCw } from "lucide-react";
-import { downloadFecExport, downloadFiscalExport } from "@/payments/fiscal/fiscalDownloads";
 import { toast } from "@/core/notify/notifStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
+import { downloadFecExport, downloadFiscalExport } from "@/payments/fiscal/fiscalDownloads";
 import { PeriodPicker, type Period } from "@/ui/date";
 import { cn, ds } from "@/ui/kit";
 import { DownloadStatus } from "@/ui/page/DownloadStatus";

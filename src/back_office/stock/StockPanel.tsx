@@ -1,6 +1,6 @@
-import type { StockOverviewRow } from "./stockRows";
 import { CatalogEntryDetailPanel } from "./panels/CatalogEntryDetailPanel";
 import { ItemDetailPanel } from "./panels/ItemDetailPanel";
+import type { StockOverviewRow } from "./stockRows";
 import type { Stock } from "./useStock";
 
 export type OpenedStock = Pick<StockOverviewRow, "entityType" | "id">;
@@ -14,6 +14,7 @@ interface StockPanelProps {
 /** The panel of whatever was picked from a list. */
 export function StockPanel({ stock, opened, onClose }: StockPanelProps) {
   if (!opened) return null;
+
   const product =
     opened.entityType === "product" ? stock.value?.products.find(({ id }) => id === opened.id) : undefined;
 
@@ -27,6 +28,7 @@ export function StockPanel({ stock, opened, onClose }: StockPanelProps) {
         onProductUpdate={stock.updateProduct}
       />
     );
+
   const entry = opened.entityType === "item" ? stock.value?.entries.find(({ id }) => id === opened.id) : undefined;
 
   return entry ? (

@@ -1,8 +1,8 @@
-import { textFinder } from "@/core/lib/text";
 import type { OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import type { SortState } from "@/back_office/shared/SortableColumnHeader";
 import type { StockProduct } from "@/back_office/shared/stock/records";
 import { type BadgeStock, getStockBadge, type StockLevel, stockLevel } from "@/back_office/shared/stock/StockBadge";
+import { textFinder } from "@/core/lib/text";
 import { isAtThreshold } from "@/core/menu/stockRules";
 import { tr } from "@/i18n";
 

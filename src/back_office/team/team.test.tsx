@@ -1,7 +1,8 @@
+import { readdirSync, readFileSync } from "node:fs";
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { MemoryRouter, Route, Routes } from "react-router";
-import { readdirSync, readFileSync } from "node:fs";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import type { Device } from "@/core/device/devices";
 import { notifStore } from "@/core/notify/notifStore";
 import { DEFAULT_ROLE_PERMISSIONS, type PermissionKey } from "@/core/permissions/catalogue";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
@@ -12,7 +13,6 @@ import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEn
 import { signIn } from "@/core/testing/signIn";
 import { traceActionLabel, traceCategory, traceEntryDetail, traceEntryTitle } from "@/orders/trace/traceTexts";
 import { unsavedChangesStore } from "@/ui/unsaved/unsavedChangesStore";
-import type { Device } from "@/core/device/devices";
 import {
   allowedDeviceIdsFromSelection,
   formatWorkHours,

@@ -2,8 +2,8 @@ import { knowsAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
 import type { Edit } from "@/core/lib/edits";
 import { asList, asRecord, type JsonRecord, withNumbers } from "@/core/lib/json";
-import { type PermissionKey, sanitizePermissionList, type UserRole } from "@/core/permissions/catalogue";
 import { readTrace, type TraceEntry } from "@/core/orders/service/orderTrace";
+import { type PermissionKey, sanitizePermissionList, type UserRole } from "@/core/permissions/catalogue";
 
 export interface PermissionOverrides {
   granted: PermissionKey[];

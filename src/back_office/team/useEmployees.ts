@@ -1,9 +1,8 @@
-import { textFinder } from "@/core/lib/text";
 import { useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
+import { textFinder } from "@/core/lib/text";
 import { toast } from "@/core/notify/notifStore";
-import { fetchEmployees } from "./teamService";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { getPresetRange } from "@/core/time";
 import { tr } from "@/i18n";
@@ -11,6 +10,7 @@ import { useNow } from "@/ui/date/useNow";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { fetchOperationalStats } from "../stats/data/statsService";
 import { salesByMember } from "./people";
+import { fetchEmployees } from "./teamService";
 
 const NO_SALES = salesByMember([]);
 

@@ -23,6 +23,7 @@ export function codeTries(keys: { count: string; lockedUntil: string }): CodeTri
       const stored = storage.get(keys.lockedUntil);
       if (stored === null) return false;
       if (Number(stored) > Date.now()) return true;
+
       reset();
       return false;
     },

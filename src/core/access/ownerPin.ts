@@ -15,6 +15,7 @@ const digest = (salt: string, code: string) => bytesToHex(sha256(utf8ToBytes(`${
 /** Tests the code without opening anything. Malformed codes, and codes typed during a lockout, are not counted. */
 export async function verifyOwnerPin(code: string): Promise<boolean> {
   if (!isCode(code) || tries.isLockedOut()) return false;
+
   const salt = storage.get(PIN_SALT);
   const expected = storage.get(PIN_HASH);
   if (!salt || !expected) return false;
@@ -31,6 +32,7 @@ export async function verifyOwnerPin(code: string): Promise<boolean> {
 /** Stores a new code and switches the protection on; whatever was open closes. */
 export async function setOwnerPin(code: string): Promise<void> {
   if (!isCode(code)) throw new Error("OWNER_PIN_MUST_BE_4_DIGITS");
+
   const salt = bytesToHex(globalThis.crypto.getRandomValues(new Uint8Array(16)));
   storage.set(PIN_SALT, salt);
   storage.set(PIN_HASH, digest(salt, code));

@@ -1,9 +1,9 @@
-import { retryAfterMs } from "@/core/http/failures";
+import type { OrderStatus } from "@/core/business/orderStatus";
 import { reportError } from "@/core/errors/reportError";
 import { askAdditions, getClient } from "@/core/http/client";
+import { retryAfterMs } from "@/core/http/failures";
 import { wasSilent } from "@/core/http/health";
 import { overColleagues, type ReadNow } from "@/core/http/overColleagues";
-import type { OrderStatus } from "@/core/business/orderStatus";
 import { uuid } from "@/core/lib/ids";
 import { asRecord } from "@/core/lib/json";
 import { noteCancelledHere } from "@/core/orders/cancelledHere";
@@ -64,6 +64,7 @@ async function sendEarlierEdits(
   follows: string | undefined,
 ): Promise<boolean> {
   if ((method === "post" && !follows) || !hasAdminOfflineDb()) return true;
+
   const isOfRecord = (earlier: string) =>
     earlier === path || (follows !== undefined && `${earlier}/`.startsWith(`${follows}/`));
 
@@ -76,6 +77,7 @@ async function sendEarlierEdits(
   };
 
   if (!(await isEarlier())) return true;
+
   await replayAdminMutations();
   return !(await isEarlier());
 }

@@ -1,14 +1,17 @@
-import { readFailure, retryAfterMs } from "@/core/http/failures";
-import { probeServerHealth, requireServerBack } from "@/core/http/health";
-import { isUnderWay, withWindowLock } from "@/core/lib/windowLock";
+import { loadSaleQueues, SALES_LOCK } from "@/core/connection/offlineQueues";
 import { reportError } from "@/core/errors/reportError";
 import { askAdditions, getClient } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
+import { readFailure, retryAfterMs } from "@/core/http/failures";
+import { probeServerHealth, requireServerBack } from "@/core/http/health";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { asRecord } from "@/core/lib/json";
 import { createPause } from "@/core/lib/wait";
+import { isUnderWay, withWindowLock } from "@/core/lib/windowLock";
 import { runsSessionTasks } from "@/core/lib/windowRole";
 import { notifStore } from "@/core/notify/notifStore";
+import { offlineLineId } from "@/core/orders/offlineOrder";
+import { CUSTOM_ITEM_PREFIX, type Order } from "@/core/orders/order";
 import { authStore, signedInRestaurant } from "@/core/session/authStore";
 import { sameRestaurant } from "@/core/session/sameRestaurant";
 import { serverTime } from "@/core/time/clock";
@@ -23,15 +26,12 @@ import {
   saveAdminMutation,
   saveTempIdMapping,
 } from "./adminOfflineDb";
-import { loadSaleQueues, SALES_LOCK } from "@/core/connection/offlineQueues";
-import { offlineLineId } from "@/core/orders/offlineOrder";
-import { CUSTOM_ITEM_PREFIX, type Order } from "@/core/orders/order";
 import { findCreated } from "./createdRecords";
 import { keptMutationsStore } from "./keptMutations";
 import { type MutationClient, withUploadedPhotos } from "./photos";
 import { countedRecord, isCountAfterSales, writeMenuEntries } from "./plainWrites";
-import { WAITED_HEADER } from "./waitedHeader";
 import { resolveOfflineTempBody, resolveOfflineTempPath, tempIdsOf } from "./tempIds";
+import { WAITED_HEADER } from "./waitedHeader";
 
 const RETRY_DELAY_MS = 30_000;
 /** Short at first: a network that returns may fail a moment longer, and the edits follow it at once. */
@@ -100,6 +100,7 @@ export async function rememberSale(
   order: Pick<Order, "id" | "items">,
 ): Promise<void> {
   if (!hasAdminOfflineDb()) return;
+
   const isFree = (index: number) => sold[index]?.menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
   const positions = [...sold.keys()];
   const sent = [...positions.filter((index) => !isFree(index)), ...positions.filter(isFree)];
@@ -196,8 +197,10 @@ async function addOnce(mutation: AdminMutation, write: Write): Promise<unknown> 
   const { tempId, responseKey = "data", triedAt } = mutation;
   const madeId = tempId ? await lookupTempIdMapping(tempId) : null;
   if (madeId !== null) return { [responseKey]: { id: madeId } };
+
   const made = triedAt === null ? undefined : await findCreated(write.path, write.data, triedAt);
   if (made) return { [responseKey]: made };
+
   mutation.triedAt = await leaveNow();
   await saveAdminMutation(mutation);
   return sendMutation(getClient(), write);

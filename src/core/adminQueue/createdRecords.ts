@@ -78,12 +78,14 @@ export async function findCreated(path: string, data: unknown, triedAt: string):
   const body = asRecord(data);
   const listing = LISTINGS.find(({ posted }) => posted.test(path));
   if (!listing) throw new OutcomeUnknown();
+
   const { posted, list, inside, by } = listing;
   const { data: answer } = await getClient()
     .get<unknown>(listing.path ?? path, { params: listing.params?.(body) })
     .catch((error: unknown) => Promise.reject(readFailure(error).kind === "refused" ? new OutcomeUnknown() : error));
   const { [list]: listed = [], totalPages } = asRecord(answer);
   if (typeof answer !== "object" || !Array.isArray(listed)) throw new OutcomeUnknown();
+
   const records = listed.map(asRecord);
   const candidates = inside
     ? records

@@ -34,6 +34,7 @@ export async function writeMenuEntries({ path, data }: Write, answer: unknown): 
   const { productIds, startedFrom } = asRecord(data);
   const before = asRecord(startedFrom).productIds;
   if (!/\/menus(\/[^/]+)?$/.test(path) || !productIds || isSameJson(productIds, before)) return;
+
   const entries = `/api/admin/menus/${String(asRecord(asRecord(answer).menu).id)}/overrides`;
   const { written, removed } = entryChanges(await read(entries, "overrides"), asTexts(before), asTexts(productIds));
   for (const entry of written) await getClient().put(entries, entry);

@@ -148,6 +148,7 @@ export const businessStore = createStore<BusinessState>()((set, get) => {
 
     loadConfig: async () => {
       if (get().isLoading) return;
+
       const load = ++latestLoad;
       const newsBefore = news;
       const restaurantId = signedInRestaurant();
@@ -207,6 +208,7 @@ export const businessStore = createStore<BusinessState>()((set, get) => {
         });
 
         if (signedInRestaurant() !== restaurantId) return;
+
         const described = describe(asRecord(asRecord(data).data));
         set({
           ...described,

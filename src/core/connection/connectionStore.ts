@@ -14,10 +14,12 @@ import type { RegisterOrderInput, RequestLine } from "@/core/orders/service/orde
 import type { OfflinePriceLines } from "@/core/payments/offlineSaleRules";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { authStore } from "@/core/session/authStore";
+import { signedInRestaurant } from "@/core/session/authStore";
 import { isSameRestaurant, onLogout } from "@/core/session/restaurantSession";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { wasSilent } from "../http/health";
+import { withWindowLock } from "../lib/windowLock";
 import {
   loadSaleQueues,
   markSaleSynced,
@@ -29,9 +31,7 @@ import {
   SALES_LOCK,
   saveSaleQueues,
 } from "./offlineQueues";
-import { signedInRestaurant } from "@/core/session/authStore";
 import { createSaleReplay, OFFLINE_RETRY_DELAY_MS } from "./saleReplay";
-import { withWindowLock } from "../lib/windowLock";
 
 const SINCE_KEY = "caisse_offline_since";
 const HEARTBEAT_KEY = "caisse_last_heartbeat";
@@ -149,6 +149,7 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
       storage.remove(SINCE_KEY);
       // The answers to a run's own calls come through here too: they must not ask for another run.
       if (isProcessingQueue || (wasReachable && waitingSales(signedInRestaurant()).length === 0)) return;
+
       void get()
         .processOfflineQueue()
         .catch(() => undefined);
@@ -266,6 +267,7 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
       if (!get().isServerReachable) return;
       // With nothing left to send the edits follow at once: another run would end before it gets to them.
       if (isRunWanted && waitingSales(restaurant).length > 0) return get().processOfflineQueue();
+
       if (waitingSales(restaurant).length > 0) retryIn(Math.max(retryDelay, replay.pause.leftMs()));
       replayEdits();
     },
@@ -295,6 +297,7 @@ onLogout(() => {
   catchUpWithStorage();
   const { offlineQueue } = ConnectionStore.getState();
   if (offlineQueue.length === 0) return;
+
   notifStore
     .getState()
     .addNotif(

@@ -1,8 +1,8 @@
 import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
 import { reportError } from "@/core/errors/reportError";
 import { runsSessionTasks } from "@/core/lib/windowRole";
-import { ConnectionStore } from "./connectionStore";
 import { probeServerHealth } from "../http/health";
+import { ConnectionStore } from "./connectionStore";
 import { goOnWithWorks, lookForOpenWork, setWatched } from "./openWork";
 
 const RECOVERY_POLL_ONLINE_MS = 30_000;
@@ -37,6 +37,7 @@ export function startNetworkRecovery(): () => void {
 
   const check = async (reason: Reason) => {
     if (isStopped || isChecking || !runsSessionTasks()) return;
+
     const { markServerReachable, markServerUnreachable } = ConnectionStore.getState();
     isChecking = true;
     const wasReachable = isReachable();

@@ -46,8 +46,10 @@ const known = new Map<string, { text: string; entries: OfflineSaleEntry[] }>();
 function load(key: string): OfflineSaleEntry[] {
   const text = storage.get(key);
   if (text === null) return [];
+
   const last = known.get(key);
   if (last?.text === text) return last.entries;
+
   const value = storage.getJson(key);
 
   if (!Array.isArray(value)) {

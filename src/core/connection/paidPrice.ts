@@ -60,6 +60,7 @@ async function withPaidLine(order: Order, by: number, { payload }: OfflineSaleEn
  */
 export async function atPaidPrice(order: Order, entry: OfflineSaleEntry): Promise<Order> {
   if (isPaidPrice(order, entry)) return order;
+
   const by = round2(costOf(order, entry) - entry.total);
   const now = (await (by > 0 ? discounted(order, by) : withPaidLine(order, -by, entry))) ?? order;
   const isCounted = isPaidPrice(now, entry);

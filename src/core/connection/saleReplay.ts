@@ -1,10 +1,10 @@
 import { rememberSale } from "@/core/adminQueue/adminReplay";
 import { CreationWaits } from "@/core/adminQueue/beforeOrders";
 import { reportError } from "@/core/errors/reportError";
+import { createPause } from "@/core/lib/wait";
 import { notifStore } from "@/core/notify/notifStore";
 import { replaceCachedOrder } from "@/core/orders/service/orderCaches";
 import { isOrderNotReady } from "@/core/payments/paymentRules";
-import { createPause } from "@/core/lib/wait";
 import { signedInRestaurant } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { readFailure, retryAfterMs } from "../http/failures";
@@ -86,6 +86,7 @@ export function createSaleReplay(sales: WaitingSales) {
         if (error instanceof CreationWaits) return "next";
         // The same sale again, not the next one: sales must arrive in the order in which they were made.
         if (failuresInRow < MAX_CONSECUTIVE_FAILURES) return "again";
+
         const runs = (silentRuns.get(entry.id) ?? 0) + 1;
         silentRuns.set(entry.id, runs);
         // Other calls may be answered all the time, and each answer asks for a run.
@@ -121,10 +122,12 @@ export function createSaleReplay(sales: WaitingSales) {
           reportError("OfflineSync:orderReplayFailed", error);
           // Halfway through a change of restaurant, a refusal is about the new session and not about the sale.
           if (!isOurs()) return;
+
           failuresInRow += 1;
           const next = afterFailure(entry, error, failuresInRow);
           if (next === "stop") return;
           if (next === "again") continue;
+
           failuresInRow = 0;
         }
 

@@ -42,6 +42,7 @@ let timer: ReturnType<typeof setInterval> | undefined;
 export async function sendDeviceHeartbeat(isFirstTry = true): Promise<void> {
   const { token, user } = authStore.getState();
   if (!token || !user?.restaurantId || !runsSessionTasks()) return;
+
   const identifier = getDeviceId();
   if (identifier === storage.get(CONFLICT_KEY)) return;
 

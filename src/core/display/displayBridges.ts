@@ -1,6 +1,6 @@
 import type { ShellDisplayArea } from "@/core/platform/desktopShell";
-import { getNativePlatformName, isNativePlatform } from "@/core/platform/platform";
 import { nativePlugin, type NativePlugins } from "@/core/platform/nativePlugins";
+import { getNativePlatformName, isNativePlatform } from "@/core/platform/platform";
 import { type DisplayEnvelope, parseDisplayEnvelope } from "./displayMessages";
 
 export const DISPLAY_OK = { success: true } as const;

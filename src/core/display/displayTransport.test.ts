@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { ShellDisplayArea } from "@/core/platform/desktopShell";
-import { parseCustomerDisplayCommand } from "./displayCommands";
 import type { DisplayBridge } from "./displayBridges";
+import { parseCustomerDisplayCommand } from "./displayCommands";
 
 /** A window of its own: the link chooses its way once a page. */
 async function openWindow() {

@@ -95,6 +95,7 @@ const takeAction = (action: unknown) => actionListeners.forEach((listener) => li
 
 function ensureDisplayListeners(): void {
   if (isListening || windowRole !== "till") return;
+
   isListening = true;
   const bridge = getDisplayBridge();
 
@@ -155,6 +156,7 @@ export async function isDisplayOpen(): Promise<boolean> {
   }
 
   if (!getDisplayChannel()) return false;
+
   const id = Math.random().toString(36).slice(2);
 
   return new Promise((resolve) => {

@@ -57,6 +57,7 @@ function createReporter() {
       const now = Date.now();
       const last = reportedAt.get(key);
       if (last !== undefined && now - last < REPORT_DEDUPE_WINDOW_MS) return;
+
       // Taken out first, so that the map stays in the order of the reports and its first entry is the oldest.
       reportedAt.delete(key);
       reportedAt.set(key, now);

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
-import type { NativePlugins } from "@/core/platform/nativePlugins";
 import { notifStore } from "@/core/notify/notifStore";
+import type { NativePlugins } from "@/core/platform/nativePlugins";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { i18n } from "@/i18n";

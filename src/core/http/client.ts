@@ -99,6 +99,7 @@ const PIN_PATHS = /\/api\/auth\/pin-/;
 
 function applySessionRefusal(call: Call, body: unknown) {
   if (SIGN_IN_PATHS.test(call.path) || !carriedCurrentToken(call)) return;
+
   const { code } = asRecord(body);
   const isRevoked = code === "SESSION_REVOKED" || code === "ACCOUNT_DISABLED";
   const isExpired = code === "TOKEN_EXPIRED" || code === "TOKEN_INVALID";

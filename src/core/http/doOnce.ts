@@ -1,7 +1,7 @@
 import { retry } from "@/core/lib/retry";
 import { tr } from "@/i18n";
-import { askAdditions } from "./client";
 import { knowsAdditions } from "./additions";
+import { askAdditions } from "./client";
 import { isWorthRepeating, mayHaveBeenDone, mayRefuseRepeat } from "./failures";
 
 /**
@@ -60,6 +60,7 @@ export async function doOnce<T>(
     if (knowsAdditions() || !read) throw error;
     if (mayRefuseRepeat(error)) return lookAfterRefusal(error, read);
     if (!mayHaveBeenDone(error)) throw error;
+
     // The server may still be at it: not found is no proof yet, and the failure stays one that may have been done.
     const find = async () => (await read()) ?? Promise.reject(error);
     return retry(find, { attempts, delayMs }).catch(() => Promise.reject(error));

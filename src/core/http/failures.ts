@@ -47,6 +47,7 @@ function kindOf(error: unknown, { status, body }: FailedAnswer): FailureKind {
   if (status === 401 || (status === 403 && SESSION_ENDED.has(body.code))) return "session";
   if (status === 408 || status === 429) return "busy";
   if (status !== undefined && status >= 500) return "broken";
+
   const gotNoAnswer = status === undefined && error instanceof CallError && !isCanceled(error);
   return gotNoAnswer || isNetworkError(error) ? "unanswered" : "refused";
 }
@@ -115,6 +116,7 @@ export function retryAfterMs(error: unknown, now = Date.now()): number | undefin
   const { headers } = failedAnswer(error);
   const value = headerOf(headers, "retry-after");
   if (value === null) return undefined;
+
   const seconds = Number(value);
   const delay = Number.isFinite(seconds) ? seconds * 1000 : Date.parse(value) - now;
   return delay > 0 ? delay : undefined;

@@ -1,6 +1,6 @@
 import { notifStore, toast } from "@/core/notify/notifStore";
-import { getClient, HEALTH_PATH, onServerAnswer } from "./client";
 import { tr } from "@/i18n";
+import { getClient, HEALTH_PATH, onServerAnswer } from "./client";
 
 const HEALTH_PROBE_TIMEOUT_MS = 4000;
 

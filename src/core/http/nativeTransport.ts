@@ -66,6 +66,7 @@ export function nativeTransport(browser: Transport): Transport {
     } catch (error) {
       const { status, code } = asRecord(error);
       if (typeof status === "number" || error instanceof CallError) throw error;
+
       const neverArrived = CONNECTION_FAILURE_CODES.has(code) && code !== "SSLException";
       if (call.method === "GET" || neverArrived) return browser(call);
       throw new CallError(tr("Delai depasse : verifiez le resultat avant de recommencer"), "ECONNABORTED");

@@ -16,6 +16,7 @@ export async function overColleagues<Fields extends object>(
 ): Promise<Edit<Fields>> {
   const { startedFrom } = edit;
   if (!startedFrom || (await askAdditions())) return edit;
+
   // Who cannot read it saves what the screen shows.
   const now = asRecord(await readNow().catch(() => undefined));
   const known = Object.fromEntries(Object.entries(startedFrom).filter(([field]) => now[field] !== undefined));

@@ -96,6 +96,7 @@ interface Write {
 function sendOnce<Before>(what: Write, plan: WritePlan<Before>): Promise<unknown> {
   const write = writeOf(what.path, what.body);
   if (knowsAdditions()) return sendWrite(write, what, plan);
+
   const sending = underWay.get(write) ?? sendWrite(write, what, plan).finally(() => underWay.delete(write));
   underWay.set(write, sending);
   return sending;

@@ -105,6 +105,7 @@ function toTellApart(
   });
 
   if (new Set(couldBe.map(kitchenLineKey)).size < 2) return [];
+
   const changed = new Set(options.map(({ name }) => name));
   const kept = kitchenOptionLabels(dish).filter((label) => !changed.has(`+ ${label}`));
   const note = dish.note?.trim();
@@ -175,6 +176,7 @@ export function changePaper(
     (line) => {
       const isRemoved = line.name.startsWith(REMOVED_LINE_PREFIX);
       if (isServed && isRemoved) return [];
+
       const dish = (isRemoved ? had : has).find(({ id }) => id === ids.get(line));
       const reason = isRemoved && dish && reasonFor(dish);
       const options = reason ? [...line.options, word(`Motif: ${reason}`)] : withWait(calledFor(line, dish));

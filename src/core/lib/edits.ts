@@ -45,8 +45,10 @@ export function overOthers(before: unknown, edited: unknown, current: unknown): 
   if (isSameJson(before, edited)) return current;
   if (isSameJson(before, current)) return edited;
   if (isChoice(before) && isChoice(edited) && isChoice(current)) return mergedSelection(before, edited, current);
+
   const [was, mine, now] = [before ?? {}, edited ?? {}, current ?? {}];
   if (!isRecord(was) || !isRecord(mine) || !isRecord(now)) return edited;
+
   const merged: JsonRecord = {};
 
   for (const field of new Set([...Object.keys(now), ...Object.keys(mine)])) {

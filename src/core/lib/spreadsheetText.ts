@@ -15,8 +15,10 @@ export const spreadsheetText = (text: string): string =>
 export function spreadsheetPhone(phone: string | null | undefined): string {
   const text = phone?.trim() ?? "";
   if (!/^\+?[\d\s.()/-]+$/.test(text)) return text;
+
   const words = text.replace(/[^\d+]+/g, " ").trim();
   if (words.includes(" ")) return words;
+
   const country = /^\+\d\d/.exec(words)?.[0];
   if (!country) return words.replace(/(?=(?:\d\d)+$)(?!^)/g, " ");
   return `${country} ${words.slice(country.length).replace(/(?=(?:\d\d)+$)(?!^)/g, " ")}`;

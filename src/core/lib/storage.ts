@@ -202,6 +202,7 @@ function bringToVersion(): boolean {
       const value = storage.getJson(name);
       const change = step[baseOf(name)];
       if (!change || value === undefined) continue;
+
       const changed = change(value);
       if (changed === undefined) storage.remove(name);
       else storage.setJson(name, changed);

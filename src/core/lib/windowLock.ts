@@ -68,6 +68,7 @@ export async function withWindowLock<T>(
 
   const taken = busy();
   if (taken) return taken;
+
   // A storage that refuses writes is shared with nobody: there is no other window to wait for.
   const isShared = writeLease(key);
   uses.set(key, (uses.get(key) ?? 0) + 1);
@@ -81,8 +82,10 @@ export async function withWindowLock<T>(
 
   const hasLock = () => {
     if (!isShared) return true;
+
     const lease = readLease(key);
     if (lease && lease.owner !== windowId) return false;
+
     writeLease(key);
     return true;
   };

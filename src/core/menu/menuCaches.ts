@@ -66,8 +66,10 @@ const lastRead = new Map<string, { text: string; record: unknown }>();
 function readRecord({ key, list }: Cache): unknown {
   const text = storage.get(key);
   if (text === null) return undefined;
+
   const last = lastRead.get(key);
   if (last?.text === text) return last.record;
+
   const stored = storage.getJson(key);
   // The menu may stand there as it is, without such groups.
   const isPacked = list !== "combos" && isRecord(stored) && Array.isArray(stored.groups);
@@ -84,8 +86,10 @@ function read(cache: Cache, restaurantId: string | undefined): unknown[] | undef
   const stored = readRecord(cache);
   if (Array.isArray(stored)) return stored;
   if (!isRecord(stored)) return undefined;
+
   const isOfAnother = restaurantId !== undefined && stored.restaurantId && stored.restaurantId !== restaurantId;
   if (isOfAnother) return undefined;
+
   const content = stored[cache.list];
   return Array.isArray(content) ? content : undefined;
 }
@@ -104,6 +108,7 @@ function write<T extends unknown[]>(
   const { key, list } = cache;
   const start = `{"restaurantId":${storedJson(restaurantId)},${packed},`;
   if (storage.get(key)?.startsWith(start)) return (read(cache, restaurantId) as T | undefined) ?? content;
+
   const text = `${start}"cachedAt":"${new Date().toISOString()}"}`;
   if (storage.set(key, text)) lastRead.set(key, { text, record: { restaurantId, [list]: content, ...rest } });
   return content;

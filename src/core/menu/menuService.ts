@@ -2,10 +2,10 @@ import { getClient } from "@/core/http/client";
 import { asList, asRecord, type JsonRecord, toNumber } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { tr } from "@/i18n";
+import { resolveApiImageUrl } from "./imageUrl";
 import { type Combo, flattenCategories, type MenuCategory, type Product } from "./menu";
 import { readCombosCache, readMenuCache, writeCombosCache, writeMenuCache } from "./menuCaches";
 import { normalizeCombo, normalizeProduct } from "./normalizeProduct";
-import { resolveApiImageUrl } from "./imageUrl";
 
 /** The products of each category, in the order in which they came. */
 class Shelves {
@@ -37,6 +37,7 @@ class Shelves {
     const places = this.places.get(categoryId);
     const products = this.products.get(categoryId) ?? [];
     if (!places) return products;
+
     const placeOf = (product: Product) => places.get(product.id) ?? Number.NEGATIVE_INFINITY;
     return [...products].sort((a, b) => (placeOf(a) === placeOf(b) ? 0 : placeOf(a) - placeOf(b)));
   }
@@ -129,6 +130,7 @@ function menuFromBackOffice(lastMenu: readonly MenuCategory[]): MenuCategory[] |
   );
 
   if (categories.length === 0) return undefined;
+
   const optionGroupsOf = knownOptions(lastMenu);
   const shelves = new Shelves();
 

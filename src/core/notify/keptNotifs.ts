@@ -31,6 +31,7 @@ export function keepNotifs(store: StoreApi<NotifState>): void {
     const ended = before.filter((notif) => outlivesPage(notif) && !isIn(notifs, notif));
     const said = notifs.filter((notif) => outlivesPage(notif) && !notif.isWaiting && !isIn(before, notif));
     if (ended.length + said.length === 0) return;
+
     const words = said.map(({ action: _action, ...notif }) => notif);
     const isOver = (notif: Notif) => isIn(ended, notif) || said.some(({ about }) => about === notif.about);
     kept.write([...kept.read().filter((notif) => !isOver(notif)), ...words].slice(-MAX_KEPT));

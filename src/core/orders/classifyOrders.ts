@@ -1,7 +1,7 @@
-import type { Order } from "./order";
-import { isMoneyTaken } from "./orderActs";
 import type { OrderStatus } from "@/core/business/orderStatus";
 import { currentTime } from "@/core/time/clock";
+import type { Order } from "./order";
+import { isMoneyTaken } from "./orderActs";
 
 /** The live orders by stage. An order with held items may stand in two of them. */
 export interface OrderColumns {

@@ -1,6 +1,6 @@
 import type { OrderStatus } from "@/core/business/orderStatus";
-import type { OrderCharge, OrderDue } from "./orderActs";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
+import type { OrderCharge, OrderDue } from "./orderActs";
 
 export type { OrderStatus };
 

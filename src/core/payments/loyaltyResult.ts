@@ -35,6 +35,7 @@ function parseNextReward(value: unknown): LoyaltyResult["nextReward"] {
 
 export function parseLoyaltyResult(value: unknown): LoyaltyResult | undefined {
   if (!isRecord(value)) return undefined;
+
   const { mode } = value;
   const balance = whole(value.balance);
   if ((mode !== "POINTS" && mode !== "STAMPS" && mode !== "REWARDS") || balance === null) return undefined;

@@ -39,9 +39,11 @@ function rewardsText(result: LoyaltyResult): string {
 
 function stampsText({ stampsRequired, balance, rewardsAvailable, rewardName }: LoyaltyResult): string | undefined {
   if (!stampsRequired) return undefined;
+
   const reward = rewardName ? tr("votre {{p0}}", { p0: rewardName }) : tr("votre récompense");
   if ((rewardsAvailable ?? Math.floor(balance / stampsRequired)) >= 1)
     return tr("Carte complète : {{p0}} est offert à votre prochaine commande (en caisse)", { p0: reward });
+
   const stamps = balance % stampsRequired;
 
   return tr("{{p0}}/{{p1}} tampons — encore {{p2}} avant {{p3}} offert", {

@@ -37,6 +37,7 @@ export function getOfflinePaymentBlocker({
   if (payload.customerGroupId)
     return tr("Remise de groupe client verifiee par le serveur : reconnectez avant de valider");
   if (payload.serviceMode === "DELIVERY") return tr("Livraison indisponible hors-ligne : reconnectez avant de valider");
+
   const parts = details?.payments ?? [];
 
   if (

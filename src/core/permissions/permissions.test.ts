@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { fetchTeamMembers, updateMemberPermissions } from "@/back_office/team/teamService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { DEFAULT_ROLE_PERMISSIONS, sanitizePermissionList, type UserRole } from "./catalogue";
 import { permissionsStore } from "./permissionsStore";
 import { updateRolePermissions } from "./rolePermissions";
-import { fetchTeamMembers, updateMemberPermissions } from "@/back_office/team/teamService";
 import { getPermissions } from "./usePermissions";
 
 let server: BackEnd;

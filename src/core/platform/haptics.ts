@@ -1,5 +1,5 @@
-import { nativePlugin } from "./nativePlugins";
 import { ignoringFailures } from "./nativeCall";
+import { nativePlugin } from "./nativePlugins";
 
 const impact = (strength: "light" | "medium") => ignoringFailures(() => nativePlugin("haptics")?.impact(strength));
 const notify = (pattern: "success" | "error") => ignoringFailures(() => nativePlugin("haptics")?.notify(pattern));

@@ -12,6 +12,7 @@ export const startNativeSpeech = (onMatch: (text: string) => void): Promise<void
   ignoringFailures(async () => {
     const speech = nativePlugin("speech");
     if (!speech) return;
+
     await speech.removeListeners();
     await speech.onPartialResults(([best]) => {
       if (best !== undefined) onMatch(best);

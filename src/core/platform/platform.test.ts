@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { hapticSuccess } from "./haptics";
-import { isNativeSpeechAvailable } from "./nativeSpeech";
 import type { NativeBridge, NativePlugins } from "./nativePlugins";
+import { isNativeSpeechAvailable } from "./nativeSpeech";
 import { initNativeUi } from "./nativeUi";
 import { ensureNotificationPermission, notifyOrderReady, scheduleUpdateNotification } from "./notifications";
 import { getPlatform } from "./platform";

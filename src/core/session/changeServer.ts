@@ -1,6 +1,6 @@
+import { HEALTH_PATH } from "@/core/http/client";
 import { asRecord } from "@/core/lib/json";
 import { tr } from "@/i18n";
-import { HEALTH_PATH } from "@/core/http/client";
 import { plainClient } from "./accountService";
 import { authStore } from "./authStore";
 import { absoluteApiUrl, normalizeApiUrl, validateApiUrlInput } from "./serverUrl";
@@ -24,8 +24,10 @@ async function answersAsServer(url: string): Promise<boolean> {
 export async function changeServer(typed: string): Promise<string | undefined> {
   const problem = validateApiUrlInput(typed);
   if (problem) return problem;
+
   const url = normalizeApiUrl(typed);
   if (!(await answersAsServer(url))) return tr("Aucun serveur VARNO ne répond à cette adresse.");
+
   const session = authStore.getState();
   if (absoluteApiUrl(url) !== absoluteApiUrl(session.apiUrl)) session.logout();
   session.setApiUrl(url);

@@ -23,6 +23,7 @@ export const setDeviceName = (name: string): void => void storage.set(DEVICE_NAM
 export function getDeviceName(): string {
   const stored = storage.get(DEVICE_NAME_KEY);
   if (stored !== null) return stored;
+
   const name = `Caisse ${globalThis.navigator?.platform || "unknown"}`;
   setDeviceName(name);
   return name;

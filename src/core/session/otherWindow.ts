@@ -20,6 +20,7 @@ export function followRenewal(): boolean {
   const { token, user } = authStore.getState();
   const kept = keptSession();
   if (!kept || token === null || kept.userId !== user?.id) return false;
+
   authStore.setState({ token: kept.token });
   return true;
 }

@@ -54,6 +54,7 @@ export function resolveInitialApiUrl(stored: string | null | undefined, fallback
   const forHost = apiUrlForPageHost();
   if (forHost !== undefined) return forHost;
   if (getPlatform() === "native" && (known === "" || isLocalhostUrl(known))) return PRODUCT_API_URL;
+
   const local = absoluteApiUrl(otherwise);
   if (known === LOCAL_DEV_API_URL && isLocalhostUrl(local) && local !== known) return otherwise;
   // An address stored as empty was chosen: the page's own origin. Only a device that never had one takes the default.

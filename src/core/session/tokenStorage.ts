@@ -13,9 +13,11 @@ async function moveLegacyToken({ config, secret }: DesktopShell, alreadyKept: bo
     const settings = await config?.read();
     const token = settings?.token;
     if (!settings || typeof token !== "string" || token === "") return;
+
     setSessionToken(token);
     // The configuration gives the token up only once the secret store has it.
     if (!alreadyKept && !(await secret?.set(TOKEN_KEY, token))?.ok) return;
+
     const { token: _moved, ...rest } = settings;
     await config?.write(rest);
     storage.remove(TOKEN_KEY);
@@ -32,13 +34,16 @@ export async function hydrateAuthFromDesktopShell(): Promise<void> {
 
   try {
     if (!(await shell.secret.isAvailable())) return;
+
     const local = storage.get(TOKEN_KEY);
     const kept = await shell.secret.has(TOKEN_KEY);
     if (local && !kept && (await shell.secret.set(TOKEN_KEY, local)).ok) storage.remove(TOKEN_KEY);
     await moveLegacyToken(shell, kept);
     if (local) return;
+
     const token = await shell.secret.get(TOKEN_KEY);
     if (!token) return;
+
     setSessionToken(token);
     storage.remove(TOKEN_KEY);
   } catch (error) {
@@ -63,6 +68,7 @@ export async function hydrateAuthFromNative(): Promise<void> {
 
     const token = available ? await secureStorageGet(TOKEN_KEY) : null;
     if (!token) return;
+
     setSessionToken(token);
     storage.remove(TOKEN_KEY);
   } catch (error) {

@@ -21,8 +21,10 @@ export async function waitForSecureStorage(): Promise<boolean> {
       .catch(() => undefined);
 
     if (answer?.available === true) return true;
+
     const delay = RETRY_DELAYS_MS[tries];
     if (delay === undefined) return false;
+
     await wait(delay);
   }
 }

@@ -119,6 +119,7 @@ export function keepPinChecksOf(
 export async function forgetRefusedPin(restaurantId: string, memberId: string, pin: string): Promise<void> {
   const check = checksOf(restaurantId)[memberId];
   if (!check) return;
+
   const { known } = await inBackground(() => derive(pin, check.salt, check.cost));
   // As it is by now: the member may have typed the new PIN meanwhile.
   const { [memberId]: latest, ...others } = checksOf(restaurantId);
@@ -145,6 +146,7 @@ export async function checkPinOffline(signedIn: User, memberId: string, pin: str
   const check = checksOf(signedIn.restaurantId)[memberId];
   if (!check) return "wrong";
   if (tries.isLockedOut()) return "lockedOut";
+
   const { known, key } = await derive(pin, check.salt, check.cost);
 
   if (known !== check.digest) {

@@ -52,6 +52,7 @@ const formatters = new Map<string, Intl.DateTimeFormat | null>();
 function formatterOf(timeZone: string): Intl.DateTimeFormat | null {
   const known = formatters.get(timeZone);
   if (known !== undefined) return known;
+
   let formatter: Intl.DateTimeFormat | null = null;
 
   try {
@@ -79,6 +80,7 @@ function formatterOf(timeZone: string): Intl.DateTimeFormat | null {
 export function wallClockOf(instant: Date, timeZone?: string | null): WallClock {
   const formatter = timeZone ? formatterOf(timeZone) : null;
   if (!formatter) return { date: formatLocalDate(instant), minutes: instant.getHours() * 60 + instant.getMinutes() };
+
   const parts: Partial<Record<Intl.DateTimeFormatPartTypes, number>> = {};
   for (const { type, value } of formatter.formatToParts(instant)) parts[type] = Number(value);
 

@@ -22,6 +22,7 @@ function notedDifference(): number {
   const [reached = 0, ahead = 0] = (storage.get(NOTE_KEY) ?? "").split(" ").map(Number);
   const missing = reached - Date.now();
   if (!(missing > 0)) return 0;
+
   // Of a clock that began anew only this is known. Time goes on from there, at the next start too.
   const least = Math.max(missing, ahead);
   note(reached, least);
@@ -47,6 +48,7 @@ export function compareClocks(date: unknown, askedAt: number | undefined): void 
   const here = Date.now();
   const ahead = typeof date === "string" ? Date.parse(date) - here : Number.NaN;
   if (Number.isNaN(ahead) || askedAt === undefined || Math.abs(here - askedAt) > QUICK_ANSWER_MS) return;
+
   difference = ahead;
   pageStart = Number.POSITIVE_INFINITY;
   note(here + ahead, ahead);

@@ -14,6 +14,7 @@ export interface DailyComparison {
 /** The growth of today's revenue over yesterday's, in whole percent. */
 export function getGrowthVsYesterday(comparison: DailyComparison | null | undefined): number {
   if (!comparison) return 0;
+
   const today = comparison.today.revenue;
   const yesterday = comparison.yesterday.revenue;
   if (yesterday > 0) return Math.round(((today - yesterday) / yesterday) * 100);

@@ -79,6 +79,7 @@ function isOutOfReach(error: unknown): boolean {
 export async function uploadImage(file: File, client: UploadClient = getClient()): Promise<string> {
   const problem = validateImageFile(file);
   if (problem) throw new Error(problem);
+
   const form = new FormData();
   form.append("image", file, file.name);
   let answer: unknown;

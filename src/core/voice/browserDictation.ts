@@ -40,6 +40,7 @@ export function createBrowserDictation(language: string, { onListening, onText }
   const start = async () => {
     const Facility = findFacility();
     if (!Facility || running) return;
+
     const recognizer = new Facility();
     running = recognizer;
     recognizer.lang = language;

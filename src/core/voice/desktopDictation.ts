@@ -56,6 +56,7 @@ export function createDesktopDictation({ onListening, onText }: DictationEvents)
   const start = async () => {
     const voice = getDesktopShell()?.voice;
     if (!voice || recorder || isStarting) return;
+
     isStarting = true;
     isDisposed = false;
     let stream: MediaStream | undefined;

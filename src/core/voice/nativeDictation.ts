@@ -39,6 +39,7 @@ export function createNativeDictation({ onListening, onText }: DictationEvents):
 
       // The screen went away while the person was asked.
       if (isDisposed) return;
+
       heard = "";
       delivered = "";
       onListening(true);

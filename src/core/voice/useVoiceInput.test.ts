@@ -1,7 +1,7 @@
 import { act, cleanup, renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import type { VoiceReport } from "@/core/platform/desktopShell";
 import { setCrashCapture } from "@/core/errors/reportError";
+import type { VoiceReport } from "@/core/platform/desktopShell";
 import { useVoiceInput } from "./useVoiceInput";
 
 const reported: Array<[string, string]> = [];

@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
+import { failedAnswer } from "@/core/http/failures";
 import { useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { failedAnswer } from "@/core/http/failures";
 import { useIsShown } from "@/ui/page/useIsShown";
 import { unsavedChangesStore, useUnsavedGuard } from "@/ui/unsaved";
 import { useCustomerApiClient, useCustomerNotify } from "../client/customerApiClient";
@@ -40,6 +40,7 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
     const problem = name ?? phone ?? email ?? null;
     setError(problem);
     if (problem) return false;
+
     setIsCreating(true);
 
     try {
@@ -47,6 +48,7 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
       notify(customerTranslate("Client {{p0}} cree", { p0: customer.name }), "success");
       // Closed meanwhile, or another customer chosen: the order may be somebody else's by now. Nobody goes on with it.
       if (!isShown.current) return false;
+
       onCreated(customer);
       // Whoever was asked about them while they were on their way need not answer any more.
       unsavedChangesStore.getState().resolvePendingConfirmation("save");

@@ -1,8 +1,8 @@
 import { customerApiAdapter, customerNotify } from "@/customers/client/customerApiAdapter";
 import { CustomerApiClientProvider } from "@/customers/client/customerApiClient";
-import { CustomerSelect } from "./CustomerSelect";
 import type { CustomerRef } from "@/customers/records";
 import { fetchAddressSuggestions } from "./addressLookup";
+import { CustomerSelect } from "./CustomerSelect";
 
 export interface CustomerPickerProps {
   customer: CustomerRef | null;

@@ -1,11 +1,11 @@
 import { User, X } from "lucide-react";
 import { useEffect, useState } from "react";
 import { cn, ds } from "@/ui/kit";
-import { LazyPage } from "@/ui/page/LazyPage";
 import { lazyComponent } from "@/ui/page/lazyComponent";
+import { LazyPage } from "@/ui/page/LazyPage";
+import { isValidCustomerPhone } from "../contact";
 import { customerTranslate } from "../i18n";
 import { type Customer, type CustomerRef, toCustomerRef } from "../records";
-import { isValidCustomerPhone } from "../contact";
 import { type CustomerDraft, EMPTY_CUSTOMER_DRAFT } from "./customerDraft";
 import { CustomerSearch } from "./CustomerSearch";
 

@@ -27,6 +27,7 @@ export function useCustomerSearch(text: string) {
   const search = async () => {
     clearTimeout(pause.current);
     if (!wanted) return;
+
     const id = (latest.current += 1);
     setState((current) => ({ ...current, isSearching: true, error: null }));
     const found = await searchCustomers(client, wanted).then(

@@ -2,8 +2,13 @@ import { ArrowLeft, LayoutGrid, List, ReceiptText } from "lucide-react";
 import { type ReactNode, useMemo, useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
+import { orderedText } from "@/payments/credits/owedText";
+import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
+import { useOtherTills } from "@/tables/otherTills/useOtherTills";
+import type { TableBill } from "@/tables/store/billData";
 import { tableStore } from "@/tables/store/tableStore";
 import {
   type ExternalBillMethod,
@@ -13,12 +18,7 @@ import {
   unadoptedBills,
   unpaidBillOrders,
 } from "@/tables/sync/externalBills";
-import type { TableBill } from "@/tables/store/billData";
 import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
-import { orderedText } from "@/payments/credits/owedText";
-import { useOtherTills } from "@/tables/otherTills/useOtherTills";
-import { aboutOrder } from "@/core/orders/texts/aboutOrder";
-import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
 import { cn, ds, EmptyState, PageHeader, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { OtherTillDialog, type OtherTillDialogProps } from "../plan/OtherTillDialog";
 import { CollectTableCard } from "./CollectTableCard";
@@ -89,6 +89,7 @@ export function TableBillsPage() {
     const openAt = unpaidBillOrders(bill).find((order) => order.openAt)?.openAt;
     if (openAt)
       return setElsewhere({ ...openAt, covers: bill.covers, left: bill.remainingAmount, taken: bill.paidAmount });
+
     const table = resolveBillTable(bill, tables);
 
     if (!table) {

@@ -1,15 +1,15 @@
-import { tableLabel } from "@/tables/tableName";
 import { LoaderCircle } from "lucide-react";
 import { formatMoney, tr } from "@/i18n";
 import { useOpenPayment } from "@/payments/collect/taking";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
+import type { TableBill } from "@/tables/store/billData";
 import {
   EXTERNAL_BILL_PAYMENT_METHODS,
   type ExternalBillMethod,
   externalBillSummary,
   isPartiallyPaid,
 } from "@/tables/sync/externalBills";
-import type { TableBill } from "@/tables/store/billData";
+import { tableLabel } from "@/tables/tableName";
 import { cn, ds, POSButton } from "@/ui/kit";
 import type { CollectView } from "./tablesToCollect";
 import { BillHandoffList, WaiterBillLines } from "./WaiterBillDetails";

@@ -9,9 +9,9 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formulasStore } from "@/pricing/formulasStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
 import type { TableSession } from "@/tables/store/tableData";
-import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -37,8 +37,10 @@ beforeAll(async () => {
       app.addHook("preHandler", async ({ url, body }) => {
         if (broken && url === CONFIRM && JSON.stringify(body).includes(broken))
           throw Object.assign(new Error("no"), { statusCode: 400 });
+
         if (url.startsWith(LIST)) listsRead += 1;
         if (!meanwhile || !url.startsWith(meanwhile.url)) return;
+
         const { act } = meanwhile;
         meanwhile = undefined;
         await act();

@@ -5,17 +5,17 @@ import { isSameAmount, round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { isPaid } from "@/core/orders/orderActs";
-import { fetchOrder } from "@/core/orders/service/orderService";
 import { amountToPay } from "@/core/orders/owedFor";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { ordersStore } from "@/orders/ordersStore";
 import { withDue } from "@/payments/credits/withDue";
 import { externalLines } from "@/tables/rules/externalLines";
+import type { TableBill } from "@/tables/store/billData";
 import { confirmExternalBillOrders, type ExternalBillMethod } from "@/tables/sync/externalBills";
 import { fetchBillRequestedTableBills, settleTableBill } from "@/tables/sync/tableBills";
-import type { TableBill } from "@/tables/store/billData";
 import { tableLabel } from "@/tables/tableName";
 import { printTableReceipt } from "../settlement/receipts/printTableReceipt";
 import { readUnsettled, reapplyTablePricing } from "../settlement/service/tablePricing";
@@ -83,8 +83,10 @@ export async function payWaiterBill(
   onChanged: (due: number) => void = () => undefined,
 ): Promise<string[] | null> {
   if (trainingGuard()) return null;
+
   const priced = await priceWaiterBill(bill);
   if (priced === null) return null;
+
   const { orders, due } = priced;
 
   if (!isSameAmount(due, bill.remainingAmount)) {

@@ -1,12 +1,12 @@
 import { compareTexts } from "@/core/lib/compareTexts";
 import { storage } from "@/core/lib/storage";
-import { unpaidQuantity } from "@/tables/rules/lines";
 import type { OtherTillsTable } from "@/tables/otherTills/otherTills";
+import { unpaidQuantity } from "@/tables/rules/lines";
 import type { Sessions } from "@/tables/rules/sessions";
 import type { TableBill } from "@/tables/store/billData";
+import type { FloorTable } from "@/tables/store/floorData";
 import { resolveBillTable } from "@/tables/sync/externalBills";
 import type { Floor } from "@/tables/tableOfOrder";
-import type { FloorTable } from "@/tables/store/floorData";
 import { dueAt } from "../settlement/service/payTable";
 
 /** A table of this till on which something is left to pay. */
@@ -27,6 +27,7 @@ export function buildTablesToCollect(tables: readonly FloorTable[], sessions: Se
       const session = sessions[id];
       // With a `booking` the guests have paid: there is nothing left to collect, only the server does not know it yet.
       if (!session || session.booking) return [];
+
       const remaining = dueAt(session);
       const itemCount = session.items.reduce((sum, line) => sum + Math.max(0, unpaidQuantity(line)), 0);
       if (remaining <= 0 && itemCount === 0) return [];

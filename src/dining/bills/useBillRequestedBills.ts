@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { createQuestions } from "@/core/session/questions";
-import { fetchBillRequestedTableBills } from "@/tables/sync/tableBills";
 import type { TableBill } from "@/tables/store/billData";
+import { fetchBillRequestedTableBills } from "@/tables/sync/tableBills";
 
 const BILL_POLL_INTERVAL_MS = 10_000;
 

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { switchRestaurantSession } from "@/core/session/restaurantSession";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { freeTableNames } from "@/tables/floor/roomLayouts";
 import { DEFAULT_ROOM, DEFAULT_TABLES } from "@/tables/store/defaultFloor";
-import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { adjustCropRect } from "./background/cropRect";
 import { dropPlace, groupMoves } from "./canvas/drops";
@@ -43,6 +43,7 @@ afterEach(() => notifStore.setState({ notifs: [] }));
 it("moves two neighbours one step right together, and brings both back at once", () => {
   const [first, second] = [tableOf("default-t9"), tableOf("default-t10")];
   if (!first || !second) throw new Error("The built-in floor has ten tables");
+
   const moves = groupMoves({ id: first.id, x: first.x + 22, y: first.y }, [first, second], true);
   expect(moves.map(({ x, y }) => [x, y])).toEqual([
     [480, 180],
@@ -97,6 +98,7 @@ it("undoes and redoes each edit, and drops what an edit after an undo replaced",
 
   const wall = decorOf(floorPlan.addDecor({ type: "wall" }) ?? "");
   if (!wall) throw new Error("No wall was added");
+
   pushAdded("Mur", { tables: [], decor: [wall] });
   expect(history().canRedo()).toBe(false);
   history().undo();
@@ -129,6 +131,7 @@ it("leaves a table where guests have sat down since it was added", () => {
 it("takes a deletion back from the history or from the offer, once", () => {
   const table = tableOf("default-t1");
   if (!table) throw new Error("No table");
+
   const entry = removalOf("Suppression", { tables: [table], decor: [] });
   floorPlan.removeTable(table.id);
   const id = history().pushEntry(entry);

@@ -2,10 +2,10 @@ import { useState } from "react";
 import { deleteRoomConfirmText } from "@/floor/planTexts";
 import { tr } from "@/i18n";
 import type { GroupMove, NewDecor } from "@/tables/floor/editActions";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import type { Point } from "@/tables/floor/geometry";
 import { freeTableNames } from "@/tables/floor/roomLayouts";
 import type { DecorType, FloorDecor, FloorRoom, FloorTable } from "@/tables/store/floorData";
-import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import type { Confirm, Prompt } from "@/ui/dialogs";
 import { nameOfDecor } from "./editorCatalogue";
@@ -59,6 +59,7 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
     const id = floorPlan.addDecor(decor);
     const item = id === null ? undefined : decorOf(id);
     if (!item) return;
+
     pushAdded(label ?? tr("Ajouter {{p0}}", { p0: nameOfDecor(item) }), { tables: [], decor: [item] });
     selectNew("decorIds", item.id);
   };
@@ -75,6 +76,7 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
 
     handleAddTable: async () => {
       if (!room) return;
+
       const { tables } = store();
       const count = tables.filter(({ roomId }) => roomId === room.id).length;
       const [free = ""] = freeTableNames(tables, 1, count + 1);
@@ -84,6 +86,7 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
       ]);
       const name = values?.name?.trim();
       if (!name) return;
+
       const id = floorPlan.addTable({
         name,
         seats: Math.max(1, Math.trunc(Number(values?.seats)) || 4),
@@ -91,6 +94,7 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
       });
       const table = id === null ? undefined : tableOf(id);
       if (!table) return;
+
       pushAdded(tr("Ajouter {{p0}}", { p0: name }), { tables: [table], decor: [] });
       selectNew("tableIds", table.id);
     },
@@ -109,6 +113,7 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
       const tables = selection.tableIds.flatMap((id) => tableOf(duplicateTable(id) ?? "") ?? []);
       const decor = selection.decorIds.flatMap((id) => decorOf(duplicateDecor(id) ?? "") ?? []);
       if (tables.length + decor.length === 0) return;
+
       setSelection({ tableIds: tables.map(({ id }) => id), decorIds: decor.map(({ id }) => id) });
       pushAdded(tr("Dupliquer {{p0}} elements", { p0: tables.length + decor.length }), { tables, decor });
     },
@@ -118,12 +123,14 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
     handleRemoveTable: async (table: FloorTable) => {
       if (!(await confirm(tr("Supprimer la table"), tr("Supprimer la table {{p0}} ?", { p0: table.name }), "danger")))
         return;
+
       const entry = removalOf(tr("Suppression {{p0}}", { p0: table.name }), {
         tables: [tableOf(table.id) ?? table],
         decor: [],
       });
 
       if (!removeTables([table.id])) return;
+
       setSelection(NOTHING);
       showUndoWithHistory(tr("Table {{p0}} supprimee", { p0: table.name }), entry);
     },
@@ -144,11 +151,13 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
         !(await confirm(tr("Supprimer la salle"), deleteRoomConfirmText(ownTables().length), "danger"))
       )
         return;
+
       const id = floorPlan.currentFloorId(removed.id);
       const { rooms, decor } = store();
       const index = rooms.findIndex((each) => each.id === id);
       const copy = rooms[index];
       if (!copy) return;
+
       const tables = ownTables();
       const ownDecor = decor.filter(({ roomId }) => roomId === id);
       floorPlan.removeRoom(id);

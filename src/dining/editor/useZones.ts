@@ -1,9 +1,9 @@
 import { useCallback } from "react";
 import { uuid } from "@/core/lib/ids";
 import { tr } from "@/i18n";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { defaultZoneRect, roomSize } from "@/tables/floor/geometry";
 import type { FloorRoom, FloorZone } from "@/tables/store/floorData";
-import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import type { Confirm, Prompt } from "@/ui/dialogs";
 

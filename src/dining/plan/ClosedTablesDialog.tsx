@@ -1,4 +1,3 @@
-import { tableLabel } from "@/tables/tableName";
 import { TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { useStore } from "zustand";
@@ -6,6 +5,7 @@ import { coversWord, durationMinutes, formatMinutes } from "@/floor/planTexts";
 import { formatAmount, formatDayAndTime, tr } from "@/i18n";
 import type { ClosedTableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableLabel } from "@/tables/tableName";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, EmptyState, StatCard } from "@/ui/kit";
 

@@ -1,4 +1,3 @@
-import { tableLabel } from "@/tables/tableName";
 import { Minus, Plus } from "lucide-react";
 import { useState } from "react";
 import { currentTime } from "@/core/time/clock";
@@ -7,6 +6,7 @@ import { tr } from "@/i18n";
 import { UnpaidOrders } from "@/orders/detail/TableOrders";
 import type { OwedElsewhere } from "@/payments/credits/useOwedElsewhere";
 import type { TableReservation } from "@/tables/store/tableData";
+import { tableLabel } from "@/tables/tableName";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton, ToggleSwitch } from "@/ui/kit";
 import type { Reservation } from "../reservations/reservation";

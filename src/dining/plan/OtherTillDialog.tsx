@@ -30,6 +30,7 @@ export function OtherTillDialog({ table, query, onClose }: OtherTillDialogProps)
     setBusy(true);
     const address = await place.open();
     if (!isShown.current) return;
+
     setBusy(false);
     onClose();
     if (address) void navigate(address + query);

@@ -5,12 +5,12 @@ import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
-import { instantOf, wallClockOf } from "@/core/time";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
-import { readOtherTills } from "@/tables/otherTills/otherTills";
-import { saveTableViewMode } from "@/tables/store/tableViewMode";
+import { instantOf, wallClockOf } from "@/core/time";
 import { floorPlan } from "@/tables/floor/floorPlan";
+import { readOtherTills } from "@/tables/otherTills/otherTills";
 import { tableStore } from "@/tables/store/tableStore";
+import { saveTableViewMode } from "@/tables/store/tableViewMode";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { demoClient } from "../../../server/testing/demoClient";
@@ -179,6 +179,7 @@ it("leaves the evening's reservation alone when others eat there before", async 
   const now = new Date();
   const minutes = (instantOf(wallClockOf(now, timeZone).date, 1438, timeZone).getTime() - now.getTime()) / 60_000;
   if (minutes < 65) return;
+
   const id = expectGuests(minutes, "table-9");
   open();
   fireEvent.click(await screen.findByRole("button", { name: /^9.*Réservée/ }));

@@ -17,6 +17,7 @@ function whatBecameOf(guests: TableSession, { sessions, history }: Tables): Rese
   );
 
   if (now) return { tableId: now.tableId };
+
   const end = history.find(({ tableId, openedAt }) => tableId === guests.tableId && openedAt === guests.openedAt);
   // A table that was opened by mistake is still kept for whoever is expected there.
   return end && { status: end.itemCount > 0 ? "COMPLETED" : "CONFIRMED" };

@@ -1,7 +1,7 @@
-import { byTableName } from "@/tables/byTableName";
 import type { PlanBill } from "@/floor/canvas/TableCard";
 import { formatElapsed, isTableOverdue, OVERDUE_MS, reservationChipLabel } from "@/floor/planTexts";
 import { tr } from "@/i18n";
+import { byTableName } from "@/tables/byTableName";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { ClosedTableSession, TableSession } from "@/tables/store/tableData";
 import type { Reservation } from "../reservations/reservation";
@@ -84,6 +84,7 @@ export function buildTableStatusRows(
     const { id, name, seats } = table;
     const session = sessions[id];
     if (session) return { id, name, seats, ...sessionPart(session, now) };
+
     const reservation = reservationByTableId.get(id);
     const isSeated = reservation?.status === "SEATED";
     const since = isSeated ? undefined : closings.get(id);
@@ -105,6 +106,7 @@ export function buildTableStatusRows(
     };
     const bill = billOf(table);
     if (!bill) return free;
+
     const { statusSince: _closing, ...own } = free;
 
     return {

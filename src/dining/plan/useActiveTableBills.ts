@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { createQuestions } from "@/core/session/questions";
-import { fetchActiveTableBills } from "@/tables/sync/tableBills";
 import type { TableBill } from "@/tables/store/billData";
+import { fetchActiveTableBills } from "@/tables/sync/tableBills";
 
 const POLL_MS = 10_000;
 

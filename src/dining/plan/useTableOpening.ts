@@ -1,12 +1,12 @@
 import { useCallback, useState } from "react";
 import { useNavigate } from "react-router";
 import { reportError } from "@/core/errors/reportError";
-import { guardedNavigate } from "@/ui/unsaved";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import type { OtherTillsTable } from "@/tables/otherTills/otherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableReservation } from "@/tables/store/tableData";
-import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
+import { guardedNavigate } from "@/ui/unsaved";
 import { updateReservation } from "../reservations/reservationsClient";
 
 interface Elsewhere {
@@ -63,6 +63,7 @@ export function useTableOpening(
     }, []),
     confirm: (covers, reservation) => {
       if (!opened) return;
+
       const { openSession, sessions } = tableStore.getState();
       // The server may have given the table its id while the guests were counted.
       const id = floorPlan.currentFloorId(opened.id);

@@ -5,8 +5,8 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import { isSameJson } from "@/core/lib/json";
 import { currentTime } from "@/core/time/clock";
 import type { Reservation } from "../reservations/reservation";
-import { listGuests } from "./listGuests";
 import { watchReservations } from "../reservations/reservationsClient";
+import { listGuests } from "./listGuests";
 
 /** A plan stays on the screen all evening, while a colleague takes reservations on another till. */
 const ASK_AGAIN_MS = 60_000;
@@ -21,6 +21,7 @@ export function useTodayReservations(): readonly Reservation[] {
   const [reservations, setReservations] = useState<readonly Reservation[]>([]);
   useEffect(() => {
     if (!isOffered) return;
+
     let latest = 0;
 
     const ask = () => {

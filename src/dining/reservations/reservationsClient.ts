@@ -79,6 +79,7 @@ export async function listReservations(filter: ReservationFilter = {}): Promise<
     const { data } = await getClient().get<unknown>(PATH, { params: { ...filter } });
     const listed = asList(asRecord(data).data).map(reservationFromWire);
     if (!isOurs()) return { data: [], isLastSeen: false };
+
     const cached = readCache();
     const own = await waiting(cached);
     const known = new Set([...listed, ...own].map(({ id }) => id));

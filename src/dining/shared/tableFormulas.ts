@@ -4,12 +4,12 @@ import { businessStore } from "@/core/business/businessStore";
 import { currentTime } from "@/core/time/clock";
 import { type SavingsAlone, sharedDeals } from "@/pricing/billParts";
 import { betterBill } from "@/pricing/discountOrFormula";
-import { computeOrderFormulas, type CategoryIndex } from "@/pricing/formulas";
 import { EMPTY_FORMULA_RESULT, type Formula, type FormulaResult } from "@/pricing/formulaEngine";
+import { computeOrderFormulas, type CategoryIndex } from "@/pricing/formulas";
 import { formulasStore } from "@/pricing/formulasStore";
 import { catalogIndexes } from "@/register/formulas/catalogIndexes";
-import { computeSessionTotals, type SessionTotals } from "@/tables/rules/totals";
 import { tableDiscountAmount } from "@/tables/rules/sessionDiscounts";
+import { computeSessionTotals, type SessionTotals } from "@/tables/rules/totals";
 import type { TableDiscount, TableSession } from "@/tables/store/tableData";
 
 interface Deals {
@@ -30,6 +30,7 @@ export interface TableDeals extends FormulaResult {
 
 function dealsOn({ items, discount = null }: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): TableDeals {
   if (items.length === 0) return { ...EMPTY_FORMULA_RESULT, discount, isFormulaEqual: false, savingsAlone: () => [] };
+
   const full = items.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
 
   const dealsWith = (held: TableDiscount | null) => {
@@ -45,6 +46,7 @@ function dealsOn({ items, discount = null }: FormulaSession, { formulas, timeZon
   };
 
   if (!discount) return dealsWith(null);
+
   const { bill, isFormulaEqual } = betterBill(
     (hasDiscount) => dealsWith(hasDiscount ? discount : null),
     formulas,

@@ -13,8 +13,8 @@ import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { withSettledLines } from "./actions/moveTable";
 import type { LineRequest } from "./cart/TableLineRow";
-import { discountDishes } from "./discountDishes";
 import { type LineActionAnswer, LineActionDialog } from "./dialogs/LineActionDialog";
+import { discountDishes } from "./discountDishes";
 import { tableProduct } from "./useTableProducts";
 
 export interface LineDialogsProps {

@@ -11,13 +11,13 @@ import { transferTableLines } from "@/tables/server/moveLine";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/tableStatusSync";
+import { bareTableName, tableLabel, tableNameOf } from "@/tables/tableName";
 import type { Confirm } from "@/ui/dialogs";
 import { finishBooking } from "../settlement/service/bookTable";
 import { oneAtATime } from "../settlement/service/oneAtATime";
 import { dueAt } from "../settlement/service/payTable";
 import { cancelTable, deferTableAsUnpaid, summarizePendingLegs } from "./actions/closeTable";
 import { canMergeTables, mergeTables, transferTable, withSettledLines } from "./actions/moveTable";
-import { bareTableName, tableLabel, tableNameOf } from "@/tables/tableName";
 import { TableActionBar } from "./cart/TableActionBar";
 import { CloseTableDialog } from "./dialogs/CloseTableDialog";
 import { TableMoveDialog } from "./dialogs/TableMoveDialog";
@@ -67,12 +67,14 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
         ),
         "error",
       );
+
     const question = tr(
       "{{p0}} ont déjà été payés sur cette table. Rends cet argent au client avant d'annuler. L'as-tu rendu ?",
       { p0: formatMoney(legs.total) },
     );
 
     if (legs.total > 0 && !(await confirm(tr("Paiements déjà reçus"), question, "warning"))) return;
+
     if (await whileBusy(() => cancelTable(tableId))) void navigate("/tables");
   };
 
@@ -103,6 +105,7 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
     );
 
     if (!(await confirm(tr("Fusionner les tables"), question, "warning"))) return;
+
     const isMerged = await whileBusy(() => mergeTables(tableId, targetId));
     close();
     if (isMerged) void navigate(`/tables/${targetId}`, { replace: true });

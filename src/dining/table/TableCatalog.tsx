@@ -1,4 +1,3 @@
-import { tableLabel } from "@/tables/tableName";
 import { ChevronRight } from "lucide-react";
 import { memo } from "react";
 import { useNavigate } from "react-router";
@@ -7,6 +6,7 @@ import { tr, trPlural } from "@/i18n";
 import { CatalogPanel } from "@/register/catalog/panel/CatalogPanel";
 import { useCatalogView } from "@/register/catalog/useRegisterCatalog";
 import { useFormulaTiles } from "@/register/formulas/useFormulaTiles";
+import { tableLabel } from "@/tables/tableName";
 import { cn, ds } from "@/ui/kit";
 
 export interface TableCatalogProps {

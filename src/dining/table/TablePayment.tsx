@@ -58,6 +58,7 @@ function useMoneyOfOthers(tableId: string, guest: number, isAsked: boolean) {
     const { sessions, nameMoneyOfBill } = tableStore.getState();
     const amount = sessions[tableId] ? unnamedMoney(sessions[tableId]) : 0;
     if (amount === 0) return;
+
     const question = tr("{{p0}} ont été reçus pour cette table sur une autre caisse. En espèces ?", {
       p0: formatMoney(amount),
     });

@@ -1,4 +1,3 @@
-import { tableLabel } from "@/tables/tableName";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { useNavigate, useParams, useSearchParams } from "react-router";
 import { useStore } from "zustand";
@@ -21,11 +20,12 @@ import { tableStore } from "@/tables/store/tableStore";
 import { findExternalBillForTable, isServedElsewhere } from "@/tables/sync/externalBills";
 import { fetchActiveTableBills, reopenTableBills, requestTableBills } from "@/tables/sync/tableBills";
 import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
+import { tableLabel } from "@/tables/tableName";
 import { useConfirm } from "@/ui/dialogs";
+import { untilHandRests } from "@/ui/keyboard/untilHandRests";
 import { cn } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { useIsShown } from "@/ui/page/useIsShown";
-import { untilHandRests } from "@/ui/keyboard/untilHandRests";
 import { finishBooking } from "../settlement/service/bookTable";
 import { oneAtATime } from "../settlement/service/oneAtATime";
 import { useTableOpen } from "../settlement/service/openTables";
@@ -63,6 +63,7 @@ function useWaiterTable(tableId: string, isOpen: boolean) {
       const table = openedId.current === tableId ? undefined : tables.find(({ id }) => id === tableId);
       const bills = table ? await fetchActiveTableBills().catch(() => []) : [];
       if (isLeft || tableStore.getState().sessions[tableId]) return;
+
       const bill = table && findExternalBillForTable(bills, table, tables);
       if (bill && !isServedElsewhere(bill) && !trainingGuard()) adoptExternalBill(tableId, bill);
       else void navigate("/tables", { replace: true });
@@ -184,6 +185,7 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
   const openBill = useCallback(
     async () => {
       if (trainingGuard()) return;
+
       const { requestBill, sessions } = tableStore.getState();
       requestBill(tableId);
       void requestTableBills(sessions[tableId]?.externalBillIds ?? []);

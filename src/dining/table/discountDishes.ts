@@ -48,6 +48,7 @@ export async function discountDishes(
 ): Promise<boolean> {
   const session = tableStore.getState().sessions[tableId];
   if (!session) return false;
+
   const changes = session.items.flatMap((line) => {
     const asked = selection.find(({ id }) => id === line.id);
     return asked ? changesOf(line, asked.quantity, chosen, isOfLine) : [];

@@ -1,9 +1,9 @@
 import { vi } from "vitest";
 import type { BackEnd } from "@/core/testing/backEnd";
+import { COUNTER, KITCHEN } from "@/printing/testing/shell";
 import type { PayerLoyaltyChoice } from "@/tables/rules/paymentRecords";
 import { amountForSelection } from "@/tables/rules/totals";
 import type { PaymentLeg, PaymentSelectionEntry } from "@/tables/store/tableData";
-import { COUNTER, KITCHEN } from "@/printing/testing/shell";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 
@@ -123,6 +123,7 @@ export async function openTillPage(backEnd: BackEnd) {
       await readTableBill(id);
       const open = session(id);
       if (!open?.items.length) return { outcome: "refused", amount: 0 };
+
       const { totals, left } = pay.figuresOf(open);
       const selection = pay.wholeRest(open).filter(isChosen);
       const amount = left <= 0 ? left : amountForSelection(open, totals, selection).amount;

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
-import { formatMoney, tr } from "@/i18n";
 import { round2 } from "@/core/lib/money";
+import { formatMoney, tr } from "@/i18n";
 import { cn } from "@/ui/kit";
 import { DisplayImage } from "./DisplayImage";
 import type { CustomerDisplayItem } from "./displayState";

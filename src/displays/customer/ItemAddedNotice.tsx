@@ -12,6 +12,7 @@ interface ItemAddedNoticeProps {
 export function ItemAddedNotice({ item, compact }: ItemAddedNoticeProps) {
   const [failed, setFailed] = useState<string>();
   if (!item) return null;
+
   const { name, image, optionsLabel, price } = item;
 
   if (compact) {

@@ -115,6 +115,7 @@ function normalizeLoyalty({
 /** The cart as the till sent it; undefined for what is no cart. */
 export function normalizeDisplayState(payload: unknown): CustomerDisplayState | undefined {
   if (!isRecord(payload)) return undefined;
+
   const items = asList(payload.items).filter(isCustomerDisplayItem).map(toCustomerDisplayItem);
   const state: CustomerDisplayState = {
     items,
@@ -185,6 +186,7 @@ export function displaySummaryLines({
   creditNote,
 }: CustomerDisplayState): SummaryLine[] {
   if (subtotal === undefined) return [];
+
   const lines: SummaryLine[] = formulas.map(({ name, saving }) => ({
     label: tr("Formule {{p0}}", { p0: name }),
     amount: -saving,

@@ -31,10 +31,13 @@ const NOTHING_YET: DisplayMessages = {
 export function readDisplayMessage(message: unknown): Partial<DisplayMessages> {
   const preview = parsePreviewMessage(message);
   if (preview) return { preview: preview.product };
+
   const upsell = parseUpsellMessage(message);
   if (upsell) return { upsell: upsell.offer };
+
   const catalog = parseCatalogMessage(message);
   if (catalog) return { catalog };
+
   const data = normalizeDisplayState(message);
   return data ? { data } : {};
 }

@@ -10,6 +10,7 @@ const IDENTIFIER_KEY = "caisse_queue_board_id";
 function boardIdentifier(): string {
   const known = storage.get(IDENTIFIER_KEY);
   if (known) return known;
+
   const made = uuid();
   storage.set(IDENTIFIER_KEY, made);
   return made;

@@ -66,8 +66,10 @@ export function applyQueueEvent(
 ): QueueChange {
   const unchanged = { orders, chimes: false };
   if (!isRecord(payload)) return unchanged;
+
   const id = String(payload.id ?? payload.orderId ?? "");
   if (id === "") return unchanged;
+
   const known = orders.find((order) => order.id === id);
   const without = { orders: known ? orders.filter((order) => order !== known) : orders, chimes: false };
   const { status } = payload;

@@ -5,8 +5,8 @@ import { reportError } from "@/core/errors/reportError";
 import { asList, asRecord } from "@/core/lib/json";
 import { authStore } from "@/core/session/authStore";
 import { absoluteApiUrl } from "@/core/session/serverUrl";
-import { applyQueueEvent, mergeQueueAnswer, type QueueEvent, type QueueOrder, sweepCompleted } from "./queueOrders";
 import { announceQueueBoard } from "./queueHeartbeat";
+import { applyQueueEvent, mergeQueueAnswer, type QueueEvent, type QueueOrder, sweepCompleted } from "./queueOrders";
 
 const EVENTS: readonly QueueEvent[] = ["order:created", "order:updated", "order:refunded", "order:recalled"];
 const SWEEP_MS = 5000;
@@ -33,6 +33,7 @@ export function useQueueOrders(onReady: () => void): readonly QueueOrder[] | und
 
   useEffect(() => {
     if (!token) return;
+
     const server = absoluteApiUrl(apiUrl);
     const socket = io(server, {
       auth: { token },

@@ -1,6 +1,6 @@
 import { DoorOpen, Leaf } from "lucide-react";
-import type { FloorDecor } from "@/tables/store/floorData";
 import { tr } from "@/i18n";
+import type { FloorDecor } from "@/tables/store/floorData";
 
 const DECOR_FALLBACK_LABELS: Readonly<Record<string, string>> = { bar: "Bar", door: "Porte" };
 

@@ -1,9 +1,9 @@
 import { type CSSProperties, useEffect } from "react";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
+import { tr } from "@/i18n";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import type { FloorDecor, FloorRoom, FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
-import { floorPlan } from "@/tables/floor/floorPlan";
-import { tr } from "@/i18n";
 import { cn, EmptyState } from "@/ui/kit";
 import { SIDEWAYS_PHONE, useMediaQuery } from "@/ui/page/useMediaQuery";
 import { OVERVIEW_ROOM_ID, planSize, type Rect, roomRect } from "../geometry";

@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
 import { type PointerEvent, type ReactNode, useRef } from "react";
-import type { FloorRoom } from "@/tables/store/floorData";
 import { tr } from "@/i18n";
+import type { FloorRoom } from "@/tables/store/floorData";
 import { cn, ds } from "@/ui/kit";
 import { neighbourRoom } from "../geometry";
 
@@ -39,6 +39,7 @@ export function RoomSwipeNav({ rooms, currentRoomId, onChange, disabled = false,
     press.current = null;
     const step = from && isOn && swipeStep(event.clientX - from.x, event.clientY - from.y, event.timeStamp - from.at);
     if (!step) return;
+
     swiped.current = true;
     go(step);
   };

@@ -1,9 +1,9 @@
 import { Clock, MonitorSmartphone, TriangleAlert, Users } from "lucide-react";
 import { memo, type ReactNode } from "react";
+import { formatAmount, orUnknown, tr } from "@/i18n";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableDue } from "@/tables/tableDue";
-import { formatAmount, orUnknown, tr } from "@/i18n";
 import { useNow } from "@/ui/date/useNow";
 import { cn } from "@/ui/kit";
 import { formatElapsed, formatElapsedFigures, isTableOverdue, reservationChipLabel } from "../planTexts";

@@ -22,6 +22,7 @@ export function useFittedView(
   useLayoutEffect(() => {
     const element = ref.current;
     if (!element) return;
+
     // The observer calls back at once, and then whenever the size changes.
     const observer = new ResizeObserver(() => {
       // Not the bounding box: the dialog around it may still be growing into place.

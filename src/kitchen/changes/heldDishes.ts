@@ -1,5 +1,5 @@
-import { whileOpen } from "@/core/connection/openWork";
 import { isRetriableAdminError } from "@/core/adminQueue/adminMutations";
+import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
 import { askAdditions } from "@/core/http/client";
@@ -70,11 +70,13 @@ async function sendAndPrint(order: Order, itemId: string): Promise<Order | undef
   // Its time may have come, or a colleague have called for it, while this waited for its turn.
   const known = readActiveOrdersCache().find(({ id }) => id === order.id);
   if (known?.items.some(({ id, isHeld }) => id === itemId && !isHeld)) return known;
+
   const dish = order.items.find(({ id }) => id === itemId);
   const isOwed = dish && isInKitchen(order) && (await isPaperOurs({ ...order, items: [dish] }));
   const prints = isOwed && (await loadChangePrints().catch((error: unknown) => reportError("heldDishes:load", error)));
   if (!prints) return (await tellServer(order, itemId, false))?.order;
   if ((await linesCalledHere()).has(itemId)) return undefined;
+
   const said = { dishes: [{ productId: dish.menuItemId, name: dish.name }] };
   // An earlier change of this order whose paper is still owed keeps its place.
   const earlier = openChangeOf(order);

@@ -144,6 +144,7 @@ async function withOwnPaper<T>(
 export async function withKitchenPaper<T>(change: KitchenChange<T>, work: Work<T>): Promise<T> {
   if (change.orderIds.length === 0 || !deviceSettingsStore.getState().autoPrintKitchen) return work([]);
   if (!(await askAdditions())) return inChangesTurn(() => withOwnPaper(change, work));
+
   const result = await work([]);
   const taken = takeKitchenTickets();
   if (change.table) await taken;

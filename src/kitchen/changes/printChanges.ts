@@ -1,14 +1,14 @@
-import { supportsDirectPrinting } from "@/core/platform/platform";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { knowsAdditions } from "@/core/http/additions";
 import { wasSilent } from "@/core/http/health";
 import { changePaper, type CookedOrder, NOW, type PaperLine } from "@/core/kitchen/changePaper";
-import { onTicketOf, tableLeftSince } from "@/core/kitchen/ticketTable";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { ADDED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
+import { onTicketOf, tableLeftSince } from "@/core/kitchen/ticketTable";
 import { uuid } from "@/core/lib/ids";
 import { toast } from "@/core/notify/notifStore";
 import type { Order, OrderItem } from "@/core/orders/order";
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrders";
@@ -36,6 +36,7 @@ export function withWaits(order: Order, waits: readonly ChangedWait[] = []): Ord
     const index = untold.findIndex(({ productId, name }) => productId === item.menuItemId || name === item.name);
     const [wait] = item.isHeld && index >= 0 ? untold.splice(index, 1) : [];
     if (!wait) return item;
+
     const { productId: _productId, name: _name, ...when } = wait;
     return { ...item, ...when };
   });
@@ -78,6 +79,7 @@ function headOf({ after, said: { table } }: MadeChange): {
 } {
   if (table?.name)
     return { head: { kitchenTableName: table.name, displayOrderNumber: "", covers: table.covers }, label: table.name };
+
   const label = getDisplayOrderNumber(after);
   const number = firstTicketNumber(after.id) ?? label;
   // An allergy is for every dish of the order, and the first ticket is long gone from the pass.
@@ -106,6 +108,7 @@ export async function printKitchenModification(made: readonly MadeChange[]): Pro
   });
   const [first] = changes;
   if (!first) return;
+
   const { head, label } = headOf(first);
   const { source, serviceMode } = first.after;
   const id = `mod-${uuid()}`;
@@ -138,6 +141,7 @@ export async function printKitchenModification(made: readonly MadeChange[]): Pro
  */
 export async function printTakenBack(order: Order, itemIds: readonly string[] = []): Promise<void> {
   if (knowsAdditions() || !isInKitchen(order)) return;
+
   const isWhole = itemIds.length === 0;
   // The cooks have read already that the others go.
   const before = withoutTakenBack(order);
@@ -146,6 +150,7 @@ export async function printTakenBack(order: Order, itemIds: readonly string[] = 
   const after: Order = isWhole ? { ...before, status: "CANCELLED" } : withoutTakenBack(order);
   const change = { before, after, said: {} };
   if (supportsDirectPrinting() && hasKitchenPrinter()) return printKitchenModification([change]);
+
   if (getPrinterSettings().autoPrintKitchen && paperOf(change).length > 0)
     toast(tr("{{p0}} : modification à annoncer en cuisine", { p0: `#${getDisplayOrderNumber(order)}` }), "warning");
 }

@@ -8,14 +8,14 @@ import { fetchOrder } from "@/core/orders/service/orderService";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { claimPrint, kitchenPrintClaims, markKitchenPrintDone, takeUp } from "@/kitchen/queue/kitchenPrintClaims";
-import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { printKeptTicket, sayDelayed } from "@/kitchen/queue/kitchenRetries";
 import { keepTicket, newTicket, notePrinting } from "@/kitchen/queue/kitchenRetryQueue";
-import { giveUpTicket } from "@/kitchen/queue/ticketsToCheck";
 import { CLAIM_LIFE_MS, claimOrderTicket } from "@/kitchen/queue/orderTicketClaims";
+import { giveUpTicket } from "@/kitchen/queue/ticketsToCheck";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { readWaiterBillOf, shouldPrintOutsideOrder, tableTicketFromOutsideOrder } from "./outsideOrders";
 
 const PRINT_ATTEMPTS = 3;

@@ -1,13 +1,13 @@
 import { reportError } from "@/core/errors/reportError";
-import { tableLeftSince } from "@/core/kitchen/ticketTable";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
+import { tableLeftSince } from "@/core/kitchen/ticketTable";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
+import { readTableNote } from "@/core/orders/texts/tableNote";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { sessionOfOrder } from "@/tables/store/tableStore";
 import { fetchActiveTableBills, lastSeenBill } from "@/tables/sync/tableBills";
 import { tableOfOrder } from "@/tables/tableOfOrder";
-import { readTableNote } from "@/core/orders/texts/tableNote";
-import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 
 /** Orders that customers place without a till. Every till of the restaurant hears of them; one prints them. */
 export const OUTSIDE_ORDER_SOURCES: readonly string[] = ["TABLE_QR", "CLICK_COLLECT", "KIOSK", "DELIVERY"];
@@ -60,6 +60,7 @@ export async function ticketTablesAt(tableName: string): Promise<string | undefi
   try {
     const bill = (await fetchActiveTableBills()).find((each) => each.tableName === tableName);
     if (!bill?.events?.some(({ type }) => type === "TABLE_MOVED")) return undefined;
+
     const orders = await Promise.all(bill.orders.map(({ id }) => fetchOrder(id)));
     const names = orders.map(({ createdAt }) => tableLeftSince(createdAt, bill.events) ?? tableName);
     return names.every((name) => name === tableName) ? undefined : [...new Set(names)].join(", ");

@@ -1,18 +1,14 @@
 import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
+import { knowsAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
 import { isWorthRepeating } from "@/core/http/failures";
-import { knowsAdditions } from "@/core/http/additions";
 import { onTicketOf } from "@/core/kitchen/ticketTable";
 import { asList, asRecord, asText } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import type { OrderItem, OrderItemOption, ServiceMode } from "@/core/orders/order";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tr } from "@/i18n";
-import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { firstTicketNumber } from "@/kitchen/tickets/cooksOfOrder";
 import { linesCalledHere } from "@/kitchen/changes/queuedCalls";
-import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import {
   claimPrint,
   kitchenPrintClaims,
@@ -20,7 +16,7 @@ import {
   takeUp,
   waiterTicketId,
 } from "@/kitchen/queue/kitchenPrintClaims";
-import { ticketTablesAt } from "./outsideOrders";
+import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { printKeptTicket, printWaitingTicket } from "@/kitchen/queue/kitchenRetries";
 import { keepTicket, lateTicketsOf, newTicket, notePrinting } from "@/kitchen/queue/kitchenRetryQueue";
 import {
@@ -29,8 +25,12 @@ import {
   releaseKitchenClaim,
   TABLE_BILL_EVENTS_PATH,
 } from "@/kitchen/queue/waiterTicketClaims";
+import { firstTicketNumber } from "@/kitchen/tickets/cooksOfOrder";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { hasKitchenPrinter } from "@/settings/printers/printerRoles";
 import { tableLabel } from "@/tables/tableName";
+import { ticketTablesAt } from "./outsideOrders";
 
 /**
  * What the server has for the kitchen: orders of the waiter app, and from our back end every change of an order that
@@ -170,12 +170,15 @@ async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Ta
 
   try {
     if (!claim.ticket) throw new Error("The claim was granted without a ticket");
+
     const ticket = withFirstNumber(claim.ticket as WaiterKitchenTicket);
     // The time of a held dish came at the server, while this till could not reach it and called for the dish itself.
     const lines = ticket.lines.filter(({ calls }) => !calls || !calledHere.has(calls));
     if (lines.length === 0) return { printed: markKitchenPrintDone(ticketId) };
+
     const order = buildWaiterKitchenOrder(eventId, asText(claim.at) ?? new Date().toISOString(), { ...ticket, lines });
     if (printer.planKitchenTickets(order).length > 0) return { printed: printClaimed(eventId, order, printer) };
+
     await releaseKitchenClaim(eventId);
     return undefined;
   } catch (error) {

@@ -23,17 +23,21 @@ export async function dropCancelledTicket(ticket: KitchenRetryEntry): Promise<vo
   const calledOff = (dish: OrderItem): OrderItem[] => {
     if (!dish.orderId || !orderIds.includes(dish.orderId)) return [dish];
     if (printedRoutes.length === 0) return [];
+
     const places = [dish.menuItemId, ...(dish.choices ?? [])].flatMap((product) => out[product ?? ""] ?? []);
     if (places.length === 0) return [dish];
+
     const papers = Object.fromEntries(Object.entries(out).map(([product, at]) => [product, at.filter(Boolean)]));
     return places.some(Boolean) ? [{ ...dish, papers }] : [];
   };
 
   changeKitchenRetries((entry) => {
     if (entry.orderId === orderId) return undefined;
+
     const { token, copy } = inHand(entry);
     const isOurs = entry.owned || token;
     if (!isKnown || !isOurs || copy || !allows("loseDishes", entry)) return entry;
+
     const items = entry.order.items.flatMap(calledOff);
     // The page that is at its first try ends it.
     const isOver = items.length === 0 && entry.state.step !== "first try";

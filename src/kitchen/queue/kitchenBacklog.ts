@@ -116,8 +116,10 @@ function isReprintOf({ id }: KitchenOrder, waiting: KitchenRetryEntry | undefine
 export async function reprintKitchenTicket(order: KitchenOrder): Promise<void> {
   const printer = await getKitchenPrinter();
   if (!printer) return;
+
   const missing = missingOf(order);
   if (missing.waiting.length + missing.toCheck.length > 0) return printMissing(missing, printer);
+
   const waiting = readKitchenRetryQueue().find((entry) => ordersOfTicket(entry.order).every((id) => id === order.id));
   const toCheck = papersToCheckOf(order.id);
   const number = firstTicketNumber(order.id);

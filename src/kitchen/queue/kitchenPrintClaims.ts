@@ -15,6 +15,7 @@ const claimed = new Set<string>();
 export const kitchenPrintClaims = {
   claim(orderId: string): boolean {
     if (claimed.has(orderId)) return false;
+
     claimed.add(orderId);
     const [oldest] = claimed;
     if (claimed.size > MAX_CLAIMS && oldest !== undefined) claimed.delete(oldest);

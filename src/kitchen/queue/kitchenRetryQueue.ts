@@ -218,6 +218,7 @@ export function waitingBefore({ orderId }: Pick<KitchenRetryEntry, "orderId">): 
   const index = entries.findIndex((entry) => entry.orderId === orderId);
   const ticket = entries[index];
   if (!ticket) return [];
+
   const { label, order, restaurantId } = ticket;
   const earlier = entries.slice(0, index).filter((entry) => entry.restaurantId === restaurantId);
   return lateTicketsOf(label, ordersOfTicket(order), earlier);

@@ -49,6 +49,7 @@ export function missingOf(order: KitchenOrder): Missing {
     const orderIds = ordersOfTicket(paper.order);
     const isOwn = orderIds.includes(order.id);
     if (!isOwn && !isOfSameGuests(paper.order, order)) return [];
+
     const needed = isOwn && orderIds.length === 1 ? stillWanted(paper.order, order) : paper.order;
     return needed.items.length > 0 ? [{ ...paper, order: needed }] : [];
   };

@@ -37,6 +37,7 @@ export function printOwnTicket(
   return whilePrinting(order.id, async () => {
     const printer = await getKitchenPrinter();
     if (printer && printer.planKitchenTickets(order).length > 0) return printKeptTicket(order.id, printer, tries);
+
     // No printer of this till will ever take it: there is nothing to wait for.
     removeKitchenRetry(order.id);
     if (!printer) throw new Error(tr("Impression cuisine indisponible sur cette plateforme"));

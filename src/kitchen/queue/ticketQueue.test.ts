@@ -283,6 +283,7 @@ it("brings out what waits longest with the first ticket that its printer takes a
 it("brings out once what still waits for paper when the page is loaded anew, where the shell knows its tickets again", async () => {
   const { printer } = shell.shell;
   if (!printer) throw new Error("No printer");
+
   const known = new Map<string, ReturnType<typeof printer.print>>();
   let refill = () => {};
   const paper = new Promise<void>((resolve) => (refill = resolve));
@@ -474,6 +475,7 @@ it("brings out a change after the first ticket, though the printer comes back on
   const change = { ...order("63"), kitchenModification: true, items };
   const { printer } = shell.shell;
   if (!printer) throw new Error("No printer");
+
   shell.shell.printer = {
     ...printer,
     print: (payload) => printer.print(payload).finally(() => shell.setState(KITCHEN, "ok")),

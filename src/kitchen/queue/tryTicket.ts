@@ -66,6 +66,7 @@ async function printCopies(orderId: string, printer: KitchenPrinter): Promise<vo
   const entry = findKitchenRetry(orderId);
   // Somebody has taken note of it, or all of it was cancelled.
   if (!entry || entry.order.items.length === 0) return;
+
   const { order, printedRoutes } = entry;
   const printed = new Set(printedRoutes);
   const former = formerZones(entry);
@@ -116,6 +117,7 @@ export async function tryTicket(
   }
 
   if (!tokenOf(orderId)) return removeKitchenRetry(orderId);
+
   kitchenPrintClaims.claim(orderId);
   const told = markKitchenPrintDone(orderId);
   removeKitchenRetry(orderId);

@@ -2,9 +2,9 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine } from "@/tables/store/tableData";
-import { linesOf, type TableSendRequest } from "./tableSends";
 import { sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
 import { countPendingModifications, sendTableModifications } from "./tableChanges";
+import { linesOf, type TableSendRequest } from "./tableSends";
 
 /** What of a table still goes to the kitchen before these lines are paid, and what of them was kept for later. */
 export function partitionUnsentLines(

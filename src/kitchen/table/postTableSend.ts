@@ -13,8 +13,8 @@ import { reapplyTableFormulas } from "@/tables/server/tableDeals";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
-import { countPendingModifications, sendTableModifications } from "./tableChanges";
 import { pricesOf, tellNewPrices } from "./newPrices";
+import { countPendingModifications, sendTableModifications } from "./tableChanges";
 import { printTableKitchenTicket } from "./tableKitchenPrints";
 import { linesByNow, postTableOrder, sentQuantities, tableOrderInput } from "./tableOrder";
 import { keyOf, linesOf, type OpenSend, openUnits, tableOf, tableSends } from "./tableSends";
@@ -89,6 +89,7 @@ function afterFailure(send: OpenSend, error: unknown, isQuiet: boolean): void {
   console.error("[tableKitchen] send error", error);
   const isAwaited = isAnswerAwaited(error);
   if (isAwaited && isQuiet) return;
+
   const reason = apiErrorMessage(error, "");
   const failure = reason
     ? tr("Envoi en cuisine refusé : {{p0}}", { p0: reason })
@@ -101,6 +102,7 @@ function afterFailure(send: OpenSend, error: unknown, isQuiet: boolean): void {
   }
 
   if (isAwaited) return sayUnanswered(send, failure);
+
   notifStore.getState().addNotif(failure, "error");
   tableSends.drop(keyOf(send));
 }

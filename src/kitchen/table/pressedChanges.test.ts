@@ -12,12 +12,12 @@ import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { TableLine } from "@/tables/store/tableData";
-import { tableStore } from "@/tables/store/tableStore";
 import { loadTableData } from "@/tables/store/tableStorage";
+import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
-import { hasOpenTableSends } from "./tableSends";
 import { resumeTableSends, sendTableItemsToKitchen } from "./sendTableItems";
 import { discardLineChanges, sendTableModifications, stageLineCancel, stageLineOptions } from "./tableChanges";
+import { hasOpenTableSends } from "./tableSends";
 
 /** A waiter has pressed to send changes while no server answered, and is at another table since. */
 

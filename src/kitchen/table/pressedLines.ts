@@ -1,5 +1,5 @@
-import type { TableLine } from "@/tables/store/tableData";
 import { restBehind } from "@/tables/rules/sentLines";
+import type { TableLine } from "@/tables/store/tableData";
 import type { LeftSend } from "./tableSends";
 
 /** What goes to the kitchen when somebody sends lines of a table. Pure: `sendTableItems.ts` does it. */

@@ -10,8 +10,8 @@ import { joinOrderNotes } from "@/tables/rules/lines";
 import { finishOpenMoves } from "@/tables/server/moveLine";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { planPress, stillWanted, wantedInstead } from "./pressedLines";
 import { postTableSend, sayUnanswered, startInKitchen } from "./postTableSend";
+import { planPress, stillWanted, wantedInstead } from "./pressedLines";
 import { resumeTableChanges } from "./tableChanges";
 import {
   guestsAt,

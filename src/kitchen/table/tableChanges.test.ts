@@ -194,6 +194,7 @@ it("takes a change back when it is undone, and changes at once what the kitchen 
 it("sends what is left before a payment, unless it was kept for later", async () => {
   const [held, open] = store().addLinesToTable(T1, [{ ...FRITES, isHeld: true }, FRITES]);
   if (!held || !open) throw new Error("nothing added");
+
   expect(partitionUnsentLines(lines(), [open.id]).heldInPayment).toEqual([]);
   expect(await flushTableChanges({ ...table, paidItemIds: "all" })).toBe(false);
   expect(messages()).toEqual(["Articles « Plus tard » pas encore envoyés en cuisine : envoie-les avant d'encaisser."]);

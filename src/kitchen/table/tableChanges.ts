@@ -8,6 +8,7 @@ import { fetchOrder } from "@/core/orders/service/orderService";
 import { authStore } from "@/core/session/authStore";
 import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
+import { type KitchenChange, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { isChangePressed, unpaidQuantity } from "@/tables/rules/lines";
 import { sameOptionSet } from "@/tables/rules/sentLines";
 import { visitOf } from "@/tables/rules/sessions";
@@ -19,9 +20,8 @@ import { replaceTableLine } from "@/tables/server/replaceLine";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
-import { type KitchenChange, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
-import { guestsAt, linesOf, tableOf, tablesWithPressedChanges } from "./tableSends";
 import { tellNewPrices } from "./newPrices";
+import { guestsAt, linesOf, tableOf, tablesWithPressedChanges } from "./tableSends";
 import { endRefusedChange, tellRefusedChange } from "./toldSends";
 
 /**
@@ -51,6 +51,7 @@ export function discardLineChanges(tableId: string, lineId: string): void {
   const { setItemPendingOptions, setItemPendingCancel } = tableStore.getState();
   setItemPendingOptions(tableId, lineId, null);
   if (!isCancellationKnown(tableId, lineId)) return;
+
   setItemPendingCancel(tableId, lineId, null);
   endRefusedChange(lineId);
 }
@@ -133,6 +134,7 @@ async function sendOptionChanges(sending: Sending): Promise<number> {
     const tableId = sending.place();
     const { pendingOptions } = line;
     if (!pendingOptions?.isPressed || unpaidQuantity(line) <= 0) continue;
+
     const { selectedOptions, basePrice } = pendingOptions;
 
     try {
@@ -175,6 +177,7 @@ async function sendOptionChanges(sending: Sending): Promise<number> {
       const isColleagues = goOnFromColleague(tableId, line, error);
       leaveToPerson(sending, line);
       if (isColleagues) continue;
+
       reportError("tableModifications:send", error);
       toast(tr("Modification de {{p0}} refusée par le serveur : elle reste en attente.", { p0: line.name }), "error");
     }
@@ -233,6 +236,7 @@ async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<n
     reportError("tableModifications:send", error);
     sending.isUnanswered = isDoneLater(error);
     if (sending.isUnanswered) return 0;
+
     for (const line of sending.begun.filter(isChangePressed)) leaveToPerson(sending, line);
     toast(tr("Erreur lors de l'envoi en cuisine"), "error");
     return 0;
@@ -251,6 +255,7 @@ async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<n
   }
 
   if (count === 0) return 0;
+
   const done = tr("{{p0}} modification(s) envoyée(s) en cuisine", { p0: count });
   toast(isQuiet ? `${tableLabel(tableNameOf(place()) ?? "")} : ${done}` : done, "success", {
     link: `/tables/${place()}`,
@@ -266,6 +271,7 @@ globalThis.addEventListener?.("pagehide", clear);
 function sendInTurn(tableId: string, isQuiet = false): Promise<number> {
   const session = tableStore.getState().sessions[tableId];
   if (!session) return Promise.resolve(0);
+
   const guests = visitOf(session);
   const place = () => tableOf({ tableId, visitId: guests, items: session.items });
 
@@ -285,6 +291,7 @@ const presses = new Map<string, Promise<number>>();
  */
 export function sendTableModifications(tableId: string): Promise<number> {
   if (trainingGuard()) return Promise.resolve(0);
+
   const guests = guestsAt(tableId);
   const pressed = linesOf(tableId).map(({ id, sent }) => sent && setPressed(tableId, id, true));
   const running = pressed.includes(true) ? undefined : presses.get(guests);

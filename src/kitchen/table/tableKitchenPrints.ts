@@ -1,14 +1,14 @@
-import { supportsDirectPrinting } from "@/core/platform/platform";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { tr } from "@/i18n";
-import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { getPrinterSettings } from "@/settings/printers/printerRoles";
-import { planKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
 import { doubtedTicket, printOwnTicket } from "@/kitchen/queue/printTicket";
 import { giveUpTicket } from "@/kitchen/queue/ticketsToCheck";
-import { tableLabel } from "@/tables/tableName";
+import { planKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { printErrorText } from "@/printing/service/printResult";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
+import { tableLabel } from "@/tables/tableName";
 
 /**
  * Prints an order in the kitchen when this till does that by itself. Never fails: whoever is there is told. A ticket

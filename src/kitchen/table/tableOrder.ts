@@ -4,17 +4,17 @@ import { numberOfDay } from "@/core/business/displayOrderNumber";
 import { knowsAdditions } from "@/core/http/additions";
 import { retry } from "@/core/lib/retry";
 import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem } from "@/core/orders/order";
-import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
 import { readUnpaidOrders } from "@/core/orders/service/orderCaches";
+import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
 import { createOrder } from "@/core/orders/service/orderService";
 import { tableNote } from "@/core/orders/texts/tableNote";
 import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
 import { customerOrderFields } from "@/tables/rules/customer";
 import { joinOrderNotes } from "@/tables/rules/lines";
+import { unpaidOrderIds } from "@/tables/rules/money";
 import { isPreparedAlike } from "@/tables/rules/orderLines";
 import { isSameDish, type SentQuantity } from "@/tables/rules/sentLines";
-import { unpaidOrderIds } from "@/tables/rules/money";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { isNoResponseError, KITCHEN_SEND_MAX_ATTEMPTS } from "./kitchenSendKey";
@@ -132,6 +132,7 @@ export function sentQuantities(
     const ordered = { ...dishOrdered(line, asked, answered), isHeld: asked?.isHeld ?? false };
 
     if (!answered) return { id: line.id, quantity: line.quantity, ordered, orderedAt };
+
     const { id: backendLineId, unitPrice: price, lineDiscount } = answered;
 
     return {

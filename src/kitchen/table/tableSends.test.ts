@@ -12,7 +12,6 @@ import { visitOf } from "@/tables/rules/sessions";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
-import { hasOpenTableSends, openSends } from "./tableSends";
 import {
   awaitTableSends,
   keepSendsWhileTyping,
@@ -20,6 +19,7 @@ import {
   sendTableItemsToKitchen,
   settleTableSends,
 } from "./sendTableItems";
+import { hasOpenTableSends, openSends } from "./tableSends";
 
 let backEnd: BackEnd;
 /** How long the answer to an order takes. */
@@ -700,6 +700,7 @@ it("has a dish cooked once that two windows of the till send at the same moment"
   ]);
 
   if (!token || !user) throw new Error("nobody is signed in");
+
   otherAuth.getState().setAuth(token, user, "");
   otherTables.getState().addItem(T1, { menuItemId: "curry", name: "Curry", price: 15.9 });
   const items = otherTables.getState().sessions[T1]?.items ?? [];

@@ -1,15 +1,15 @@
+import { isRecord } from "@/core/lib/json";
 /**
  * What a table sends to the kitchen, from the press until the kitchen has begun: one list on the device, so that the
  * next page, or another window, goes on with it. `docs/kitchen.md` shows the whole way.
  */
 import { storedRecords } from "@/core/lib/storedRecords";
-import { isRecord } from "@/core/lib/json";
 import { signedInRestaurant } from "@/core/session/authStore";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { keepTableWhile } from "@/tables/otherTills/tellTables";
 import { isChangePressed } from "@/tables/rules/lines";
 import { visitOf } from "@/tables/rules/sessions";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
-import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { buildKitchenIdempotencyKey } from "./kitchenSendKey";
 

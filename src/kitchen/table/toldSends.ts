@@ -35,6 +35,7 @@ function tell(): void {
   const waiting = known.filter((send) => !isTold(send) || tableWaiting(send));
   // Comes back here.
   if (waiting.length < known.length) return void tableSends.write(waiting);
+
   const told = waiting.filter(isTold).filter(({ failure }) => failure);
   for (const { about } of notifs)
     if (about?.startsWith(ABOUT) && !told.some((send) => ABOUT + keyOf(send) === about)) settleNotif(about);
@@ -44,6 +45,7 @@ function tell(): void {
     const tableId = tableWaiting(send) ?? "";
     const link = `/tables/${tableId}`;
     if (notifs.some((notif) => notif.about === about && notif.link === link)) continue;
+
     const message = `${tableLabel(tableNameOf(tableId) ?? "")} : ${send.failure}`;
     addNotif(message, "error", { about, concerns: tableId, link, onClosed: () => noteRead(send) });
   }

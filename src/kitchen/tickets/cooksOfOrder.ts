@@ -152,6 +152,7 @@ export function noteTimes({ id, items }: Pick<Order, "id" | "items">, since: str
     const former = timed.find((dish) => dish.lineId === lineId);
     const isKnown = former !== undefined && former.since === since && former.minutes === minutes;
     if (isKnown || (isHeld && !wanted)) continue;
+
     if (former) timed = timed.filter((dish) => dish !== former);
     if (minutes) timed = [...timed, { lineId, productId, minutes, toldAt: Date.now(), since }];
   }

@@ -3,20 +3,20 @@ import { changePaper } from "@/core/kitchen/changePaper";
 import type { Combo, MenuCategory } from "@/core/menu/menu";
 import { writeMenuCache } from "@/core/menu/menuCaches";
 import { notifStore } from "@/core/notify/notifStore";
+import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import type { DesktopShell } from "@/core/platform/desktopShell";
 import { i18n } from "@/i18n";
-import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
-import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
-import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import type { PrintPayload } from "@/printing/model/printPayload";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
-import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { printKitchenModification } from "@/kitchen/changes/printChanges";
 import { buildWaiterKitchenOrder, ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
+import { autoPrintKitchenTicket, printTableKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import type { PrintPayload } from "@/printing/model/printPayload";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { printKitchenTestTicket, printKitchenTickets } from "./kitchenJobs";
 import { createPrintedCopySet, planKitchenTickets, printedCopyKeys, routeKitchenTickets } from "./kitchenPlanner";
-import { autoPrintKitchenTicket, printTableKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
 
 const category = (id: string, productIds: string[], children: unknown[] = []) => ({
   id,

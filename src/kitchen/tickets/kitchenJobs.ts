@@ -1,11 +1,17 @@
-import { supportsDirectPrinting } from "@/core/platform/platform";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { uuid } from "@/core/lib/ids";
 import { toast } from "@/core/notify/notifStore";
-import { tr } from "@/i18n";
 import { getDesktopShell } from "@/core/platform/desktopShell";
+import { supportsDirectPrinting } from "@/core/platform/platform";
+import { tr } from "@/i18n";
+import type { HandedCopy } from "@/kitchen/queue/kitchenRetryQueue";
+import { askToCheckTicket, keepMissingPapers, type PapersToCheck, sayToCheck } from "@/kitchen/queue/ticketsToCheck";
 import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
+import { sendPrintPayload } from "@/printing/service/printBridge";
+import { requirePrinterPath } from "@/printing/service/printerPath";
+import { isPrintMaybeSent, printErrorText, requireSuccess } from "@/printing/service/printResult";
 import { getPrinterSettings, labelPerItemForPrinter } from "@/settings/printers/printerRoles";
+import { tableLabel } from "@/tables/tableName";
 import { type KitchenPaper, notePapers } from "./cooksOfOrder";
 import { buildKitchenPayload } from "./kitchenPayload";
 import {
@@ -15,13 +21,6 @@ import {
   printedCopyKeys,
   withPrinterOfToday,
 } from "./kitchenPlanner";
-import { sendPrintPayload } from "@/printing/service/printBridge";
-
-import type { HandedCopy } from "@/kitchen/queue/kitchenRetryQueue";
-import { askToCheckTicket, keepMissingPapers, type PapersToCheck, sayToCheck } from "@/kitchen/queue/ticketsToCheck";
-import { tableLabel } from "@/tables/tableName";
-import { requirePrinterPath } from "@/printing/service/printerPath";
-import { isPrintMaybeSent, printErrorText, requireSuccess } from "@/printing/service/printResult";
 
 /** What the queue knows of a ticket that is not printed for the first time, and what it hears of this try. */
 export interface PrintRun {
@@ -45,6 +44,7 @@ export async function printKitchenTicket(
   paper?: Partial<HandedCopy>,
 ): Promise<void> {
   if (!supportsDirectPrinting()) throw new Error(tr("Impression cuisine indisponible sur cette plateforme"));
+
   const printerPath = requirePrinterPath(path, "cuisine");
   const { receiptCustomization, kitchenReceiptCustomization, kitchenPrinterRoutes } = getPrinterSettings();
   const labelPerItem = labelPerItemForPrinter(kitchenPrinterRoutes, printerPath);
@@ -226,8 +226,10 @@ export async function printKitchenTickets(
   run: PrintRun = {},
 ): Promise<void> {
   if (path) return printKitchenTicket(order, path);
+
   const jobs = planKitchenTickets(order, run.zones);
   if (jobs.length === 0) throw new Error(tr("Aucune imprimante cuisine configuree pour cette commande"));
+
   const keys = printedCopyKeys(jobs);
   const papers = run.zones ? jobs.map(withPrinterOfToday) : jobs;
   const copies = await printCopies(papers, printed, run, keys);

@@ -1,13 +1,13 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { HELD_OPTION } from "@/core/kitchen/heldWords";
+import { REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import { asText } from "@/core/lib/json";
 import type { OrderItem } from "@/core/orders/order";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
-import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 import { printedOptions } from "@/printing/model/orderAmounts";
 import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges";
 import type { KitchenChangeKind, PrintPayload } from "@/printing/model/printPayload";
+import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 
 /** What a ticket of changes holds: dishes to prepare otherwise, dishes to leave, or both. */
 export function kitchenChangeKinds(lines: ReadonlyArray<{ name: string }>): KitchenChangeKind[] {

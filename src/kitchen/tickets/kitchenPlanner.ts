@@ -1,5 +1,5 @@
-import type { Combo, MenuCategory } from "@/core/menu/menu";
 import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
+import type { Combo, MenuCategory } from "@/core/menu/menu";
 import { type FormerCategory, readCombosCache, readFormerCategories, readMenuCache } from "@/core/menu/menuCaches";
 import type { OrderItem, OrderItemOption, PaperPlace } from "@/core/orders/order";
 import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
@@ -169,6 +169,7 @@ function shareLine(
   /** A remark helps each cook; a dish that two of them read would be made twice. */
   const reads = (cook: Cook, option: OrderItemOption): boolean => {
     if (isRemark(option)) return true;
+
     const own = makersOf(option.productId);
     if (cook === "main" || own.includes(cook)) return own.includes(cook);
     // What belongs to no zone, such as sauces and cooking, is for the main kitchen, or else goes with the dish.

@@ -10,9 +10,9 @@ import { amountToPay } from "@/core/orders/owedFor";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
 import { withDueAndPlace } from "@/payments/credits/withDue";
-import { useConfirm } from "@/ui/dialogs";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { isPaymentMethodEnabled } from "@/settings/device/tillPreferences";
+import { useConfirm } from "@/ui/dialogs";
 import { keepAim } from "@/ui/keyboard";
 import { ErrorRetry, POSButton } from "@/ui/kit";
 import { dragWords } from "@/ui/page/dragWords";
@@ -88,6 +88,7 @@ function ConfirmAll({ orders }: { orders: readonly Order[] }) {
     setRunning(false);
     if (!owed)
       return toast(tr("Acompte inconnu : la commande pourra être encaissée dès que le serveur aura répondu."), "error");
+
     const chosen = owed.filter((order) => takerOf(order).isFree);
     const total = formatMoney(chosen.reduce((sum, order) => sum + amountToPay(order), 0));
     const question = trPlural(
@@ -98,6 +99,7 @@ function ConfirmAll({ orders }: { orders: readonly Order[] }) {
     );
 
     if (chosen.length === 0 || !(await confirm(tr("Tout confirmer"), question, "warning"))) return;
+
     setRunning(true);
     const { failedCount } = await confirmSequentially(chosen, (order) =>
       onlyOnce(order.id, () => ordersStore.getState().confirmOrder(order, "COUNTER")),

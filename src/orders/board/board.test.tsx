@@ -197,6 +197,7 @@ it("confirms all that await their payment, and rejects one in its panel", async 
   );
 
   if (!first || !second || !third) throw new Error("No orders");
+
   await open();
   await waitFor(() => column("Attente paiement").getByRole("button", card(first)));
   press(column("Attente paiement").getByRole("button", card(first)));
@@ -226,6 +227,7 @@ it("leaves the next order open when the papers of the one before come out", asyn
   );
 
   if (!first || !second) throw new Error("No orders");
+
   await open();
   press(await screen.findByRole("button", card(first)));
   const panel = () => within(screen.getByRole("complementary", { name: "Details de la commande" }));

@@ -13,6 +13,7 @@ import { AmountChanged } from "../ordersStore";
 /** Charges the card for an order that awaits its payment, and books it. True once both are done. */
 export async function retryCard(order: Order): Promise<boolean> {
   if (trainingGuard()) return false;
+
   const status = await refreshTpeStatus();
 
   if (!isIntegratedCardReady(status)) {

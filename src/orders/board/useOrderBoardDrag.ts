@@ -54,6 +54,7 @@ function previewOf(active: Active, over: Over | null): DragPreview | undefined {
   const columnUnder = over ? parseBoardColumnId(String(over.id)) : undefined;
   const targetColumn = isCardPlace(hovered) ? hovered.column : columnUnder;
   if (!isCardPlace(card) || !targetColumn) return undefined;
+
   const overOrderId = isCardPlace(hovered) && hovered.orderId !== card.orderId ? hovered.orderId : undefined;
   return { orderId: card.orderId, sourceColumn: card.column, targetColumn, overOrderId };
 }
@@ -83,9 +84,11 @@ export function useOrderBoardDrag(columns: OrderColumns, setColumnOrder: Dispatc
 
   const moveToColumn = async ({ orderId, targetColumn, overOrderId }: DragPreview) => {
     if (moving.has(orderId)) return;
+
     const { orders, advanceStatus, revertStatus } = ordersStore.getState();
     const order = orders.find(({ id }) => id === orderId);
     if (!order) return;
+
     const action = boardDropAction(order.status, targetColumn);
 
     if (!action) {
@@ -96,6 +99,7 @@ export function useOrderBoardDrag(columns: OrderColumns, setColumnOrder: Dispatc
     }
 
     if (trainingGuard()) return;
+
     moving.add(orderId);
 
     try {

@@ -31,6 +31,7 @@ function tellDeposit(order: Order): void {
 export function CancelOrder({ order, onReject, onCancel, isBeingPaid }: CancelOrderProps) {
   const { confirm, dialog } = useConfirm();
   if (!onReject && !onCancel) return null;
+
   const title = onReject ? tr("Rejeter la commande") : tr("Annuler la commande");
 
   const end = async () => {

@@ -107,6 +107,7 @@ export function GivingBack({ order, selected, onRefund, mayCredit, keepPanel, on
   useKeptPanel(keepPanel, note !== null);
   // Of an order that is given back whole, its code is still to be read.
   if (!onRefund && !mayCredit && !note) return null;
+
   const amount = formatMoney(creditableAmount(order, selected));
   const isPartial = isPartialSelection(selected, order.items.length);
 

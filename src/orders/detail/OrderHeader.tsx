@@ -2,11 +2,11 @@ import { X } from "lucide-react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { orderStatusBorderClass } from "@/core/business/orderStatus";
 import type { Order } from "@/core/orders/order";
+import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { formatTime, tr } from "@/i18n";
 import { tableLabel } from "@/tables/tableName";
 import { tableOfOrder } from "@/tables/tableOfOrder";
 import { cn, ds } from "@/ui/kit";
-import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { paidWays } from "../paidWays";
 import { OrderStatusBadge } from "./OrderStatusBadge";
 

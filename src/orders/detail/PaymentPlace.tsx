@@ -14,6 +14,7 @@ export function PaymentPlace({ payAt, onClose }: { payAt: PayAt; onClose: () => 
     const address = await open();
     setOpening(false);
     if (!address) return;
+
     window.location.hash = `#${address}`;
     onClose();
   };

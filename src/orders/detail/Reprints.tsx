@@ -1,22 +1,22 @@
-import { isPaid } from "@/core/orders/orderActs";
-import { isNativeShell, supportsDirectPrinting } from "@/core/platform/platform";
 import { Printer } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
+import { isPaid } from "@/core/orders/orderActs";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { usePermissions } from "@/core/permissions/usePermissions";
+import { isNativeShell, supportsDirectPrinting } from "@/core/platform/platform";
 import { tr } from "@/i18n";
+import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrders";
+import { kitchenBacklogStore, reprintKitchenTicket } from "@/kitchen/queue/kitchenBacklog";
+import { hasMissingPaper } from "@/kitchen/queue/missingPapers";
+import { withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrinterCount } from "@/settings/printers/knownPrinters";
 import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
 import { POSButton } from "@/ui/kit";
-import { kitchenBacklogStore, reprintKitchenTicket } from "@/kitchen/queue/kitchenBacklog";
-import { hasMissingPaper } from "@/kitchen/queue/missingPapers";
-import { withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
-import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { withKnownWay } from "../paidWays";
 import { ReceiptEmail } from "./ReceiptEmail";
 

@@ -53,9 +53,11 @@ export function UnpaidOrders({ owed, shownId, onShow = showInHistory }: UnpaidOr
   const here = useStore(tableStore, ({ sessions }) => sessions[guests?.tableId ?? ""]);
   const dueHere = here ? tableDue(here) : 0;
   if (!guests) return null;
+
   const theirs = guests.orders.filter(({ id }) => id !== shownId);
   const apart = owed.flatMap((table) => (table === guests ? [] : table.orders));
   if (theirs.length + apart.length === 0 && dueHere === 0) return null;
+
   const p0 = tableLabel(guests.tableName);
 
   const debt = (order: Order) => (

@@ -29,6 +29,7 @@ beforeAll(async () => {
   await signIn(COMPTOIR.members[0]?.email, demoPassword());
   const [deal] = formulasOf(new Date().toISOString());
   if (!deal) throw new Error("the demo has deals");
+
   const course = (...productIds: string[]) => ({
     role: "COMPONENT" as const,
     name: "",

@@ -1,7 +1,7 @@
-import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
+import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";

@@ -2,12 +2,12 @@ import { Banknote, CreditCard, type LucideIcon, ReceiptText, Wallet } from "luci
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
 import type { Order } from "@/core/orders/order";
-import { formatAmount, formatDayAndTime, formatTime, tr } from "@/i18n";
-import { table, tableFrame } from "@/ui/tables/tableStyles";
-import { orderSourceBadge } from "@/printing/model/orderBadges";
-import { cn, ds, EmptyState } from "@/ui/kit";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { balanceOf } from "@/core/orders/owedFor";
+import { formatAmount, formatDayAndTime, formatTime, tr } from "@/i18n";
+import { orderSourceBadge } from "@/printing/model/orderBadges";
+import { cn, ds, EmptyState } from "@/ui/kit";
+import { table, tableFrame } from "@/ui/tables/tableStyles";
 import { OrderStatusBadge } from "../detail/OrderStatusBadge";
 import { isToday } from "./today";
 

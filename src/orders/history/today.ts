@@ -1,5 +1,5 @@
-import type { Order } from "@/core/orders/order";
 import { round2 } from "@/core/lib/money";
+import type { Order } from "@/core/orders/order";
 import { isMoneyTaken } from "@/core/orders/orderActs";
 import { balanceOf } from "@/core/orders/owedFor";
 import { currentTime } from "@/core/time/clock";

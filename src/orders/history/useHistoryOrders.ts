@@ -62,6 +62,7 @@ export function useHistoryOrders() {
     const settle = (answered?: OrderPage) => {
       stopListening();
       if (load.signal.aborted) return;
+
       // The server may have answered before it changed what was heard meanwhile.
       const shown = answered && { ...answered, orders: heard.reduce(withNews, answered.orders) };
       // A page that could not come leaves the one before.

@@ -28,6 +28,7 @@ export function usePullToRefresh(refresh: () => Promise<void>) {
   useEffect(() => {
     const element = list.current;
     if (!element) return undefined;
+
     let startY: number | undefined;
     let isArmed = false;
 
@@ -38,6 +39,7 @@ export function usePullToRefresh(refresh: () => Promise<void>) {
 
     const onMove = (event: TouchEvent) => {
       if (startY === undefined) return;
+
       const pull = Math.min(MAX_PULL, Math.max(0, ((event.touches[0]?.clientY ?? startY) - startY) * PULL_RATIO));
       if (pull > 0 && event.cancelable) event.preventDefault();
       const wasArmed = isArmed;

@@ -1,6 +1,6 @@
 import { tr } from "@/i18n";
-import { cn, ds } from "@/ui/kit";
 import type { CreditNote } from "@/payments/credits/creditNotes";
+import { cn, ds } from "@/ui/kit";
 import { isExpired } from "./creditNoteFigures";
 
 export function CreditNoteStatusBadge({ note }: { note: Pick<CreditNote, "status" | "expiresAt"> }) {

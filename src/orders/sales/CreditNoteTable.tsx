@@ -3,10 +3,10 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { notifStore } from "@/core/notify/notifStore";
 import { copyText } from "@/core/platform/copyText";
 import { dateLocale, formatAmount, tr } from "@/i18n";
-import { cn, ds, EmptyState } from "@/ui/kit";
 import type { CreditNote } from "@/payments/credits/creditNotes";
-import { CreditNoteStatusBadge } from "./CreditNoteStatusBadge";
+import { cn, ds, EmptyState } from "@/ui/kit";
 import { SalesTable } from "@/ui/tables/SalesTable";
+import { CreditNoteStatusBadge } from "./CreditNoteStatusBadge";
 
 const dateText = (moment: string): string => new Date(moment).toLocaleDateString(dateLocale());
 const numberText = (orderNumber: string): string => `#${getDisplayOrderNumber({ orderNumber })}`;

@@ -1,15 +1,15 @@
 import { useState } from "react";
 import { notifStore } from "@/core/notify/notifStore";
 import { formatMoney, tr } from "@/i18n";
-import { ErrorRetry, SearchInput, SegmentButton } from "@/ui/kit";
 import { type CreditNoteStatus, listCreditNotes } from "@/payments/credits/creditNotes";
+import { ErrorRetry, SearchInput, SegmentButton } from "@/ui/kit";
 import { loadFailureText } from "@/ui/page/loadFailureText";
 import { useLoaded } from "@/ui/page/useLoaded";
-import { creditNoteFigures, matchesNote } from "./creditNoteFigures";
-import { CreditNoteTable } from "./CreditNoteTable";
 import { PageSteps } from "@/ui/tables/PageSteps";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
+import { creditNoteFigures, matchesNote } from "./creditNoteFigures";
+import { CreditNoteTable } from "./CreditNoteTable";
 
 const PAGE_SIZE = 30;
 /** The indicators look at the first notes of each status; nobody has more of them. */

@@ -1,5 +1,5 @@
-import { textFinder } from "@/core/lib/text";
 import { round2 } from "@/core/lib/money";
+import { textFinder } from "@/core/lib/text";
 import type { CreditNote } from "@/payments/credits/creditNotes";
 
 const MONTH_MS = 30 * 86_400_000;

@@ -17,8 +17,8 @@ import { dateLocale, formatAmount, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
-import { traceEntryFacts, type TraceFacts } from "./traceFacts";
 import { noteTracedBalance } from "./tracedBalance";
+import { traceEntryFacts, type TraceFacts } from "./traceFacts";
 
 const LOOKS: Readonly<Record<TraceFacts["family"], readonly [icon: LucideIcon, className: string]>> = {
   created: [CirclePlus, "bg-action/10 text-action-text"],

@@ -67,6 +67,7 @@ function amountOf(
 
 function discountNote({ removed, discountType, discountValue, scope }: JsonRecord): string | undefined {
   if (removed) return tr("retirée");
+
   const value = countable(discountValue);
   const isLineOffered = discountType === "percent" && scope === "line" && value !== undefined && value >= 100;
   if (discountType === "free" || isLineOffered) return tr("offert");
@@ -91,6 +92,7 @@ export function traceEntryNote(entry: TraceEntry, detail: JsonRecord): string | 
   if (action === "ITEM_MOVED") return label && `→ ${label}`;
   if (action === "TABLE_MOVED" || action === "TABLES_MERGED") return fromTo(label);
   if (LABELLED.includes(action)) return label;
+
   const toTable = cleanText(detail.toTable);
   if (action === "ORDER_ITEM_MOVED") return toTable && `→ ${tr("Table {{p0}}", { p0: toTable })}`;
   return action === "DISCOUNT_APPLIED" ? discountNote(detail) : undefined;

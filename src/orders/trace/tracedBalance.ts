@@ -1,5 +1,5 @@
-import { round2 } from "@/core/lib/money";
 import { toNumber } from "@/core/lib/json";
+import { round2 } from "@/core/lib/money";
 import { keepBalance, keptBalance } from "@/core/orders/keptBalances";
 import type { Order } from "@/core/orders/order";
 import { isPaid } from "@/core/orders/orderActs";

@@ -1,19 +1,19 @@
 import { useId, useState } from "react";
 import { useStore } from "zustand";
-import { apiErrorMessage } from "@/core/http/serverMessages";
 import { OutcomeUnknown } from "@/core/http/doOnce";
 import { mayHaveBeenDone } from "@/core/http/failures";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { leftToPay, owedFor } from "@/core/orders/owedFor";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { cn, ds, POSButton } from "@/ui/kit";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { createDeposit, getDeposits, refundDeposit } from "@/payments/credits/deposits";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { cn, ds, POSButton } from "@/ui/kit";
 import { maxDepositFor, parseDepositAmount } from "./unpaidFigures";
 
 /** Takes cash in advance on an order, or gives it back. */

@@ -3,16 +3,16 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vite
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
+import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { getDeviceId } from "@/core/session/device";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
-import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { ordersOf, saleOf } from "@/core/testing/tillWindow";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney } from "@/i18n";
 import * as drawer from "@/payments/collect/drawer";
 import { createDeposit, depositsStore, getDeposits } from "@/payments/credits/deposits";
-import { ordersOf, saleOf } from "@/core/testing/tillWindow";
 import { ApiError } from "../../../server/kernel/errors";
 import { kinds } from "../../../server/model";
 import { ordersStore } from "../ordersStore";

@@ -22,8 +22,10 @@ export const tenderAmount = (tender: Tender, total: number): number => (tender =
 
 export function pressCashKey(tender: Tender, key: CashKey): Tender {
   if (key === "←") return tender === null ? "" : tender.slice(0, -1);
+
   const text = tender ?? "";
   if (key === ".") return text.includes(".") ? tender : `${text}.`;
+
   const typed = text + key;
   const isRefused = /\.\d{3,}$/.test(typed) || Number(typed) > MAX_AMOUNT;
   return isRefused ? tender : typed;

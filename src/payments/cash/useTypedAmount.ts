@@ -29,6 +29,7 @@ export function useTypedAmount<Amount extends string | null>(
       const begun = press(nothing);
       const continued = press(latest.current);
       if (begun === undefined || continued === undefined) return false;
+
       put(!isTyping.current && Number(begun) > 0 ? begun : continued);
       isTyping.current = true;
       return true;

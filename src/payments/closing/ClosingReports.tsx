@@ -8,8 +8,8 @@ import { ds, POSButton } from "@/ui/kit";
 import { DownloadStatus } from "@/ui/page/DownloadStatus";
 import { SalesSummaryBlock } from "../session/SalesSummaryBlock";
 import { ClosingMessage } from "./ClosingMessage";
-import { CashDifferenceRow, type ReportRow, ReportRows } from "./ReportRows";
 import { OpenTills, useOtherOpenTills } from "./OpenTills";
+import { CashDifferenceRow, type ReportRow, ReportRows } from "./ReportRows";
 import type { CashClosing } from "./useCashClosing";
 
 const body = "min-h-0 flex-1 space-y-4 overflow-y-auto overscroll-contain px-5 py-4";
@@ -75,6 +75,7 @@ export function ZReportView({
   const { can } = usePermissions();
   const openTills = useOtherOpenTills();
   if (!report) return null;
+
   // On paper only French fiscal law asks for it; whoever closes wants to see it everywhere.
   const total = resolveZGrandTotal(report, closing.grandTotal, true);
   const [isExporting, isPrinting] = [closing.isRunning("export"), closing.isRunning("printZ")];

@@ -2,18 +2,18 @@ import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { closeCashSession, fetchFiscalGrandTotal, fetchXReport } from "@/core/cash/cashService";
 import type { OpenTill } from "@/core/cash/openTills";
-import { downloadFiscalExport } from "@/payments/fiscal/fiscalDownloads";
 import type { GrandTotal, XReport, ZReport } from "@/core/cash/reports";
-import { reportError } from "@/core/errors/reportError";
 import { ConnectionStore, isServerSilent } from "@/core/connection/connectionStore";
 import { probeServerReachable } from "@/core/connection/serverSilence";
+import { reportError } from "@/core/errors/reportError";
 import { mayHaveBeenDone } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toNumber } from "@/core/lib/json";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatDayAndTime, formatMoney, tr } from "@/i18n";
-import { useDownload } from "@/ui/page/useDownload";
+import { downloadFiscalExport } from "@/payments/fiscal/fiscalDownloads";
 import { printXReport, printZReport } from "@/printing/service/reportPrints";
+import { useDownload } from "@/ui/page/useDownload";
 import { type CashSession, cashSessionStore } from "../session/cashSessionStore";
 import { ticketPrintFailureText } from "../session/cashTexts";
 import { sendUnsentMoney, unfinishedPayments } from "./unsentMoney";
@@ -96,6 +96,7 @@ export function useCashClosing(otherTill?: OpenTill) {
   const readXReport = async (): Promise<XReport | undefined> => {
     const current = otherTill ? openSession : await cashSessionStore.getState().syncCurrentSession();
     if (!current) return undefined;
+
     const report = (await fetchXReport(current.openedAt, current.serverSessionId)).xReport;
     setXReport(report);
     return report;
@@ -152,19 +153,23 @@ export function useCashClosing(otherTill?: OpenTill) {
   const findProblem = async (): Promise<string | undefined> => {
     if (isServerSilent() || !(await probeServerReachable())) return awayText();
     if (otherTill) return undefined;
+
     const unsent = await sendUnsentMoney();
     if (!ConnectionStore.getState().isServerReachable) return awayText();
     if (unsent <= knownUnsent) return undefined;
+
     setKnownUnsent(unsent);
     return missingText(unsent);
   };
 
   const close = async () => {
     if (!session || trainingGuard()) return;
+
     setMessage("");
     setBusy(true);
     const problem = await findProblem().finally(() => setBusy(false));
     if (problem) return setMessage(problem);
+
     setClosedSession(session);
     const counted = Number(floatText) || 0;
 

@@ -2,10 +2,10 @@ import { Banknote, CreditCard } from "lucide-react";
 import { useStore } from "zustand";
 import { round2 } from "@/core/lib/money";
 import { currencySymbol, formatMoney, tr } from "@/i18n";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
+import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
-import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { useToldTotal } from "./useToldTotal";
 
 const COMPLEMENTS = ["CASH", "CARD"] as const;

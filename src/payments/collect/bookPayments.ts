@@ -14,8 +14,8 @@ import { collectOrderAdjustment, fetchOrder } from "@/core/orders/service/orderS
 import { confirmCounterPayment, unansweredConfirmations } from "@/core/payments/counterPayments";
 import { isMeansRefused, isOrderAlreadyConfirmed, isOrderNotReady } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
-import { containsCards } from "./inHand/chargeRest";
 import { type Booking, type OrderPayment, type Taken, termsOf } from "./collection";
+import { containsCards } from "./inHand/chargeRest";
 import { keepCard } from "./inHand/moneyInHand";
 import { paymentLinesFor } from "./paymentDetails";
 
@@ -41,6 +41,7 @@ export function unpaidProblemText({
 function otherPaymentProblem({ details, method }: OrderPayment, order: Order): string | undefined {
   const { paymentMethod, paymentLines: lines } = order;
   if (!details?.tpeTransactionId || !paymentMethod) return undefined;
+
   // A plain server may have booked this very payment, and only names its method.
   const isSameWay = paymentMethod === method;
   const way = { method: paymentMethod, lines };
@@ -185,6 +186,7 @@ const isRefusedAsCancelled = async ({ order }: OrderPayment, error: unknown): Pr
 async function bookPayment(payment: OrderPayment, attempts: number): Promise<Booking> {
   const { order, method, details, balance } = payment;
   if (balance !== undefined) return bookBalance(payment, balance, attempts);
+
   const tries: Tries = { wasUnpaid: await isSeenUnpaid(payment), isJustLost: false };
   const confirm = () =>
     whileServerAnswers((signal) => confirmCounterPayment(order.id, method, details, termsOf(payment), signal)).catch(

@@ -1,9 +1,9 @@
 import { onConnection } from "@/core/connection/openWork";
-import { uuid } from "@/core/lib/ids";
-import { withWindowLock } from "@/core/lib/windowLock";
 import { knowsAdditions } from "@/core/http/additions";
 import { readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { uuid } from "@/core/lib/ids";
+import { withWindowLock } from "@/core/lib/windowLock";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
@@ -14,16 +14,16 @@ import { amountChangedText } from "@/core/payments/paymentRules";
 import { signedInRestaurant } from "@/core/session/authStore";
 import { formatMoney, tr } from "@/i18n";
 import { transactionOf } from "../terminal/tpePayment";
-import { withPartsBeside } from "./inHand/besideCard";
 import { awaitCharge, chargeCard } from "./card/chargeCard";
-import { withoutPaid } from "./inHand/chargeRest";
 import { type Collection, isAbout, type OrderPayment, type Outcome, paidBookings, termsOf } from "./collection";
+import { withPartsBeside } from "./inHand/besideCard";
+import { withoutPaid } from "./inHand/chargeRest";
 import { followMoneyInHand } from "./inHand/endMoneyInHand";
 import { allMoneyInHand, keepReceived } from "./inHand/moneyInHand";
+import { tellCardAgain } from "./messages/tellTrouble";
 import { changeOpen, forgetOpen, isKnownToPeopleOnly, openChargeById, openCharges } from "./openCollections";
 import { bookNoted, end, settle } from "./settle";
 import { isUnderWay, lockOf, noteTaken, whileTaking } from "./taking";
-import { tellCardAgain } from "./messages/tellTrouble";
 
 export interface NewCollection<Work> extends Pick<Collection<Work>, "collector" | "work" | "payments"> {
   cardAmount?: number;
@@ -38,6 +38,7 @@ export interface NewCollection<Work> extends Pick<Collection<Work>, "collector" 
 async function takeOver({ payments, collector, work }: Collection): Promise<Outcome | null> {
   const earlier = openCharges().find((charge) => payments.some(({ order }) => isAbout(charge, order.id)));
   if (!earlier) return null;
+
   const { id } = earlier;
   if (isUnderWay(id)) return { state: "unknown" };
 
@@ -47,8 +48,10 @@ async function takeOver({ payments, collector, work }: Collection): Promise<Outc
       const taken = openChargeById(id);
       // Another window has just ended it.
       if (!taken) return null;
+
       const result = await awaitCharge(taken);
       if (!result || transactionOf(result)) return settle(taken, result);
+
       forgetOpen(id);
       return null;
     }),

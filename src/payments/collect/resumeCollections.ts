@@ -99,6 +99,7 @@ async function paidOf({ payments }: OpenBooking): Promise<OrderPayment[]> {
 async function endIfBooked(id: string): Promise<EarlierPayment> {
   const booking = leftBookings().find((left) => left.id === id);
   if (!booking) return "ended";
+
   let paid: OrderPayment[];
 
   try {
@@ -116,6 +117,7 @@ async function endIfBooked(id: string): Promise<EarlierPayment> {
   // Asked for in the same words, the server answers as it would have answered the page that was closed.
   const bookings = await bookPayments(paid, 1);
   if (bookings.some(isSilent)) return "open";
+
   forgetOpen(id);
   await end({ ...booking, earlier: { ...booking.earlier } }, { state: "booked", bookings });
   return "ended";

@@ -47,8 +47,10 @@ export async function end(collection: Collection, outcome: Outcome): Promise<Out
  */
 export function cookWhileSilent(collection: Collection, outcome: Outcome, cook: (order: Order) => void): void {
   if (collection.isCooked || outcome.state !== "booked" || !outcome.transaction) return;
+
   const silent = outcome.bookings.filter(isSilent);
   if (silent.length === 0) return;
+
   for (const { order } of silent) cook(order);
   changeOpen(collection.id, { isCooked: true });
 }
@@ -91,6 +93,7 @@ export async function bookNoted(collection: Collection, attempts?: number): Prom
   const book = async () => ({ state: "booked" as const, bookings: await bookPayments(payments, attempts) });
   // A change's balance is asked for by its own dialog, and a table keeps its own notes.
   if (!collectorOf(collection) || payments.some(({ balance }) => balance !== undefined)) return book();
+
   for (const { order } of payments) forgetBookingsOf(order.id);
   rememberOpen({ ...collection, step: "booking", since: Date.now() });
   const outcome = await book();

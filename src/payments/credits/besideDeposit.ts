@@ -31,10 +31,12 @@ export async function besideDeposit(payment: RestPayment): Promise<RestPayment> 
   const { deposit } = owedFor(order);
   const parts = details?.payments;
   if (knowsAdditions() || method !== "MIXED" || deposit === 0 || !parts) return payment;
+
   const beside = parts.filter((part) => part.method !== "CASH");
   const cash = round2(sumOf(parts) - sumOf(beside));
   if (beside.length === 0) return { order, method: "CASH" };
   if (cash === 0) return { order, method: "COUNTER" };
+
   // A page that is closed now leaves it to the next one: see `getDeposits`.
   keepReceived(order.id, parts);
   const onOrder = await createDeposit(order.id, cash, [], deposit);

@@ -115,6 +115,7 @@ export interface GivenBackBefore {
 /** The same, if a try to give something back got no answer. Nothing when all is known. */
 export async function givenBackUnseen(body: NewCreditNote): Promise<GivenBackBefore | null> {
   if (!isBookedOtherwise(aboutGivenBack(body.orderId), NOTES, body)) return null;
+
   const [{ data }, order] = await Promise.all([
     getClient().get<unknown>(NOTES, { params: { orderId: body.orderId } }),
     fetchOrder(body.orderId),

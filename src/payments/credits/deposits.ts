@@ -1,6 +1,6 @@
 import { createStore } from "zustand/vanilla";
-import { reportError } from "@/core/errors/reportError";
 import { replayAdminMutations, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
@@ -76,6 +76,7 @@ let question: { orderIds: Set<string>; answer: Promise<Deposits> } | undefined;
 /** Each card of a screen asks for its own order: what is asked for in one moment is one question. */
 export function getDeposits(orderIds: readonly string[]): Promise<Deposits> {
   if (orderIds.length === 0) return Promise.resolve({});
+
   const asked = question?.orderIds ?? new Set<string>();
   for (const id of orderIds) asked.add(id);
 

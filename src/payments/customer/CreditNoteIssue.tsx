@@ -39,6 +39,7 @@ export function CreditNoteIssue({
 
   const find = async () => {
     if (!search.trim() || busy) return;
+
     setBusy("searching");
     setError(null);
     setDraft(null);
@@ -68,6 +69,7 @@ export function CreditNoteIssue({
 
   const create = async () => {
     if (!draft?.reason.trim() || busy) return;
+
     const amount = readDecimal(draft.amount);
 
     if (!(Number.isFinite(amount) && amount > 0)) {
@@ -77,12 +79,14 @@ export function CreditNoteIssue({
 
     // A credit note is money that the restaurant owes, also when somebody was only practising.
     if (trainingGuard()) return;
+
     setBusy("creating");
     setError(null);
 
     try {
       const note = await issue({ orderId: draft.order.id, amount, reason: draft.reason.trim() });
       if (!note) return;
+
       setCreated(note);
       setDraft(null);
       setOrders([]);

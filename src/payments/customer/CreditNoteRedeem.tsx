@@ -45,6 +45,7 @@ export function CreditNoteRedeem({ code, onCodeChange, onApply, onClose }: Credi
 
   const validate = async () => {
     if (!code.trim() || busy) return;
+
     setBusy("checking");
     setError(null);
     const outcome = await check(code.trim());
@@ -55,6 +56,7 @@ export function CreditNoteRedeem({ code, onCodeChange, onApply, onClose }: Credi
 
   const apply = async () => {
     if (!note || busy) return;
+
     setBusy("applying");
     setError(null);
     const isTaken = await Promise.resolve()

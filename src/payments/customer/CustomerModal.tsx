@@ -1,6 +1,6 @@
-import { tr } from "@/i18n";
-import type { CustomerRef } from "@/customers/records";
 import { CustomerPicker } from "@/customers/picker/CustomerPicker";
+import type { CustomerRef } from "@/customers/records";
+import { tr } from "@/i18n";
 import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { guardedNavigate } from "@/ui/unsaved";
 

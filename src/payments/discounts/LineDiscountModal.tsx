@@ -5,8 +5,8 @@ import type { LineDiscount } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
-import { DiscountEntryFields } from "./DiscountEntryFields";
 import { entryOf, offeredTypes, readEntry } from "./discountEntry";
+import { DiscountEntryFields } from "./DiscountEntryFields";
 import { QuantityStepper } from "./QuantityStepper";
 import { useLineDiscountRights } from "./useLineDiscountRights";
 

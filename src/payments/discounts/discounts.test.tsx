@@ -4,8 +4,8 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
-import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { SALES_RULES_DEFAULTS } from "@/pricing/salesRules/salesRules";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { LineDiscountModal, type LineDiscountModalProps } from "./LineDiscountModal";
 import { OrderDiscountModal, type OrderDiscountModalProps } from "./OrderDiscountModal";
 

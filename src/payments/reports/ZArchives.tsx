@@ -8,9 +8,9 @@ import { notifStore } from "@/core/notify/notifStore";
 import { dateLocale, formatMoney, tr } from "@/i18n";
 import { printZReport } from "@/printing/service/reportPrints";
 import { ds, Panel, SegmentButton } from "@/ui/kit";
+import { useLoaded } from "@/ui/page/useLoaded";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { reprintCashClosure } from "../session/cashClosures";
-import { useLoaded } from "@/ui/page/useLoaded";
 
 const levels = (): Array<[ZLevel, string]> => [
   ["SESSION", tr("Sessions")],

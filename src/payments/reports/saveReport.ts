@@ -15,6 +15,7 @@ export async function saveReport(
   const name = reportFileName(report, start, end, format);
   if (format === "csv") return saveOrShareFile(name, reportCsv(report));
   if (format === "html") return saveOrShareFile(name, reportHtml(report), "text/html");
+
   const { data } = await getClient().post<ArrayBuffer>(
     "/api/admin/exports/xlsx",
     { fileName: name.replace(/\.xlsx$/, ""), sheets: reportSheets(report) },

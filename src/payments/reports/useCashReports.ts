@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
+import { businessStore } from "@/core/business/businessStore";
 import { createPeriodClosure, fetchPeriodReport } from "@/core/cash/cashService";
 import type { PeriodReport } from "@/core/cash/reports";
-import { businessStore } from "@/core/business/businessStore";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { currentTime } from "@/core/time/clock";
@@ -99,6 +99,7 @@ export function useCashReports() {
       const current = isSelected(report, selection) ? report : await load();
       if (!current) return;
       if (!canBeFrozen(current)) return toast(tr("Aucun Z de session valide sur cette periode"), "info");
+
       const { report: frozen, existing } = await createPeriodClosure({ level, ...boundsOf(range) });
       show(selection, frozen);
       toast(existing ? tr("Z deja fige pour cette periode") : tr("Z periode fige et archive"), "success");

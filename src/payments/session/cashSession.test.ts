@@ -10,9 +10,9 @@ import {
 import { CASH_SESSION_KEY } from "@/core/cash/openedAt";
 import { parseZReport } from "@/core/cash/reports";
 import { authStore } from "@/core/session/authStore";
-import { compareClocks } from "@/core/time/clock";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { compareClocks } from "@/core/time/clock";
 import { reprintCashClosure } from "./cashClosures";
 import { cashSessionStore } from "./cashSessionStore";
 import { formatMovementReason, ticketPrintFailureText } from "./cashTexts";

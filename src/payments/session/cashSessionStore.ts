@@ -7,8 +7,8 @@ import {
 } from "@/core/cash/cashService";
 import { CASH_SESSION_KEY } from "@/core/cash/openedAt";
 import type { ZReport } from "@/core/cash/reports";
-import { failedAnswer } from "@/core/http/failures";
 import { sendDeviceHeartbeat } from "@/core/device/heartbeat";
+import { failedAnswer } from "@/core/http/failures";
 import { isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { authStore, hasSession, signedInRestaurant } from "@/core/session/authStore";

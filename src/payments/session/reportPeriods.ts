@@ -46,6 +46,7 @@ export function quickPeriodRange(
 ): LocalRange {
   if (preset === "today" || preset === "yesterday")
     return wholeDays(...getPresetRange(preset, now, timeZone, dayStartMinutes));
+
   const { date, minutes } = wallClockOf(now, timeZone);
   const end = `${date}T${minutesToTime(minutes)}`;
   if (preset === "custom") return [end, end];
@@ -62,6 +63,7 @@ export function zLevelPeriodRange(
 ): LocalRange {
   const today = businessDateOf(now, timeZone, dayStartMinutes);
   if (level === "DAILY") return wholeDays(today, today);
+
   const [year = 0, month = 1] = today.split("-").map(Number);
   const months = MONTHS[level] ?? 12;
   const first = month - 1 - ((month - 1) % months);

@@ -3,8 +3,8 @@ import type { ReactNode } from "react";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import type { RecordedPayment } from "./splitPayment";
 import { SPLIT_METHOD_ICONS, SPLIT_PAYMENT_METHOD_LABELS, type SplitMethod } from "./splitMethods";
+import type { RecordedPayment } from "./splitPayment";
 
 /** One payment: its means and its amount. */
 export function PaymentRow({ payment, children }: { payment: PaymentLine; children?: ReactNode }) {

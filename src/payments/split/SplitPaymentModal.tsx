@@ -8,8 +8,8 @@ import { RecordedPaymentsList } from "./RecordedPaymentsList";
 import { SplitAmountPanel } from "./SplitAmountPanel";
 import { SplitItemsSection } from "./SplitItemsSection";
 import type { SplitMethod } from "./splitMethods";
-import { sumOf } from "./splitPayment";
 import { SplitPartPanel } from "./SplitPartPanel";
+import { sumOf } from "./splitPayment";
 import { type SplitPaymentInput, useSplitPayment } from "./useSplitPayment";
 
 export interface SplitPaymentModalProps extends SplitPaymentInput {

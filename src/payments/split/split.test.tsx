@@ -2,12 +2,12 @@ import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-li
 import fc from "fast-check";
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { round2 } from "@/core/lib/money";
-import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { notifStore } from "@/core/notify/notifStore";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { CashCalculatorModal } from "../cash/CashCalculatorModal";
 import { type CashKey, pressCashKey, quickNotes, type Tender } from "../cash/cashTender";
-import { SplitPaymentModal, type SplitPaymentModalProps } from "./SplitPaymentModal";
 import { equalPart, personSubtotal } from "./splitPayment";
+import { SplitPaymentModal, type SplitPaymentModalProps } from "./SplitPaymentModal";
 
 afterEach(cleanup);
 
@@ -203,6 +203,7 @@ describe("a split payment that is closed", () => {
     close();
     expect(onCancel).not.toHaveBeenCalled();
     if (name === "Escape" || name === "a tap beside it") return expect(screen.queryByRole("alertdialog")).toBeNull();
+
     expect(screen.getByRole("alertdialog").textContent).toMatch(/13,00.€ déjà reçus/);
     tap("Continuer le paiement");
     await waitFor(() => expect(screen.queryByRole("alertdialog")).toBeNull());

@@ -81,11 +81,13 @@ export function personSubtotal({
   selection,
 }: SharedBill): number {
   if (selectedUnits(selection) === 0) return 0;
+
   const lines = items.map((item) => ({ ...item, id: item.cartId, amount: costOf(item) }));
   const all = Object.fromEntries(items.map(({ cartId, quantity }) => [cartId, quantity]));
   // What is left when everybody has taken theirs is the last part.
   const worths = worthOfParts(lines, deals, [...paid, selection, all]);
   if (!isMoney(worths.at(-1) ?? 0)) return remaining;
+
   // The order in which guests pay must not decide which way half a cent falls.
   const worth = round2(worths.reduce((sum, part) => sum + part, 0));
   return shareOf({ lines, deals, savingsAlone, paid, left: remaining, ratio: total / worth }, selection);

@@ -120,6 +120,7 @@ export function useSplitPayment(input: SplitPaymentInput) {
   const subtotalOf = () => {
     if (!hasSelection) return 0;
     if (isPayNow && selectionAmount) return selectionAmount(selection);
+
     const openTip = paid > 0 ? 0 : tip;
     const ofDishes = personSubtotal({
       items: cartItems,
@@ -261,6 +262,7 @@ export function useSplitPayment(input: SplitPaymentInput) {
 
     payPart: (method: SplitMethod) => {
       if (isCharging || isBlocked(method) || subtotal <= 0 || !isPartValid) return;
+
       const taken = [...legs, { method, amount: legAmount(method) }];
 
       if (!isMoney(subtotal - sumOf(taken))) {

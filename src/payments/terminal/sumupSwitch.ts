@@ -18,6 +18,7 @@ export async function sumupPaymentSwitch(
 ): Promise<TpePaymentResult> {
   if (!isNativePlatform()) return refusedPayment(tr("SumUp Bluetooth disponible uniquement sur tablette Android"));
   if (!(await isSumupAvailable())) return refusedPayment(tr("Application SumUp introuvable sur cette tablette"));
+
   const answer = await requireNativePlugin("KeloTpe").sumupPaymentSwitch({
     amountCents: request.amount,
     currency: request.currency ?? getCurrency(),

@@ -22,6 +22,7 @@ export async function getTpeStatus(): Promise<TpeStatus> {
   const { data } = await getClient().get<unknown>("/api/admin/tpe/status");
   const result = tpeStatusSchema.safeParse(asRecord(data).data);
   if (!result.success) throw new Error(`Statut TPE invalide: ${describeIssues(result.error)}`);
+
   const { message } = result.data;
   return message ? { ...result.data, message: tr(message) } : result.data;
 }

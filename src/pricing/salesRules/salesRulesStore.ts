@@ -46,6 +46,7 @@ export const salesRulesStore = createStore<SalesRulesState>()((set) => {
       // Read days ago, the others may have been changed at another till since: a plain server takes them whole.
       const now = readSalesRules((await getClient().get(URL)).data);
       if (!isHere()) return false;
+
       const { data } = await getClient().put(URL, withStart({ ...now, ...changes }, now));
       unsent = unsent.filter((other) => other !== changes);
       if (isHere()) receive(data);

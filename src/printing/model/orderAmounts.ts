@@ -3,9 +3,9 @@ import { formatDiscountLabel } from "@/core/orders/discount";
 import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
 import type { LoyaltyResult } from "@/core/payments/loyaltyResult";
 import { currencySymbol, tr } from "@/i18n";
+import { type VatTotals, vatBreakdownTotals } from "@/pricing/vat";
 import { itemBasePrice } from "./itemBasePrice";
 import type { PrintItem, PrintOption } from "./printPayload";
-import { type VatTotals, vatBreakdownTotals } from "@/pricing/vat";
 
 /** An order with what only its receipt says. */
 export type ReceiptOrder = Order & {
@@ -109,6 +109,7 @@ export const isOfflineSale = ({ paymentStatus }: Pick<Order, "paymentStatus">): 
  */
 export function withTipApart<T extends Order>(order: T): T {
   if (!isOfflineSale(order)) return order;
+
   const { subtotal, tax } = orderVat(order);
   const due = round2(subtotal + tax);
   const tip = round2(order.totalAmount - due);

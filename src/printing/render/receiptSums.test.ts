@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { round2 } from "@/core/lib/money";
 import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
+import { RECEIPT_LAYOUT_DEFAULTS } from "@/settings/receipts/layouts";
+import { COMPTOIR } from "../../../server/demo/signIn";
 import { demoClient } from "../../../server/testing/demoClient";
 import { startTestServer, type TestServer } from "../../../server/testing/testServer";
-import { COMPTOIR } from "../../../server/demo/signIn";
-import { RECEIPT_LAYOUT_DEFAULTS } from "@/settings/receipts/layouts";
 import type { ReceiptOrder } from "../model/orderAmounts";
 import { resolveReceiptTip } from "../model/receiptTip";
 import { buildReceiptPayload } from "../service/receiptPayload";

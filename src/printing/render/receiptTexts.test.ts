@@ -1,11 +1,11 @@
 import { describe, expect, it } from "vitest";
+import { vatBreakdownTotals } from "@/pricing/vat";
 import { clampCutFeedLines, clampFeedLines } from "@/settings/receipts/layouts";
 import type { PrintPayload } from "../model/printPayload";
-import { vatBreakdownTotals } from "@/pricing/vat";
 import { effectiveKitchenCustomization, receiptColumns, resolveReceiptFormat } from "./receiptFormat";
-import { buildXReportPayload, buildZReportPayload, reportSalesLines } from "./reportPayloads";
-import { formatReceiptTime, formatReportDateTime } from "./receiptTimes";
 import { localizeReceiptText, translateReceiptLine } from "./receiptTexts";
+import { formatReceiptTime, formatReportDateTime } from "./receiptTimes";
+import { buildXReportPayload, buildZReportPayload, reportSalesLines } from "./reportPayloads";
 import { layoutTableRows, widenAmountColumn } from "./tableRows";
 import { kitchenHeadline } from "./templates/kitchenTicket";
 import { lineUnitPrice, optionLabel } from "./templates/shared";

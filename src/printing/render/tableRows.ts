@@ -11,6 +11,7 @@ export const keepsIndent = (text: string, limit: number): boolean => indentOf(te
  */
 export function wrapWords(text: string, limit: number): string[] {
   if (text.length <= limit) return [text];
+
   const indent = keepsIndent(text, limit) ? " ".repeat(indentOf(text)) : "";
   const room = limit - indent.length;
   const lines: string[] = [];
@@ -41,6 +42,7 @@ type Row = readonly ReceiptTableCell[];
 
 function toColumnWidths(cells: Row, width: number): Row {
   if (width <= 0 || cells.some((cell) => cell.width === undefined)) return cells;
+
   let left = width;
   const columns = cells.map((cell, index) => {
     const own = index === cells.length - 1 ? left : Math.floor((cell.width ?? 0) * width);

@@ -1,8 +1,8 @@
-import { supportsDirectPrinting } from "@/core/platform/platform";
 import { recordDrawerOpen } from "@/core/cash/cashService";
 import { reportError } from "@/core/errors/reportError";
 import { readFailure } from "@/core/http/failures";
 import { getPermissions } from "@/core/permissions/usePermissions";
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { tr } from "@/i18n";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { openDrawerOnDevice } from "./devicePrinters";
@@ -36,12 +36,15 @@ export async function openCashDrawer(
   { reason = "Ouverture tiroir caisse", orderId, source = "MANUAL" }: DrawerOpeningOptions = {},
 ): Promise<void> {
   if (!supportsDirectPrinting()) return;
+
   const { cashDrawerMode, cashDrawerPath, printerCaisse } = getPrinterSettings();
   if (!drawerPath && cashDrawerMode === "disabled") return;
+
   const isByHand = source === "MANUAL";
   // The drawer hangs on the receipt printer. Without one a sale has none to open; by hand the till says why nothing
   // happens.
   if (!drawerPath && !isByHand && cashDrawerMode === "printer" && !printerCaisse?.trim()) return;
+
   const printerPath = requirePrinterPath(
     drawerPath || (cashDrawerMode === "independent" ? cashDrawerPath : printerCaisse),
     tr("tiroir caisse"),

@@ -1,8 +1,8 @@
-import { isAndroidPhoneShell } from "@/core/platform/platform";
 import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { requireNativePlugin } from "@/core/platform/nativePlugins";
+import { isAndroidPhoneShell } from "@/core/platform/platform";
 import { readPrinterAddress, withPaperWidth } from "@/core/platform/printerAddress";
 import { getCurrency, tr } from "@/i18n";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";

@@ -1,11 +1,12 @@
-import { isFrenchTaxContext } from "@/core/business/taxContext";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { isFrenchTaxContext } from "@/core/business/taxContext";
 import type { GrandTotal } from "@/core/cash/reports";
 import { round2 } from "@/core/lib/money";
-import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { Order } from "@/core/orders/order";
+import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { RestaurantInfo } from "@/core/session/user";
 import { type LoyaltyRedemption, loyaltyRewardName } from "@/pricing/loyalty";
+import { type VatTotals, vatBreakdownTotals } from "@/pricing/vat";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import {
   isOfflineSale,
@@ -17,7 +18,6 @@ import {
   withTipApart,
 } from "../model/orderAmounts";
 import type { BillLine, PrintPayload } from "../model/printPayload";
-import { type VatTotals, vatBreakdownTotals } from "@/pricing/vat";
 import { printRestaurant } from "../render/reportPayloads";
 
 export interface ReceiptPayloadOptions {

@@ -1,9 +1,9 @@
-import { supportsDirectPrinting } from "@/core/platform/platform";
 import type { GrandTotal, XReport, ZReport } from "@/core/cash/reports";
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { authStore } from "@/core/session/authStore";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { xReportHtml, zReportHtml } from "../render/html/reports";
 import { buildXReportPayload, buildZReportPayload, type ReportRecord } from "../render/reportPayloads";
-import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { sendPrintPayload, webPrint } from "./printBridge";
 import { receiptPrinterPath } from "./printerPath";
 import { requireSuccess } from "./printResult";

@@ -1,6 +1,6 @@
 import { isTold, toast } from "@/core/notify/notifStore";
-import { getDesktopShell } from "@/core/platform/desktopShell";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
+import { getDesktopShell } from "@/core/platform/desktopShell";
 import { tr } from "@/i18n";
 import { askForPaper, endQuestion, leftPapers, type OpenPaper, type PaperKind } from "./openPapers";
 import { retryPrint } from "./printResult";

@@ -1,12 +1,12 @@
-import { supportsDirectPrinting } from "@/core/platform/platform";
 import { round2 } from "@/core/lib/money";
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { authStore } from "@/core/session/authStore";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
+import { tableLabel } from "@/tables/tableName";
 import { itemBasePrice } from "../model/itemBasePrice";
 import type { Bill, BillLine, PaymentSlip, PrintItem, PrintPayload } from "../model/printPayload";
 import { billHtml } from "../render/html/bill";
 import { paymentSlipHtml } from "../render/html/paymentSlip";
-import { getPrinterSettings } from "@/settings/printers/printerRoles";
-import { tableLabel } from "@/tables/tableName";
 import { notePaper } from "./openPapers";
 import { sendPaper, sendPrintPayload, webPrint } from "./printBridge";
 import { receiptPrinterPath } from "./printerPath";

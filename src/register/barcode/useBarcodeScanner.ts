@@ -14,6 +14,7 @@ export function useBarcodeScanner(onScan: (code: string) => void, enabled = true
   });
   useEffect(() => {
     if (!enabled) return undefined;
+
     const detector = createBarcodeDetector();
 
     const listen = (event: KeyboardEvent) => {
@@ -28,6 +29,7 @@ export function useBarcodeScanner(onScan: (code: string) => void, enabled = true
       });
 
       if (code === null) return;
+
       // The Enter that ends a scan would press whatever button has the focus.
       event.preventDefault();
       scannerStore.getState().recordScan();

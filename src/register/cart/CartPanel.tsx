@@ -4,11 +4,11 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { SelectedOption } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
+import { CustomerModal } from "@/payments/customer/CustomerModal";
+import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
-import { CustomerModal } from "@/payments/customer/CustomerModal";
-import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { LazyDialog } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { LazyPart } from "@/ui/page/LazyPart";
@@ -17,10 +17,12 @@ import { isNextRungUp, noteBefore } from "../checkout/nextPayment";
 import { usePaysAtTable } from "../checkout/paymentGuard";
 import { CustomerGroupDialog } from "../customer/CustomerGroupDialog";
 import { useCustomerGroups } from "../customer/useCustomerGroups";
-import { creditNoteDialog, loyaltyPanel, orderDiscountDialog, sendToTableDialog } from "../lazyParts";
+import { useCustomerGroupSync } from "../customer/useCustomerGroupSync";
 import "../loyalty/loyaltyOwner";
-import { CartPanelShell } from "./CartPanelShell";
+import { DeliveryBanner } from "../delivery/DeliveryBanner";
+import { creditNoteDialog, loyaltyPanel, orderDiscountDialog, sendToTableDialog } from "../lazyParts";
 import type { CartPanelRequest } from "./cartPanelRequestStore";
+import { CartPanelShell } from "./CartPanelShell";
 import {
   CART_TITLE,
   EMPTY_CART_TEXT,
@@ -35,11 +37,9 @@ import { CartLines } from "./lines/CartLines";
 import { loadLineIcons } from "./lines/lineIcons";
 import { CartQuickActions } from "./panel/CartQuickActions";
 import { CartTotalRows } from "./panel/CartTotalRows";
-import { DeliveryBanner } from "../delivery/DeliveryBanner";
 import { FreeItemDialog } from "./panel/FreeItemDialog";
 import { ParkedSales } from "./panel/ParkedSales";
 import { useCartPanelDialogs } from "./panel/useCartPanelDialogs";
-import { useCustomerGroupSync } from "../customer/useCustomerGroupSync";
 import { noteAfter, withNextNote } from "./soldCart";
 import { useClearCart } from "./useClearCart";
 

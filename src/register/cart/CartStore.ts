@@ -4,21 +4,31 @@ import { clearDisplayCart, pushCartToDisplay } from "@/core/display/cartDisplay"
 import { setCartProbe } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";
 import { isLess, isSameAmount, round2 } from "@/core/lib/money";
+import { toast } from "@/core/notify/notifStore";
 import { isSameDiscount } from "@/core/orders/discount";
 import { CUSTOM_ITEM_PREFIX, type LineDiscount, type OrderDiscount, type SelectedOption } from "@/core/orders/order";
 import type { ComboChoice } from "@/core/orders/service/orderRequest";
-import { toast } from "@/core/notify/notifStore";
 import { getPermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
-import { tr } from "@/i18n";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { CustomerRef } from "@/customers/records";
-import { catalogIndexes } from "../formulas/catalogIndexes";
+import { tr } from "@/i18n";
+import type { SplitNotes } from "@/payments/split/splitPayment";
+import {
+  type CartLine,
+  cartKey,
+  dedupeCartIds,
+  isComboLine,
+  isMergeableLine,
+  type NewCartItem,
+  optionsPrice,
+  uniqueCartId,
+} from "@/pricing/cartLine";
 import { formulasStore } from "@/pricing/formulasStore";
+import { type LoyaltyRedemption, revalidateLoyalty } from "@/pricing/loyalty";
 import type { OrderTotals } from "@/pricing/orderTotals";
 import { readUnsoldTipFrom } from "@/printing/model/unsoldTip";
-import type { SplitNotes } from "@/payments/split/splitPayment";
-import { type LoyaltyRedemption, revalidateLoyalty } from "@/pricing/loyalty";
+import { catalogIndexes } from "../formulas/catalogIndexes";
 import {
   type CartCreditNote,
   type CartCustomerGroup,
@@ -30,16 +40,6 @@ import {
   removeCartDraft,
   saveCartDraft,
 } from "./cartDraft";
-import {
-  type CartLine,
-  cartKey,
-  dedupeCartIds,
-  isComboLine,
-  isMergeableLine,
-  type NewCartItem,
-  optionsPrice,
-  uniqueCartId,
-} from "@/pricing/cartLine";
 import { totalsOf } from "./cartTotals";
 import { promisedPricesStore } from "./promisedPrices";
 import { chosen, originOf, withoutSold } from "./soldCart";
@@ -122,6 +122,7 @@ function mayTakeOff(cart: CartState, cartId: string, quantity: number): boolean 
     .reduce((sum, line) => sum + line.quantity, 0);
 
   if (quantity + parts >= sent || getPermissions().can("void_item")) return true;
+
   toast(tr("La cuisine a déjà cet article : il faut le droit d’annuler un article envoyé."), "error");
   return false;
 }
@@ -136,8 +137,10 @@ function withTierDelta(line: CartLine, delta: number | null): CartLine {
 
 function withPriceShift(line: CartLine, shift: number | null): CartLine {
   if (isComboLine(line) || !isShift(shift) || isSameAmount(shift, 0)) return line;
+
   const price = round2(line.price + shift);
   if (price >= 0 || !line.tierDelta) return { ...line, price: Math.max(0, price) };
+
   // A cheap tier on top of a cheaper mode passes below zero. Cut off there, the price could never find its way
   // back, so the tier is taken out; the register puts the one that holds now back in.
   const { tierDelta, ...untiered } = line;
@@ -293,6 +296,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
 
       // Fewer of a dish at once may each cost more, by more than the discount of some of them.
       if (line.lineDiscount || !isLess(total, totalsOf(get()).total)) return;
+
       toast(tr("Remise non appliquée : au prix par quantité, le client paie moins."), "info");
       changeAndShow({ items });
     },

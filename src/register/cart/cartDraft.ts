@@ -3,11 +3,11 @@ import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText, isRecord, storedJson } from "@/core/lib/json";
 import { keptKey, storage, windowStorage } from "@/core/lib/storage";
 import { windowRole } from "@/core/lib/windowRole";
-import type { CustomerGroup, CustomerRef } from "@/customers/records";
 import type { OrderDiscount } from "@/core/orders/order";
-import { isValidRedemption, type LoyaltyRedemption } from "@/pricing/loyalty";
+import type { CustomerGroup, CustomerRef } from "@/customers/records";
 import type { SplitNotes } from "@/payments/split/splitPayment";
 import { type CartLine, dedupeCartIds } from "@/pricing/cartLine";
+import { isValidRedemption, type LoyaltyRedemption } from "@/pricing/loyalty";
 
 /** "manual" when it was chosen by hand, "customer" when it came with the customer. */
 export type CartCustomerGroup = CustomerGroup & { source: "manual" | "customer" };
@@ -153,10 +153,12 @@ export const onCartTaken = (callback: () => void): void => void takenCallbacks.p
 globalThis.addEventListener?.("storage", ({ key, newValue }) => {
   const isEmpty = !latest || (latest.items.length === 0 && beforeTraining === null);
   if (key !== TAKEN_KEY || newValue === null || isEmpty) return;
+
   const [turn = ""] = newValue.split(" ", 1);
   // Of two that took it together the later one has it: each would empty itself for the other.
   const isLaterHere = performance.now() - taken.at < TOGETHER_MS && taken.turn > turn;
   if (isLaterHere || newValue.slice(turn.length + 1) !== storedJson(latest)) return;
+
   latest = EMPTY_DRAFT;
   beforeTraining = null;
   for (const callback of takenCallbacks) callback();
@@ -213,6 +215,7 @@ function isPaidElsewhere(own: readonly string[]): boolean {
   const text = storage.get(DRAFT_KEY);
   // Read at every tap: most carts are not shared by guests.
   if (!text?.includes('"split":{')) return false;
+
   const { id, split, beforeTraining: practice } = asRecord(storage.getJson(DRAFT_KEY));
   const hasMoney = isSplit(split) && split.payments.length + split.legs.length > 0;
   return hasMoney && !practice && typeof id === "string" && !own.includes(id);
@@ -264,6 +267,7 @@ export function saveCartDraft(cart: CartDraft): void {
   const own = [draft.id, latest?.id ?? ""];
   latest = draft;
   if (!draft.split && isPaidElsewhere(own)) return;
+
   const lines = `[${cart.items.map(lineText).join(",")}]`;
   const { items: _lines, ...order } = draft;
   // As `storedJson(draft)` writes it: the other windows compare the two.
@@ -277,9 +281,11 @@ export function saveCartDraft(cart: CartDraft): void {
 
 export function removeCartDraft(): void {
   if (beforeTraining !== null) return saveCartDraft(EMPTY_DRAFT);
+
   const own = [latest?.id ?? ""];
   latest = EMPTY_DRAFT;
   if (isPaidElsewhere(own)) return;
+
   storage.remove(DRAFT_KEY);
   if (!storage.setJson(ITEMS_KEY, [])) console.error("[CartStore] The saved cart could not be emptied");
 }

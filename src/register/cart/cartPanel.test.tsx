@@ -6,6 +6,8 @@ import type { Order } from "@/core/orders/order";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { SALES_RULES_DEFAULTS } from "@/pricing/salesRules/salesRules";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
@@ -13,8 +15,6 @@ import { kinds, LOYALTY_DEFAULTS, LOYALTY_SETTING } from "../../../server/model"
 import { checkoutStore } from "../checkout/checkoutStore";
 import { currentPaymentStep } from "../checkout/paymentGuard";
 import { loyaltyPanel, sendToTableDialog } from "../lazyParts";
-import { SALES_RULES_DEFAULTS } from "@/pricing/salesRules/salesRules";
-import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { CartPanel } from "./CartPanel";
 import { cartPanelRequestStore } from "./cartPanelRequestStore";
 import { FREE_ITEM_EVENT } from "./cartPanelTexts";

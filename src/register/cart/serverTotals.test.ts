@@ -1,27 +1,15 @@
 import fc from "fast-check";
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { round2 } from "@/core/lib/money";
 import type { Product } from "@/core/menu/menu";
 import type { Order, SelectedOption } from "@/core/orders/order";
 import { createOrder, fullEditOrder } from "@/core/orders/service/orderService";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
-import { round2 } from "@/core/lib/money";
 import type { CustomerGroup } from "@/customers/records";
-import { expectToAddUp } from "@/printing/testing/receiptSums";
-import { editingOrderStore } from "@/register/editing/editingOrderStore";
-import { serviceModeStore } from "@/register/serviceModeStore";
-import { kinds, LOYALTY_DEFAULTS, LOYALTY_SETTING, type ProductRecord } from "../../../server/model";
-import { categoryRecord, productRecord } from "../../../server/testing/menuRecords";
-import { saveBusinessSettings } from "../../../server/settings/business";
-import { sellableProduct } from "../catalog/cartPrices";
-import { catalogStore } from "../catalog/catalogStore";
 import { BLANK_FORMULA } from "@/pricing/blankFormula";
-import { effectivePriceOf } from "@/pricing/productPrice";
-import { buildOrderInput } from "../checkout/orderInput";
 import { formulasStore } from "@/pricing/formulasStore";
-import { offerReward } from "../loyalty/offerReward";
-import { catalogProduct, hasOptionGroups } from "../options/catalogProducts";
 import {
   buildRewardRedemption,
   clampRedeemPoints,
@@ -36,6 +24,18 @@ import {
   toOptionSelection,
   withRemovedOptions,
 } from "@/pricing/options";
+import { effectivePriceOf } from "@/pricing/productPrice";
+import { expectToAddUp } from "@/printing/testing/receiptSums";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
+import { serviceModeStore } from "@/register/serviceModeStore";
+import { kinds, LOYALTY_DEFAULTS, LOYALTY_SETTING, type ProductRecord } from "../../../server/model";
+import { saveBusinessSettings } from "../../../server/settings/business";
+import { categoryRecord, productRecord } from "../../../server/testing/menuRecords";
+import { sellableProduct } from "../catalog/cartPrices";
+import { catalogStore } from "../catalog/catalogStore";
+import { buildOrderInput } from "../checkout/orderInput";
+import { offerReward } from "../loyalty/offerReward";
+import { catalogProduct, hasOptionGroups } from "../options/catalogProducts";
 import { loadOrderIntoCart } from "../page/editedOrder";
 import { CartStore, cartTotals } from "./CartStore";
 
@@ -209,6 +209,7 @@ function openLoyalty() {
 /** A use of the customer's points as the loyalty panel makes it. */
 function loyaltyUse(wish: number | "reward" | null): LoyaltyRedemption | null {
   if (wish === null) return null;
+
   const isReward = wish === "reward";
   backEnd.context.store.saveSetting(RESTAURANT, LOYALTY_SETTING, {
     ...LOYALTY_DEFAULTS,
@@ -218,6 +219,7 @@ function loyaltyUse(wish: number | "reward" | null): LoyaltyRedemption | null {
   });
   const { loyaltyCartContext } = cartTotals();
   if (isReward) return buildRewardRedemption({ ...who, reward }, loyaltyCartContext);
+
   const points = clampRedeemPoints(wish, loyaltyCartContext.baseAmount, LOYALTY_DEFAULTS.eurosPer100);
   return points > 0 ? withRedemptionEuros({ ...who, points, eurosPer100: LOYALTY_DEFAULTS.eurosPer100 }) : null;
 }
@@ -263,6 +265,7 @@ function compose(product: Product, picks: Iterator<number>): { options: Selected
         const linked = item.productId ? catalogProduct(item.productId) : undefined;
         const plain = toOptionSelection(optionGroup, item);
         if (!linked || !hasOptionGroups(linked)) return Array.from({ length: times }, () => plain);
+
         const inner = compose(linked, picks);
         const price = round2(item.price + inner.options.reduce((sum, option) => sum + Math.max(0, option.price), 0));
 
@@ -357,6 +360,7 @@ it("asks for exactly what the back end charges, and gives a receipt that adds up
       async (steps, discount, hasGroup, wish) => {
         ringUp(steps, discount, hasGroup);
         if (cart().items.length === 0) return;
+
         cart().setLoyalty(loyaltyUse(wish));
         const { order } = await createOrder(currentRequest());
         expect(totalOf(order)).toBe(cartTotals().total);
@@ -381,6 +385,7 @@ it("never asks for more because of a reduction, whatever was tapped", () => {
       (steps, index, discount, units, kind) => {
         ringUp(steps, null, false);
         if (cart().items.length === 0) return;
+
         const { total } = cartTotals();
         if (kind === "dish") cart().setLineDiscount(line(index)?.cartId ?? "", discount, units);
         else if (kind === "order") cart().setDiscount(discount);
@@ -403,6 +408,7 @@ it("asks for exactly what the back end charges when an order is changed", async 
       async (steps, changes, discount, hasGroup) => {
         ringUp(steps, discount, hasGroup);
         if (cart().items.length === 0) return;
+
         const { order } = await createOrder(currentRequest());
         editingOrderStore.getState().enterEditMode(order);
         loadOrderIntoCart(order);

@@ -1,7 +1,7 @@
 import { type ReactElement, useCallback } from "react";
+import { tr } from "@/i18n";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
-import { tr } from "@/i18n";
 import { useConfirm } from "@/ui/dialogs";
 import { CartStore } from "./CartStore";
 

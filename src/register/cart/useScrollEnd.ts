@@ -13,6 +13,7 @@ export function useScrollEnd() {
   const ref = useCallback((element: HTMLElement | null) => {
     scroller.current = element;
     if (!element) return;
+
     let look: ReturnType<typeof setTimeout> | undefined;
 
     const check = () => {

@@ -1,9 +1,9 @@
-import { allergenLabel } from "@/core/menu/allergens";
 import { TriangleAlert } from "lucide-react";
+import { allergenLabel } from "@/core/menu/allergens";
 import type { Product } from "@/core/menu/menu";
 import { formatMoney, tr } from "@/i18n";
-import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { effectivePriceOf } from "@/pricing/productPrice";
+import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 
 export interface ProductInfoModalProps {
   item: Pick<Product, "name" | "image" | "price" | "effectivePrice" | "description" | "allergens">;

@@ -2,12 +2,12 @@ import { knowsAdditions } from "@/core/http/additions";
 import { isLess, isSameAmount, round2 } from "@/core/lib/money";
 import type { Product } from "@/core/menu/menu";
 import type { ServiceMode } from "@/core/orders/order";
-import { serviceModeStore } from "@/register/serviceModeStore";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { unitPriceWithoutOptions } from "@/pricing/formulas";
+import { applyMenuPrice, effectivePriceOf, priceForServiceMode, tierPriceDelta } from "@/pricing/productPrice";
+import { serviceModeStore } from "@/register/serviceModeStore";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "./catalogStore";
-import { applyMenuPrice, effectivePriceOf, priceForServiceMode, tierPriceDelta } from "@/pricing/productPrice";
 
 /**
  * The product at the price it enters the cart: that of its tile, menus in force and takeaway included. Whatever
@@ -61,12 +61,14 @@ let isAligning = false;
 /** Brings the lines to the service mode, then each to the price of its quantity. */
 function alignCartPrices(): void {
   if (isAligning) return;
+
   const { mode } = serviceModeStore.getState();
   const { items, repriceItems, applyTierDeltas } = CartStore.getState();
   if (items.length === 0) pricedMode = mode;
   const { menuItemById, menuPrices } = catalogStore.getState();
   // Without a menu nothing is known of prices: the change of mode is made up for when it arrives.
   if (items.length === 0 || menuItemById.size === 0) return;
+
   isAligning = true;
 
   try {
@@ -105,6 +107,7 @@ type Prices = Pick<ReturnType<typeof catalogStore.getState>, "menuItemById" | "m
 function followPrices(now: Prices, before: Prices): void {
   const { editedOrder, repriceItems } = CartStore.getState();
   if (knowsAdditions() || editedOrder) return;
+
   const { mode } = serviceModeStore.getState();
 
   const priceIn = ({ menuItemById, menuPrices }: Prices, id: string) => {

@@ -9,13 +9,13 @@ import { signedInRestaurant } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
-import { setCategoryIndex, setFormulaExcludedProducts, setGroupCategoryIndex } from "../formulas/catalogIndexes";
-import { indexCatalogProducts } from "../options/catalogProducts";
 import { buildCategoryAncestryIndex, collectDiscountedProductIds } from "@/pricing/formulas";
 import { buildCategoryIndex } from "@/pricing/groupDiscount";
+import { type Menu, menuPriceOverrides, menusInForce } from "@/pricing/menuSelection";
+import { setCategoryIndex, setFormulaExcludedProducts, setGroupCategoryIndex } from "../formulas/catalogIndexes";
+import { indexCatalogProducts } from "../options/catalogProducts";
 import { flattenCatalogItems } from "./catalogHelpers";
 import { fetchMenus, readMenusCache } from "./menus";
-import { type Menu, menuPriceOverrides, menusInForce } from "@/pricing/menuSelection";
 import { type ActiveOffer, fetchActiveOffers } from "./offers";
 
 interface CatalogData {

@@ -1,8 +1,8 @@
 import { textFinder } from "@/core/lib/text";
 import type { Combo, MenuCategory, Product } from "@/core/menu/menu";
 import { tr } from "@/i18n";
-import { flattenCatalogItems, uniqueById } from "./catalogHelpers";
 import { categorySubtreeIds, type Menu, onlySoldText } from "@/pricing/menuSelection";
+import { flattenCatalogItems, uniqueById } from "./catalogHelpers";
 
 interface Shown {
   search: string;

@@ -60,6 +60,7 @@ export function shortagesOf(
     [...unitsOf(lines)].flatMap(([id, units]) => {
       const product = menu.get(id);
       if (!product) return [];
+
       const left = getAvailabilityStatus(product) === "available" ? (product.stock?.quantity ?? Infinity) : 0;
       const most = left + (had.get(id) ?? 0);
       return units > most ? [[id, { name: product.name, most }]] : [];

@@ -4,6 +4,8 @@ import { useShallow } from "zustand/react/shallow";
 import { businessStore } from "@/core/business/businessStore";
 import type { MenuCategory, Product } from "@/core/menu/menu";
 import type { ServiceMode } from "@/core/orders/order";
+import { activeMenuCategories } from "@/pricing/menuSelection";
+import { priceCategoryTree } from "@/pricing/productPrice";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { activeChildCategories, type CatalogSection, categorySections, flattenCatalogItems } from "./catalogHelpers";
 import { catalogStore } from "./catalogStore";
@@ -14,8 +16,6 @@ import {
   hasCatalogResults,
   leftOutHint,
 } from "./displayedItems";
-import { activeMenuCategories } from "@/pricing/menuSelection";
-import { priceCategoryTree } from "@/pricing/productPrice";
 import { useCatalogRefresh } from "./useCatalogRefresh";
 import { useTpeStatus } from "./useTpeStatus";
 

@@ -10,21 +10,22 @@ import { useOpenPayment } from "@/payments/collect/taking";
 import { paysRestOfDeposit } from "@/payments/credits/besideDeposit";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { SPLIT_METHODS } from "@/payments/split/splitMethods";
+import { integratedCardStatusLabel, isIntegratedCardReady, tpeStatusStore } from "@/payments/terminal/tpeStatus";
 import { DialogFrame, LazyDialog, PromptDialog } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import { CartStore, useCartTotals } from "../cart/CartStore";
-import { askGuestFor } from "../display/cartOnDisplay";
 import { catalogStore } from "../catalog/catalogStore";
-import { mealVoucherDialog, splitPaymentDialog } from "../lazyParts";
 import { withComboDishes } from "../combos/comboSteps";
+import { askGuestFor } from "../display/cartOnDisplay";
 import { editingOrderStore } from "../editing/editingOrderStore";
-import { integratedCardStatusLabel, isIntegratedCardReady, tpeStatusStore } from "@/payments/terminal/tpeStatus";
+import { mealVoucherDialog, splitPaymentDialog } from "../lazyParts";
 import { tipBefore, useCheckoutAmounts } from "./checkoutAmounts";
 import { type CheckoutDialog, checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { EarlierPaymentDialog } from "./dialogs/EarlierPaymentDialog";
 import { PaymentModal } from "./dialogs/PaymentModal";
 import { hasEarlierPayment } from "./earlier/earlierPayment";
+import { resumeSales } from "./earlier/resumeSales";
 import {
   confirmCash,
   confirmMealVoucher,
@@ -32,9 +33,8 @@ import {
   handlePaymentChoice,
   splitFromItem,
 } from "./handlePaymentChoice";
-import { openPayment } from "./paymentGuard";
 import { payLater } from "./payLater";
-import { resumeSales } from "./earlier/resumeSales";
+import { openPayment } from "./paymentGuard";
 import { sharedBill, useSplitNotes } from "./sharedBill";
 import { unusedCreditNoteText } from "./unpaidOrder";
 

@@ -1,13 +1,13 @@
 import { describe, expect, it } from "vitest";
-import type { CartLine } from "@/pricing/cartLine";
-import { buildOrderInput, type OrderSnapshot } from "./orderInput";
+import { orderNumberText } from "@/core/business/displayOrderNumber";
 import {
   type CheckoutPaymentInput,
   creditNoteAppliedAmount,
   isCashInvolved,
   normalizeCheckoutPayment,
 } from "@/payments/collect/paymentDetails";
-import { orderNumberText } from "@/core/business/displayOrderNumber";
+import type { CartLine } from "@/pricing/cartLine";
+import { buildOrderInput, type OrderSnapshot } from "./orderInput";
 
 describe("a payment as the server takes it", () => {
   const note = { code: "AV1", applied: 10 };

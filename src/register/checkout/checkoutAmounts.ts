@@ -2,12 +2,12 @@ import { useStore } from "zustand";
 import { round2 } from "@/core/lib/money";
 import type { Order, ServiceMode } from "@/core/orders/order";
 import { owedFor } from "@/core/orders/owedFor";
+import { creditNoteAppliedAmount } from "@/payments/collect/paymentDetails";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
-import { CartStore, cartTotals, useCartTotals } from "../cart/CartStore";
 import type { CartCreditNote } from "../cart/cartDraft";
-import { creditNoteAppliedAmount } from "@/payments/collect/paymentDetails";
+import { CartStore, cartTotals, useCartTotals } from "../cart/CartStore";
 
 export interface CheckoutAmounts {
   /** Tip and delivery included. */

@@ -1,7 +1,7 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
-import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import type { Order } from "@/core/orders/order";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
 import { isCookedAnyway } from "@/kitchen/outside/outsideOrders";
 import { collect } from "@/payments/collect/collect";
@@ -105,6 +105,7 @@ async function endSale(collection: Collection<SentSale>, outcome: Outcome): Prom
 
   const [booking] = outcome.bookings;
   if (booking?.state === "unconfirmed" && !outcome.transaction) return afterUnbookedPayment(sale, order, booking.error);
+
   // Its ticket is then written down in the same moment as that it was.
   if (booking?.state === "unconfirmed") await awaitPrintRun();
   cookWhileSilent(collection, outcome, (opened) => cookSale(collection, opened));
@@ -112,6 +113,7 @@ async function endSale(collection: Collection<SentSale>, outcome: Outcome): Prom
   // Settled from the order list since it was set aside: that printed its receipt.
   if (booking?.state !== "paid" || (isSetAside && wasPaidBefore(booking))) return clearSoldCart(sale);
   if (earlier) return endEarlierSale(collection, earlier, booking);
+
   finishPaidSale(sale, booking, { isInKitchen: isInKitchen(collection) });
   clearSoldCart(sale);
   showLoyaltyResultOnDisplay(booking.loyalty);

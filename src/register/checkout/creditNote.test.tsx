@@ -14,8 +14,8 @@ import { SIMULATOR_SETTING } from "../../../server/tpe/simulator";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
 import { loadOrderIntoCart } from "../page/editedOrder";
-import { CheckoutDialogs } from "./CheckoutDialogs";
 import { currentAmounts } from "./checkoutAmounts";
+import { CheckoutDialogs } from "./CheckoutDialogs";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { processOrder } from "./processOrder";
 

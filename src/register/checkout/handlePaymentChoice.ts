@@ -1,16 +1,16 @@
 import { businessStore } from "@/core/business/businessStore";
 import { toast } from "@/core/notify/notifStore";
-import { tr } from "@/i18n";
-import { paysRestOfDeposit } from "@/payments/credits/besideDeposit";
 import type { CheckoutMethod, PaymentLine } from "@/core/payments/paymentDetails";
+import { tr } from "@/i18n";
 import { mealVoucherDetails } from "@/payments/collect/paymentDetails";
+import { paysRestOfDeposit } from "@/payments/credits/besideDeposit";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { isPaymentOffered } from "@/settings/device/tillPreferences";
 import { unsavedChangesStore } from "@/ui/unsaved";
-import { customerDisplayFlowStore } from "../display/customerDisplayFlowStore";
-import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { CartStore } from "../cart/CartStore";
 import { groupConflictText } from "../cart/groupConflict";
+import { customerDisplayFlowStore } from "../display/customerDisplayFlowStore";
 import { currentAmounts } from "./checkoutAmounts";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { processOrder } from "./processOrder";
@@ -39,10 +39,12 @@ async function choosePayment(method: PaymentChoice, splitFromId: string | null):
     !isPaymentOffered(method, deviceSettingsStore.getState().paymentMethods, businessStore.getState().features)
   )
     return;
+
   customerDisplayFlowStore.getState().finish();
   closeCheckoutDialogs();
   const conflict = groupConflictText(CartStore.getState());
   if (conflict) return toast(conflict, "error");
+
   const { creditNoteApplied, deposit, restToPay } = currentAmounts();
   if (deposit > 0 && !paysRestOfDeposit(creditNoteApplied > 0 ? "CREDIT_NOTE" : method))
     return toast(tr("Après un acompte, règle le reste en espèces ou au TPE externe"), "info");

@@ -30,6 +30,7 @@ export async function awaitSaleBefore(): Promise<boolean> {
   while (isAsked() && checkoutStore.getState().isProcessing) await wait(50);
   await untilHandRests(performance.now(), pressedAt, () => !isAsked());
   if (!isAsked()) return false;
+
   closeCheckoutDialogs();
   // One that failed is still in the cart, with what was rung up since.
   return cartTurnStore.getState().turn !== begun.turn;

@@ -8,17 +8,17 @@ import {
 } from "@/core/payments/offlineSaleRules";
 import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
+import { forgetBookingsOf } from "@/payments/collect/openCollections";
+import { normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { findVatCountry } from "@/pricing/vatCountries";
 import { totalsOf } from "../cart/cartTotals";
 import { catalogStore } from "../catalog/catalogStore";
 import { comboLineTaxes } from "../combos/comboSteps";
 import { clearSoldCart } from "./earlier/endedSales";
+import { idempotencyKeyFor, orderIdOf } from "./earlier/saleKey";
 import { openDrawerFor, printInBackground } from "./finishSale";
-import { forgetBookingsOf } from "@/payments/collect/openCollections";
-import { normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { withKitchenWord } from "./kitchenWord";
 import type { SentSale } from "./sale";
-import { idempotencyKeyFor, orderIdOf } from "./earlier/saleKey";
 
 /** Why the sale cannot be made without the server; nothing when it can. */
 export function offlineBlocker({ method, details, amounts, editedOrder, request }: SentSale): string | undefined {
@@ -39,6 +39,7 @@ export function offlineBlocker({ method, details, amounts, editedOrder, request 
 export function recordOfflineSale(sale: SentSale): void {
   const blocker = offlineBlocker(sale);
   if (blocker) return toast(blocker, "error");
+
   const { method, details, cart, amounts, request } = sale;
   const payment = normalizeCheckoutPayment({ method, ...(details ? { details } : {}), restToPay: amounts.restToPay });
   const totals = totalsOf(cart);

@@ -12,10 +12,10 @@ import { CartStore } from "../cart/CartStore";
 import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { clearSoldCart } from "./earlier/endedSales";
+import { createSaleOrder, PaidBefore } from "./earlier/saleKey";
 import { printInBackground } from "./finishSale";
 import { withKitchenWord } from "./kitchenWord";
 import { buildRegisterOrderPayload, type Sale, takeSale } from "./sale";
-import { createSaleOrder, PaidBefore } from "./earlier/saleKey";
 import { withToldDiscount } from "./toldDiscount";
 
 async function sendToKitchen(order: Order, { cart }: Sale): Promise<void> {
@@ -66,12 +66,15 @@ async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
 /** Sends the order to the kitchen; the customer, who must be known, pays it another time. */
 export async function payLater(reason?: string): Promise<void> {
   if (checkoutStore.getState().isProcessing || CartStore.getState().items.length === 0) return;
+
   const sale = takeSale("COUNTER");
   if (!sale.cart.customer) return toast(tr("Payer plus tard nécessite un client"), "error");
   if (trainingModeStore.getState().isTraining || sale.editedOrder)
     return toast(tr("Indisponible en formation ou pendant la modification d'une commande"), "error");
+
   const built = buildRegisterOrderPayload(sale);
   if ("error" in built) return toast(built.error, "error");
+
   checkoutStore.setState({ isProcessing: true });
 
   try {

@@ -10,6 +10,9 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney } from "@/i18n";
+import { setAsideUnknownCharge, unknownChargeStore } from "@/payments/collect/card/chargeCard";
+import { allMoneyInHand } from "@/payments/collect/inHand/moneyInHand";
+import { openCharges } from "@/payments/collect/openCollections";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -18,16 +21,13 @@ import { kinds, type OrderRecord } from "../../../server/model";
 import { SIMULATOR_SETTING, type SimulatorSetting } from "../../../server/tpe/simulator";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
-import { setAsideUnknownCharge, unknownChargeStore } from "@/payments/collect/card/chargeCard";
-import { allMoneyInHand } from "@/payments/collect/inHand/moneyInHand";
-import { openCharges } from "@/payments/collect/openCollections";
 import { checkoutStore } from "./checkoutStore";
+import { resumeSales } from "./earlier/resumeSales";
+import { saveEditWithoutPayment } from "./edits/saveEdit";
 import { confirmCash, handlePaymentChoice } from "./handlePaymentChoice";
 import { payLater } from "./payLater";
 import { openPayment } from "./paymentGuard";
 import { processOrder } from "./processOrder";
-import { resumeSales } from "./earlier/resumeSales";
-import { saveEditWithoutPayment } from "./edits/saveEdit";
 
 let backEnd: BackEnd;
 /** Before it reads such a call, a colleague cancels the order that it is about. */
@@ -484,6 +484,7 @@ it("hands an order over once, although the answer was lost and the reason or the
 it("tells a cashier whose right was taken away meanwhile, instead of asking for another card", async () => {
   const { token, user } = authStore.getState();
   if (!token || !user) throw new Error("Nobody is signed in");
+
   const lea = COMPTOIR.members.find(({ id }) => id === "lea");
   const session = await loginWithPassword("", lea?.email ?? "", demoPassword());
   authStore.getState().setAuth(session.token, session.user, "");

@@ -3,8 +3,9 @@ import { ConnectionStore, isServerSilent } from "@/core/connection/connectionSto
 import { probeServerReachable, whileServerAnswers } from "@/core/connection/serverSilence";
 import { reportError } from "@/core/errors/reportError";
 import { isNetworkError, mayHaveBeenDone, readFailure } from "@/core/http/failures";
-import { retry } from "@/core/lib/retry";
 import { isLess, round2 } from "@/core/lib/money";
+import { retry } from "@/core/lib/retry";
+import { wait } from "@/core/lib/wait";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { amountToPay } from "@/core/orders/owedFor";
@@ -25,27 +26,26 @@ import {
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { resumeSetAside } from "@/payments/collect/resumeCollections";
-import { validateCreditNote } from "@/payments/credits/creditNotes";
 import { besideDeposit } from "@/payments/credits/besideDeposit";
+import { validateCreditNote } from "@/payments/credits/creditNotes";
 import { withDueAndPlace } from "@/payments/credits/withDue";
-import { CartStore } from "../cart/CartStore";
-import { catalogStore } from "../catalog/catalogStore";
+import { refreshTpeStatus } from "@/payments/terminal/tpeStatus";
 import { formulasStore } from "@/pricing/formulasStore";
 import { loyaltyErrorMessage } from "@/pricing/loyalty";
-import { refreshTpeStatus } from "@/payments/terminal/tpeStatus";
+import { CartStore } from "../cart/CartStore";
+import { catalogStore } from "../catalog/catalogStore";
 import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore } from "./checkoutStore";
 import { collectSale } from "./collectSale";
-import { wait } from "@/core/lib/wait";
 import { clearSoldCart } from "./earlier/endedSales";
+import { createSaleOrder, PaidBefore } from "./earlier/saleKey";
 import { followColleague } from "./edits/followColleague";
+import { writeEdit } from "./edits/writeEdit";
 import { changedPrices, followNewPrices, TotalChanged } from "./newPrices";
 import { offlineBlocker, recordOfflineSale } from "./offlineSale";
 import { buildRegisterOrderPayload, type Sale, type SentSale, takeSale } from "./sale";
-import { createSaleOrder, PaidBefore } from "./earlier/saleKey";
-import { afterUnbookedPayment, isSessionOver, leaveUnpaid } from "./unpaidOrder";
-import { writeEdit } from "./edits/writeEdit";
 import { withToldDiscount } from "./toldDiscount";
+import { afterUnbookedPayment, isSessionOver, leaveUnpaid } from "./unpaidOrder";
 
 const TRAINING_MS = 500;
 const OPEN_ATTEMPTS = 3;
@@ -56,8 +56,10 @@ const fail = (message: string) => toast(message, "error");
 async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined> {
   const status = await refreshTpeStatus();
   if (!isTpeConnected(status)) return tpeUnavailableMessage(status);
+
   const { creditNote } = cart;
   if (!creditNote || amounts.creditNoteApplied <= 0) return undefined;
+
   const check = await validateCreditNote(creditNote.code).catch(() => null);
   // The rest would be on the card already when the server refused the credit note.
   if (check?.valid && check.creditNote && !isLess(check.creditNote.remainingAmount, amounts.creditNoteApplied))
@@ -115,11 +117,13 @@ async function openPaymentOf(order: Order): Promise<Order | null> {
 async function payOrder(sale: SentSale, order: Order, cardAmount: number): Promise<unknown> {
   const started = await openPaymentOf(order);
   if (!started) return collectSale(sale, order, 0);
+
   // A plain server need not repeat the tip.
   const tipped = started.due ? started : { ...started, tip: sale.cart.tip };
   // While the order was edited, its deposit may have changed, or its guests have paid a part at their table.
   const opened = sale.editedOrder ? await withDueAndPlace(tipped) : tipped;
   if (opened.due?.payAt) return leaveUnpaid(sale, opened, amountChangedText());
+
   const check = checkServerTotal({
     localTotal: round2(sale.amounts.grandTotal - sale.amounts.deposit),
     serverTotal: amountToPay(opened),
@@ -148,10 +152,12 @@ async function payOrder(sale: SentSale, order: Order, cardAmount: number): Promi
 /** The server has no order of it: the lines stay in the cart, unless they are sold without the server. */
 function afterRefusedOrder(sale: SentSale, error: unknown): void {
   if (error instanceof PaidBefore) return;
+
   reportError("ManualOrderPage:processOrder", error);
   if (followColleague(error, sale)) return;
   if (error instanceof TotalChanged)
     return fail(totalChangedMessage({ localTotal: sale.amounts.grandTotal, serverTotal: error.total }));
+
   const loyaltyProblem = loyaltyErrorMessage(error);
   if (loyaltyProblem) {
     CartStore.getState().setLoyalty(null);
@@ -179,13 +185,16 @@ async function submit(taken: Sale): Promise<void> {
 
   const ruleError = mixedCardRuleError(method, details);
   if (ruleError) return fail(ruleError);
+
   const built = buildRegisterOrderPayload(taken);
   if ("error" in built) return fail(built.error);
+
   const sale: SentSale = { ...taken, request: built.orderPayload };
 
   // In a dead network each customer would wait for seconds.
   if (isServerSilent() && !offlineBlocker(sale)) return recordOfflineSale(sale);
   if (!ConnectionStore.getState().isServerReachable && !(await probeServerReachable())) return recordOfflineSale(sale);
+
   const cardAmount = cardAmountToCharge(method, details, amounts.restToPay);
 
   if (cardAmount > 0) {

@@ -1,4 +1,5 @@
 import { useStore } from "zustand";
+import { trainingModeStore } from "@/core/training/trainingMode";
 import { isAnyInHand, moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
 import { useSplitInHand } from "@/payments/collect/inHand/useSplitInHand";
 import type { SplitItem } from "@/payments/split/splitPayment";
@@ -8,7 +9,6 @@ import { sharedDeals } from "@/pricing/billParts";
 import type { CartLine } from "@/pricing/cartLine";
 import { formulasStore } from "@/pricing/formulasStore";
 import { findRewardLine, isRewardRedemption } from "@/pricing/loyalty";
-import { trainingModeStore } from "@/core/training/trainingMode";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { editingOrderStore } from "../editing/editingOrderStore";
 

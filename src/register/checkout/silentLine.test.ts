@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { goOnWithAll } from "@/core/connection/networkRecovery";
 import { wait } from "@/core/lib/wait";
 import { notifStore } from "@/core/notify/notifStore";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
@@ -11,7 +12,6 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { SIMULATOR_SETTING } from "../../../server/tpe/simulator";
-import { goOnWithAll } from "@/core/connection/networkRecovery";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
 import "./earlier/resumeSales";
@@ -45,6 +45,7 @@ beforeAll(async () => {
         const isGone = isLost?.test(url);
         await carry(url, "call");
         if (!isGone) return;
+
         reply.hijack();
         raw.destroy();
       });

@@ -4,8 +4,8 @@ import { isLess, round2 } from "@/core/lib/money";
 import { applyDiscount, isSameDiscount } from "@/core/orders/discount";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder, setOrderDiscount, setOrderItemDiscount } from "@/core/orders/service/orderService";
-import { originOf } from "../cart/soldCart";
 import { totalsOf } from "../cart/cartTotals";
+import { originOf } from "../cart/soldCart";
 import type { Sale } from "./sale";
 
 /**
@@ -25,9 +25,11 @@ async function withToldDishes(order: Order, { cart, editedOrder }: Sale): Promis
     );
 
     if (!line?.lineDiscount || !lineDiscount) continue;
+
     const price = applyDiscount(line.price, line.lineDiscount);
     const { originalUnitPrice } = lineDiscount;
     if (!isLess(price, applyDiscount(originalUnitPrice, line.lineDiscount))) continue;
+
     const value = round2(originalUnitPrice - price);
     await setOrderItemDiscount(order.id, id, { ...line.lineDiscount, type: "amount", value }, uuid(), {});
     isChanged = true;
@@ -44,10 +46,12 @@ async function withToldDishes(order: Order, { cart, editedOrder }: Sale): Promis
 async function withToldPercentage(order: Order, { cart, amounts }: Sale): Promise<Order> {
   const { id, discountType, discountAmount, totalAmount } = order;
   if (discountType !== "percent") return order;
+
   const value = round2(totalsOf(cart).discountAmount);
   const told = round2(amounts.grandTotal - cart.tip);
   const isOtherPrice = typeof discountAmount === "number" && round2(totalAmount + discountAmount - value) !== told;
   if (totalAmount === told || isOtherPrice) return order;
+
   await setOrderDiscount(id, { type: "amount", value });
   return { ...order, ...(await fetchOrder(id)) };
 }

@@ -1,8 +1,8 @@
 import { cleanup, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
-import { authStore } from "@/core/session/authStore";
 import { notifStore } from "@/core/notify/notifStore";
+import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { UnsavedChangesDialog } from "@/ui/unsaved";

@@ -6,10 +6,10 @@ import { isDoneLater, mayHaveBeenDone, readFailure } from "@/core/http/failures"
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
-import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import type { Order } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
 import { fetchOrder } from "@/core/orders/service/orderService";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { isMeansRefused } from "@/core/payments/paymentRules";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
@@ -95,6 +95,7 @@ export async function afterUnbookedPayment(sale: SentSale, order: Order, error: 
   // The customer has waited for long, and nobody has it in mind any more.
   if (change > 0) toast(tr("{{p0}} à rendre en espèces", { p0: formatMoney(change) }), "warning");
   if (!offlineBlocker(sale) && ((await isServerGone(error)) || isDoneLater(error))) return recordOfflineSale(sale);
+
   const given = paymentLinesFor(method, details, amounts.restToPay).filter(({ amount }) => amount > 0);
   const now = isSilent ? order : await fetchOrder(order.id).catch(() => order);
 

@@ -40,6 +40,7 @@ export function ComboComposer({ combo, onConfirm, onClose }: ComboComposerProps)
 
   const step = steps[stepIndex];
   if (!step) return null;
+
   const stepPicks = picks[step.id] ?? [];
   const price = comboPrice(combo, picks);
   const isComplete = stepPicks.length >= step.minSelect;

@@ -78,6 +78,7 @@ export function comboLineTaxes(
     const step = combo.steps.find(({ id }) => id === stepId);
     const product = step?.products.find((choice) => choice.productId === productId)?.product;
     if (!step || !product) return [];
+
     const { vatRate, originalPrice, price } = product;
     return { vatRate, menuPrice: originalPrice ?? price, extra: pickSurcharge(step, { productId, selectedOptions }) };
   });

@@ -2,11 +2,11 @@ import { Check } from "lucide-react";
 import { useStore } from "zustand";
 import type { CustomerGroup } from "@/customers/records";
 import { tr } from "@/i18n";
+import { customerGroupScopeLabel } from "@/pricing/groupDiscount";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, EmptyState, POSButton } from "@/ui/kit";
 import { CartStore } from "../cart/CartStore";
 import { chosen } from "../cart/soldCart";
-import { customerGroupScopeLabel } from "@/pricing/groupDiscount";
 
 export interface CustomerGroupDialogProps {
   /** Undefined while they could not be read: the cart's own can still be taken off. */

@@ -19,6 +19,7 @@ export function useCustomerGroupSync(groups: readonly CustomerGroup[] | undefine
     if (wanted && current?.id !== wanted.id) return setCustomerGroup(chosen({ ...wanted, source: "customer" }));
     if (current?.source === "customer" && current.id !== wantedId) return setCustomerGroup(null);
     if (!groups || !current || isEditing) return undefined;
+
     const group = find(current.id);
     const now = group ? { ...group, source: current.source } : null;
     if (JSON.stringify(now) !== JSON.stringify(current)) setCustomerGroup(now);

@@ -4,6 +4,8 @@ import { notifStore } from "@/core/notify/notifStore";
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
 import type { AddressSuggestion } from "@/customers/client/customerApiClient";
 import { updateCustomer } from "@/customers/customerService";
+import { fetchAddressSuggestions } from "@/customers/picker/addressLookup";
+import { CustomerPicker } from "@/customers/picker/CustomerPicker";
 import { useAddressSuggestions } from "@/customers/picker/useAddressSuggestions";
 import type { CustomerRef } from "@/customers/records";
 import { tr } from "@/i18n";
@@ -15,10 +17,8 @@ import { useIsShown } from "@/ui/page/useIsShown";
 import { guardedNavigate } from "@/ui/unsaved";
 import { CartStore } from "../cart/CartStore";
 import { AddressField } from "./AddressField";
-import { fetchAddressSuggestions } from "@/customers/picker/addressLookup";
-import { CustomerPicker } from "@/customers/picker/CustomerPicker";
-import { DeliveryZoneLine } from "./DeliveryZoneLine";
 import { deliveryDraftError, shouldOfferAddressSave } from "./deliveryDraft";
+import { DeliveryZoneLine } from "./DeliveryZoneLine";
 
 export interface DeliveryAddressDialogProps {
   onConfirm: () => void;

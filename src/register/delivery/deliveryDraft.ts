@@ -1,6 +1,6 @@
 import { foldText } from "@/core/lib/text";
-import { tr } from "@/i18n";
 import type { CustomerRef } from "@/customers/records";
+import { tr } from "@/i18n";
 import type { DeliveryDraft } from "@/register/delivery/deliveryDraftStore";
 
 export const isDeliveryAddressSet = (draft: Pick<DeliveryDraft, "address">): boolean => draft.address.trim() !== "";

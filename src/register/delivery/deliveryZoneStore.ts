@@ -1,8 +1,8 @@
 import { createStore } from "zustand/vanilla";
 import { wait } from "@/core/lib/wait";
+import { matchDeliveryZone } from "@/customers/picker/addressLookup";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
-import { matchDeliveryZone } from "@/customers/picker/addressLookup";
 import { wholeAddress } from "./deliveryDraft";
 
 /** `error`: nobody could tell which zone it is. Only `no-match` means that there is none. */

@@ -2,10 +2,10 @@ import type { CustomerDisplayCommand } from "@/core/display/displayCommands";
 import type { Product } from "@/core/menu/menu";
 import { notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
+import { resolveOptionSelection } from "@/pricing/options";
 import { CartStore } from "../cart/CartStore";
 import { isProductAvailableNow } from "../catalog/catalogHelpers";
 import { checkoutStore } from "../checkout/checkoutStore";
-import { resolveOptionSelection } from "@/pricing/options";
 import { customerDisplayFlowStore } from "./customerDisplayFlowStore";
 import type { UpsellOffer } from "./upsell";
 
@@ -23,6 +23,7 @@ function raiseQuantity(cartId: string, quantity: number): boolean {
   const { items, updateQuantity } = CartStore.getState();
   const line = items.find((candidate) => candidate.cartId === cartId);
   if (line?.addedBy !== "customer" || quantity <= line.quantity) return false;
+
   updateQuantity(cartId, quantity);
   return true;
 }
@@ -46,6 +47,7 @@ export function applyCustomerCommand(
   const product = interactive || isSuggestion ? itemsById.get(command.menuItemId) : undefined;
   const resolved = product && resolveOptionSelection(product, command.options);
   if (!resolved || !isProductAvailableNow(product)) return false;
+
   const { selectedOptions, price } = resolved;
   CartStore.getState().addItem({
     menuItemId: product.id,

@@ -1,10 +1,10 @@
+import { formatPhone, samePhoneFr } from "@/core/lib/phone";
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
 import { searchCustomers } from "@/customers/customerService";
 import type { CustomerRef } from "@/customers/records";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { CartStore, cartTurnStore } from "../cart/CartStore";
 import { checkoutStore } from "../checkout/checkoutStore";
-import { formatPhone, samePhoneFr } from "@/core/lib/phone";
 
 /**
  * The loyalty account is looked up by the phone alone. A customer whom the cashier chose, and who had none yet, keeps
@@ -42,5 +42,6 @@ export async function applyLoyaltyPhone(phone: string): Promise<void> {
   const customer = await findCustomer(phone);
   // A sale under way was written down without the customer, who would stay behind for the next one.
   if (!customer || checkoutStore.getState().isProcessing) return;
+
   if (cartOwner().every((part, index) => part === asked[index])) CartStore.getState().setCustomer(customer);
 }

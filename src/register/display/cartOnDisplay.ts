@@ -1,14 +1,14 @@
 import { pushCartToDisplay, setDisplayCartSource, showCartOnDisplay, type ShownCart } from "@/core/display/cartDisplay";
 import { onDisplaySyncRequest, sendDisplayPreview, sendDisplayUpsell } from "@/core/display/displayTransport";
 import { round2 } from "@/core/lib/money";
+import { loyaltyRewardName } from "@/pricing/loyalty";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
-import { catalogStore } from "../catalog/catalogStore";
-import { withComboDishes } from "../combos/comboSteps";
 import { CartStore, cartTotals, cartTurnStore } from "../cart/CartStore";
+import { catalogStore } from "../catalog/catalogStore";
 import { type CheckoutAmounts, currentAmounts } from "../checkout/checkoutAmounts";
 import { checkoutStore } from "../checkout/checkoutStore";
-import { loyaltyRewardName } from "@/pricing/loyalty";
+import { withComboDishes } from "../combos/comboSteps";
 
 /** Guests share the bill: what the one who is paying is asked for. */
 let guestPart: number | null = null;
@@ -60,8 +60,10 @@ let shown: CheckoutAmounts | undefined;
 /** What is due also changes with the delivery, a credit note and new formulas, while the lines stay as they are. */
 function followAmounts(): void {
   if (CartStore.getState().items.length === 0) return;
+
   const amounts = currentAmounts();
   if (amounts.grandTotal === shown?.grandTotal && amounts.restToPay === shown.restToPay) return;
+
   shown = amounts;
   pushCartToDisplay();
 }

@@ -1,15 +1,16 @@
 import { renderHook } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
-import type { Product } from "@/core/menu/menu";
 import { postDisplayMessage } from "@/core/display/displayTransport";
-import { testProduct } from "@/core/testing/testProduct";
-import { openPageOnBackEnd } from "@/core/testing/backEnd";
+import { formatPhone, normalizePhoneFr } from "@/core/lib/phone";
+import type { Product } from "@/core/menu/menu";
 import { authStore } from "@/core/session/authStore";
+import { openPageOnBackEnd } from "@/core/testing/backEnd";
+import { testProduct } from "@/core/testing/testProduct";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import type { TestServer } from "../../../server/testing/testServer";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { CartStore } from "../cart/CartStore";
 import { currentAmounts } from "../checkout/checkoutAmounts";
 import { checkoutStore } from "../checkout/checkoutStore";
@@ -17,9 +18,8 @@ import { applyCustomerCommand } from "./applyCustomerCommand";
 import { applyLoyaltyPhone } from "./applyLoyaltyPhone";
 import { askGuestFor } from "./cartOnDisplay";
 import { customerDisplayFlowStore } from "./customerDisplayFlowStore";
-import { buildDisplaySteps, DISPLAY_STEP_TIMEOUTS, parseDisplayStep, parseFlowAnswer } from "./displaySteps";
 import { activeGroupSummary, buildComposePreview, groupSelectionLabels, parsePreviewMessage } from "./displayPreview";
-import { formatPhone, normalizePhoneFr } from "@/core/lib/phone";
+import { buildDisplaySteps, DISPLAY_STEP_TIMEOUTS, parseDisplayStep, parseFlowAnswer } from "./displaySteps";
 import { parseUpsellRules, pickUpsellOffer } from "./upsell";
 import { useCustomerDisplayOrdering } from "./useCustomerDisplayOrdering";
 import { useDisplayCheckoutFlow } from "./useDisplayCheckoutFlow";
@@ -394,6 +394,7 @@ describe("what the customer may do to the cart", () => {
     applyCustomerCommand(add("burger", { options: [{ id: "bleu" }] }), context);
     const [soup, own] = cart().items;
     if (!soup || !own) throw new Error("two lines expected");
+
     expect(own.price).toBe(4.5);
     const set = (cartId: string, quantity: number) =>
       applyCustomerCommand({ type: "set-quantity", cartId, quantity }, context);

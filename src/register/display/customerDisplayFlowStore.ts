@@ -65,6 +65,7 @@ export const customerDisplayFlowStore = createStore<DisplayFlowState>()((set, ge
     start: async ({ loyaltyEnabled, tipEnabled, onReportError }) => {
       const started = ++run;
       if (!(await isDisplayOpen()) || started !== run) return;
+
       const { customer, tip } = CartStore.getState();
       const steps = buildDisplaySteps({
         loyaltyEnabled,
@@ -93,6 +94,7 @@ export const customerDisplayFlowStore = createStore<DisplayFlowState>()((set, ge
       clearTimeout(timer);
       reportError = undefined;
       if (get().step === null) return;
+
       set(NO_FLOW);
       setDisplayPrompt(null);
     },

@@ -1,8 +1,8 @@
 import { isRecord } from "@/core/lib/json";
 import type { OptionGroup, Product } from "@/core/menu/menu";
 import { tr } from "@/i18n";
-import { effectivePriceOf } from "@/pricing/productPrice";
 import { isIngredientGroup, isOptionAvailable, type OptionSelectionMap } from "@/pricing/options";
+import { effectivePriceOf } from "@/pricing/productPrice";
 
 export interface PreviewOption {
   id: string;

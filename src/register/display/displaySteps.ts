@@ -1,7 +1,7 @@
-import { asList, isRecord } from "@/core/lib/json";
 import type { CustomerDisplayAction } from "@/core/display/displayMessages";
-import { tr } from "@/i18n";
+import { asList, isRecord } from "@/core/lib/json";
 import { normalizePhoneFr } from "@/core/lib/phone";
+import { tr } from "@/i18n";
 
 /** What the customer is asked on their screen while the payment dialog is open, in this order. */
 export type DisplayStep = "loyalty" | "confirm" | "tip";
@@ -99,9 +99,11 @@ export function parseFlowAnswer(message: unknown): FlowAnswer | undefined {
 /** The display's side: reads the question that came with the cart. */
 export function parseDisplayStep(prompt: unknown): DisplayPrompt | undefined {
   if (!isRecord(prompt)) return undefined;
+
   const { step } = prompt;
   if (step === "loyalty" || step === "confirm" || step === "pay") return { step };
   if (step !== "tip") return undefined;
+
   const options = asList(prompt.options).filter(
     (option): option is number => typeof option === "number" && Number.isFinite(option) && option > 0,
   );

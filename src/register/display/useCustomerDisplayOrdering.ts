@@ -53,6 +53,7 @@ export function useCustomerDisplayOrdering(categories: readonly MenuCategory[]):
     stopListening = onDisplayAction((message) => {
       const command = parseCustomerDisplayCommand(message);
       if (!command) return;
+
       const upsellOffer = offers.offer;
       if (command.type === "upsell-dismiss" || (command.type === "add-item" && command.upsell)) offers.dismiss();
       applyCustomerCommand(command, { ...latest.current, upsellOffer });

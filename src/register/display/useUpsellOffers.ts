@@ -60,6 +60,7 @@ function useUpsellRules() {
   useEffect(() => {
     rules.current = [];
     if (!restaurantId) return undefined;
+
     let isCurrent = true;
 
     const load = async () => {
@@ -104,6 +105,7 @@ export function useUpsellOffers(itemsById: ReadonlyMap<string, Product>): Upsell
       const addedItem = line && products.current.get(line.menuItemId);
       if (!addedItem || !businessStore.getState().features.upsell || customerDisplayFlowStore.getState().step !== null)
         return;
+
       const cartMenuItemIds = new Set(items.map(({ menuItemId }) => menuItemId));
       const offer = pickUpsellOffer({
         rules: rules.current,
@@ -116,6 +118,7 @@ export function useUpsellOffers(itemsById: ReadonlyMap<string, Product>): Upsell
       });
 
       if (!offer) return;
+
       offeredRuleIds.add(offer.ruleId);
       onShow.show(offer);
     });

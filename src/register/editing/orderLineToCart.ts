@@ -67,6 +67,7 @@ export function resolveOrderLineOptions(
 ): LineOptionResolution {
   const ordered = line.options ?? [];
   if (ordered.length === 0) return { unresolved: false };
+
   const options = product ? ordered.map((option) => resolveOption(option, product)) : [null];
   if (options.every((option) => option !== null)) return { options, unresolved: false };
   return { options: ordered.map(asOrdered), unresolved: true };

@@ -38,6 +38,7 @@ export const parkSale = (sale: ParkedSale): void => {
 export function resumeParkedSale({ sale, mode }: ParkedSale): void {
   const { items, bringBack } = CartStore.getState();
   if (items.length > 0 || !parked.read().some((other) => other.sale.id === sale.id)) return;
+
   serviceModeStore.getState().setMode(mode);
   bringBack(sale);
   if (!isPractice()) parked.drop(sale.id);

@@ -1,5 +1,5 @@
-import { onLogout } from "@/core/session/restaurantSession";
 import type { ServiceMode } from "@/core/orders/order";
+import { onLogout } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { type CartState, heldBeforeTraining, holdForTraining, wholeCartOf } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
@@ -22,6 +22,7 @@ export function keepOverTraining<Edit>(readEdit: () => Edit, putEdit: (edit: Edi
   const follow = () => {
     // A payment under way ends as what it began as.
     if (checkoutStore.getState().isProcessing) return;
+
     const held = heldBeforeTraining() as Held<Edit> | null;
     const { isTraining } = trainingModeStore.getState();
     if (isTraining === (held !== null)) return;

@@ -3,10 +3,10 @@ import { useMemo, useState } from "react";
 import { useStore } from "zustand";
 import type { Product } from "@/core/menu/menu";
 import { formatMoney, tr, trPlural } from "@/i18n";
+import type { Formula, FormulaGroup } from "@/pricing/formulaEngine";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import type { Formula, FormulaGroup } from "@/pricing/formulaEngine";
 import { OVER_CART } from "../options/overCart";
 import { FormulaGroupChoices } from "./FormulaGroupChoices";
 import {
@@ -54,9 +54,11 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
 
   const pick = (product: Product) => {
     if (!group) return;
+
     const next = pickProduct(group, picksOf(current), product.id);
     const all = change(next);
     if (next.length !== group.quantity) return;
+
     const following = groups.findIndex((_, index) => index > current && !isComplete(index, all));
     if (following !== -1) setCurrent(following);
   };

@@ -1,10 +1,10 @@
-import { textFinder } from "@/core/lib/text";
 import { useMemo, useState } from "react";
+import { textFinder } from "@/core/lib/text";
 import type { Product } from "@/core/menu/menu";
 import { tr } from "@/i18n";
+import type { FormulaGroup } from "@/pricing/formulaEngine";
 import { EmptyState } from "@/ui/kit";
 import { ClearableSearchInput } from "../catalog/panel/ClearableSearchInput";
-import type { FormulaGroup } from "@/pricing/formulaEngine";
 import { FormulaChoiceTile } from "./FormulaChoiceTile";
 import { type FormulaCatalog, formulaGroupCandidates } from "./formulaPicks";
 

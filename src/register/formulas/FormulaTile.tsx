@@ -3,9 +3,9 @@ import { useStore } from "zustand";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { hapticLight } from "@/core/platform/haptics";
 import { formatMoney, tr, trPlural } from "@/i18n";
+import type { Formula } from "@/pricing/formulaEngine";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { DealTile } from "../catalog/panel/DealTile";
-import type { Formula } from "@/pricing/formulaEngine";
 
 export interface FormulaTileProps {
   formula: Formula;

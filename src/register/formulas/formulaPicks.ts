@@ -1,11 +1,11 @@
-import { textFinder } from "@/core/lib/text";
 import { round2 } from "@/core/lib/money";
+import { textFinder } from "@/core/lib/text";
 import { flattenCategories, type MenuCategory, type Product } from "@/core/menu/menu";
 import { currentTime } from "@/core/time/clock";
+import { type Formula, type FormulaGroup, matchesFormulaGroup } from "@/pricing/formulaEngine";
+import { type CategoryIndex, computeCartFormulas, formulaClock, isFormulaAvailableAt } from "@/pricing/formulas";
 import { effectivePriceOf } from "@/pricing/productPrice";
 import { flattenCatalogItems } from "../catalog/catalogHelpers";
-import { type CategoryIndex, computeCartFormulas, formulaClock, isFormulaAvailableAt } from "@/pricing/formulas";
-import { type Formula, type FormulaGroup, matchesFormulaGroup } from "@/pricing/formulaEngine";
 
 /** What formulas are composed from. */
 export interface FormulaCatalog {

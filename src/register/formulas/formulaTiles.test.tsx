@@ -4,6 +4,8 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import type { Formula } from "@/pricing/formulaEngine";
+import { formulasStore } from "@/pricing/formulasStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { type FormulaRecord, kinds } from "../../../server/model";
@@ -13,9 +15,7 @@ import { formulaComposer } from "../lazyParts";
 import { OptionsModal } from "../options/OptionsModal";
 import { RegisterCatalog } from "../page/RegisterCatalog";
 import { useProductPicker } from "../page/useProductPicker";
-import type { Formula } from "@/pricing/formulaEngine";
 import { visibleFormulaTiles } from "./formulaPicks";
-import { formulasStore } from "@/pricing/formulasStore";
 
 let backEnd: BackEnd;
 

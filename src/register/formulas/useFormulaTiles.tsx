@@ -3,12 +3,12 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { MenuCategory, Product } from "@/core/menu/menu";
 import type { Formula } from "@/pricing/formulaEngine";
+import { formulasStore } from "@/pricing/formulasStore";
 import { LazyDialog } from "@/ui/dialogs";
 import { formulaComposer } from "../lazyParts";
-import { FormulaTile } from "./FormulaTile";
 import { catalogIndexes } from "./catalogIndexes";
 import { formulaCatalog, isKeptOut, visibleFormulaTiles } from "./formulaPicks";
-import { formulasStore } from "@/pricing/formulasStore";
+import { FormulaTile } from "./FormulaTile";
 
 export interface FormulaTilesInput {
   /** What the screen sells, at the prices of its tiles: a product goes on as it stands here. */

@@ -1,10 +1,7 @@
 import type { ReactNode } from "react";
 import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
-import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { LoyaltyPointsPicker } from "@/payments/customer/LoyaltyPointsPicker";
-import { POSButton } from "@/ui/kit";
-import { CartStore, useCartTotals } from "../cart/CartStore";
 import {
   cashbackLabel,
   clampRedeemPoints,
@@ -14,6 +11,9 @@ import {
   parseLoyaltyProgram,
   withRedemptionEuros,
 } from "@/pricing/loyalty";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
+import { POSButton } from "@/ui/kit";
+import { CartStore, useCartTotals } from "../cart/CartStore";
 import { RewardsCatalogueBlock } from "./RewardsCatalogueBlock";
 import { StampsRewardBlock } from "./StampsRewardBlock";
 import { useLoyaltyAccount } from "./useLoyaltyAccount";
@@ -55,6 +55,7 @@ function PointsBlock({
   if (isEditingOrder)
     return `${balance} ${tr("points disponibles · utilisation impossible en modification de commande")}`;
   if (eurosPer100 === null) return `${balance} ${tr("points disponibles · taux de conversion indisponible")}`;
+
   const usablePoints = clampRedeemPoints(balance, loyaltyBaseAmount, eurosPer100);
 
   const use = (points: number) => {
@@ -82,6 +83,7 @@ export function LoyaltyPanel() {
     if (isLoading && !account) return tr("Recherche du compte…");
     if (use) return <LoyaltyUse use={use} />;
     if (!account?.id) return hasFailed ? null : tr("Aucun compte fidélité pour ce numéro");
+
     const common = { phone, accountId: account.id, balance: account.points, isEditingOrder };
 
     switch (program.mode) {

@@ -1,7 +1,7 @@
 import { Gift } from "lucide-react";
 import { tr, trPlural } from "@/i18n";
-import { POSButton } from "@/ui/kit";
 import { buildRewardRedemption, type LoyaltyReward, rewardsAccessibility } from "@/pricing/loyalty";
+import { POSButton } from "@/ui/kit";
 import { offerReward } from "./offerReward";
 
 export interface RewardsCatalogueBlockProps {

@@ -1,7 +1,7 @@
 import { Gift } from "lucide-react";
 import { tr } from "@/i18n";
-import { cn, POSButton } from "@/ui/kit";
 import { buildStampsRedemption, type RewardProduct, stampsProgress } from "@/pricing/loyalty";
+import { cn, POSButton } from "@/ui/kit";
 import { offerReward } from "./offerReward";
 
 export function StampsProgress({ filled, total }: { filled: number; total: number }) {

@@ -1,11 +1,11 @@
 import { isProductAvailable } from "@/core/menu/availability";
 import { notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
+import { findRewardLine, type LoyaltyCartContext, type LoyaltyRedemption, type RewardProduct } from "@/pricing/loyalty";
+import { effectivePriceOf } from "@/pricing/productPrice";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { sellableProduct } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
-import { effectivePriceOf } from "@/pricing/productPrice";
-import { findRewardLine, type LoyaltyCartContext, type LoyaltyRedemption, type RewardProduct } from "@/pricing/loyalty";
 
 /**
  * Puts the product in the cart unless it is there, and takes its price off if the cart, as it then stands, allows it.

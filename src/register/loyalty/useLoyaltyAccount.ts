@@ -21,6 +21,7 @@ export function useLoyaltyAccount(phone: string, hasUse: boolean): Omit<Lookup, 
 
   useEffect(() => {
     if (!phone || !restaurantId) return;
+
     let isOutdated = false;
 
     const update = (changes: Partial<Lookup>) => {

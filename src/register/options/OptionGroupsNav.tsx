@@ -1,7 +1,7 @@
 import { Check } from "lucide-react";
 import type { OptionGroup } from "@/core/menu/menu";
-import { cn } from "@/ui/kit";
 import { type OptionSelectionMap, withRemovedOptions } from "@/pricing/options";
+import { cn } from "@/ui/kit";
 import { isGroupSatisfied } from "./optionChoices";
 
 interface OptionGroupsNavProps {

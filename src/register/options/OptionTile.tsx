@@ -2,8 +2,8 @@ import { Check, Minus } from "lucide-react";
 import type { OptionGroup, OptionItem } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
-import { cn } from "@/ui/kit";
 import { isIngredientGroup, isOptionAvailable } from "@/pricing/options";
+import { cn } from "@/ui/kit";
 import { canTap } from "./optionChoices";
 import { Thumbnail } from "./Thumbnail";
 

@@ -4,9 +4,6 @@ import { round2 } from "@/core/lib/money";
 import type { OptionGroup, OptionItem, Product } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
-import { DialogFrame } from "@/ui/dialogs";
-import { cn, ds, POSButton } from "@/ui/kit";
-import { effectivePriceOf } from "@/pricing/productPrice";
 import {
   isIngredientGroup,
   type OptionSelectionMap,
@@ -14,8 +11,10 @@ import {
   priceOptionSelections,
   withRemovedOptions,
 } from "@/pricing/options";
+import { effectivePriceOf } from "@/pricing/productPrice";
+import { DialogFrame } from "@/ui/dialogs";
+import { cn, ds, POSButton } from "@/ui/kit";
 import { catalogProduct } from "./catalogProducts";
-import { OptionGroupsNav } from "./OptionGroupsNav";
 import {
   composeOption,
   groupMaximum,
@@ -26,6 +25,7 @@ import {
   tapOption,
   withComposedOption,
 } from "./optionChoices";
+import { OptionGroupsNav } from "./OptionGroupsNav";
 import { OptionTile } from "./OptionTile";
 import { OVER_CART } from "./overCart";
 import { ProductSummary } from "./ProductSummary";

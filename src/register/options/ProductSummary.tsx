@@ -1,10 +1,10 @@
-import { allergenLabel } from "@/core/menu/allergens";
 import type { ReactNode } from "react";
+import { allergenLabel } from "@/core/menu/allergens";
 import type { Product } from "@/core/menu/menu";
 import { formatMoney, tr } from "@/i18n";
-import { cn } from "@/ui/kit";
-import { effectivePriceOf } from "@/pricing/productPrice";
 import { type OptionSelectionMap, withRemovedOptions } from "@/pricing/options";
+import { effectivePriceOf } from "@/pricing/productPrice";
+import { cn } from "@/ui/kit";
 import { Thumbnail } from "./Thumbnail";
 
 const SHOWN_LINES = 6;

@@ -73,6 +73,7 @@ export function tapOption(
   item: OptionItem,
 ): readonly SelectedOption[] {
   if (!canTap(group, chosen, item)) return chosen;
+
   const option = toOptionSelection(group, item);
   if (group.type === "SINGLE") return isChosen(chosen, item) && group.minSelect <= 0 ? [] : [option];
   if (group.type === "QUANTITY")

@@ -32,6 +32,7 @@ export function orderedDish(item: Product, line: SoldLine, mode: ServiceMode): {
   const now = priceNow(item, line, mode);
   if (!isLess(line.price, now)) return { item };
   if (knowsAdditions()) return { item: { ...item, effectivePrice: round2(effectivePriceOf(item) + line.price - now) } };
+
   const p = { p0: formatMoney(now), p1: formatMoney(line.price) };
   return { item, notice: tr("Le prix a changé depuis la commande : {{p0}} au lieu de {{p1}}.", p) };
 }

@@ -1,6 +1,6 @@
 import { memo } from "react";
-import { usePermissions } from "@/core/permissions/usePermissions";
 import type { Combo, Product } from "@/core/menu/menu";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { FREE_ITEM_EVENT } from "../cart/cartPanelTexts";

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { uuid } from "@/core/lib/ids";
 import { businessStore } from "@/core/business/businessStore";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { getClient } from "@/core/http/client";
+import { uuid } from "@/core/lib/ids";
 import { round2 } from "@/core/lib/money";
 import { wait } from "@/core/lib/wait";
-import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { createOrder, fetchOrder, updateOrderItems } from "@/core/orders/service/orderService";
 import { loginWithPassword } from "@/core/session/accountService";
@@ -12,23 +12,23 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
 import { ordersStore } from "@/orders/ordersStore";
-import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { createDeposit } from "@/payments/credits/deposits";
+import { zonedDayTime } from "@/pricing/formulas";
+import { formulasStore } from "@/pricing/formulasStore";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { loadPrintRun } from "@/register/lazyParts";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { formulasOf } from "../../../server/demo/comptoir";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
 import { currentAmounts } from "../checkout/checkoutAmounts";
+import { saveEditWithoutPayment } from "../checkout/edits/saveEdit";
 import { handlePaymentChoice } from "../checkout/handlePaymentChoice";
 import { processOrder } from "../checkout/processOrder";
-import { saveEditWithoutPayment } from "../checkout/edits/saveEdit";
-import { formulasStore } from "@/pricing/formulasStore";
-import { zonedDayTime } from "@/pricing/formulas";
 import { loadOrderIntoCart } from "./editedOrder";
 
 let backEnd: BackEnd;
@@ -131,6 +131,7 @@ it("keeps the deals of the hour at which the order was taken", async () => {
   });
   const deal = formulasOf(order.createdAt)[0];
   if (!deal) throw new Error("the demo has deals");
+
   const { day } = zonedDayTime(yesterday, businessStore.getState().timeZone);
   const group = {
     role: "COMPONENT" as const,

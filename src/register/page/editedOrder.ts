@@ -4,16 +4,16 @@ import { notifStore } from "@/core/notify/notifStore";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import type { Order, OrderDiscount } from "@/core/orders/order";
 import { lacksDue } from "@/core/orders/owedFor";
-import { tr } from "@/i18n";
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
 import { listCustomerGroups } from "@/customers/customerService";
 import type { CustomerRef } from "@/customers/records";
+import { tr } from "@/i18n";
 import { withDueAndPlace } from "@/payments/credits/withDue";
+import { type CartLine, optionsPrice } from "@/pricing/cartLine";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { orderLineToCartItem, resolveOrderLineOptions } from "@/register/editing/orderLineToCart";
-import type { CartCustomerGroup, EditedOrder } from "../cart/cartDraft";
 import { tableOfOrder } from "@/tables/tableOfOrder";
-import { type CartLine, optionsPrice } from "@/pricing/cartLine";
+import type { CartCustomerGroup, EditedOrder } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { withOffersOfSale, withTiersInPrice } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
@@ -45,6 +45,7 @@ async function completeGroup({ id, customerGroupId, customerGroupName, groupDisc
   );
   const { customerGroup, editedOrder, setCustomerGroup } = CartStore.getState();
   if (!group || customerGroup?.id !== (customerGroupId ?? customerGroupName) || editedOrder?.id !== id) return;
+
   setCustomerGroup({ ...group, discountPercent: groupDiscountPercent ?? group.discountPercent, source: "manual" });
 }
 

@@ -51,6 +51,7 @@ it.each([
   act(() => result.current.editLineOptions(line?.cartId ?? "", "blonde", line?.selectedOptions ?? []));
   const { picked, confirmOptions } = result.current;
   if (!picked) return expect.fail();
+
   expect(picked.product.effectivePrice ?? picked.product.price).toBe(base);
   expect(picked.line?.notice ?? "").toMatch(notice ?? /^$/);
   act(() => confirmOptions(picked, [PINT], base + 3.5));

@@ -1,14 +1,14 @@
 import { useCallback, useState } from "react";
-import { isProductAvailable } from "@/core/menu/availability";
 import { uuid } from "@/core/lib/ids";
+import { isProductAvailable } from "@/core/menu/availability";
 import type { Product } from "@/core/menu/menu";
 import { notifStore } from "@/core/notify/notifStore";
 import type { SelectedOption } from "@/core/orders/order";
 import { tr } from "@/i18n";
+import { effectivePriceOf } from "@/pricing/productPrice";
 import { CartStore } from "../cart/CartStore";
 import { sellableProduct } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
-import { effectivePriceOf } from "@/pricing/productPrice";
 import { hasOptionGroups, optionsProductById } from "../options/catalogProducts";
 import { orderedDish } from "../options/soldPrice";
 import { serviceModeStore } from "../serviceModeStore";
@@ -56,6 +56,7 @@ export function useProductPicker() {
     (cartId: string, menuItemId: string, selectedOptions: SelectedOption[]) => {
       const product = optionsProductById(catalogStore.getState().menuItemById, menuItemId);
       if (!product) return;
+
       const sold = sellableProduct(product);
       const line = CartStore.getState().items.find((item) => item.cartId === cartId);
       const { item, notice } = line ? orderedDish(sold, line, serviceModeStore.getState().mode) : { item: sold };

@@ -25,6 +25,7 @@ const isDialogOpen = () => topDialog() !== undefined;
 
 function actionOf(key: string, { pay, clearCart, choosePayment, escape }: RegisterKeys): (() => void) | undefined {
   if (key === "Escape") return escape;
+
   const { dialog, isProcessing, isPayLaterOpen } = checkoutStore.getState();
   if (isProcessing || CartStore.getState().items.length === 0) return undefined;
   // Whatever is open has the floor: a key must not pay or empty the cart behind it.
@@ -52,8 +53,10 @@ export function useRegisterHotkeys(keys: RegisterKeys): void {
     const listen = (event: KeyboardEvent) => {
       // Escape has closed the dialog that was on top.
       if (event.defaultPrevented) return;
+
       if (isTillKey(event.key)) event.preventDefault();
       if (isEditableTarget(event.target)) return;
+
       const action = actionOf(event.key, latest.current);
 
       if (!action) {

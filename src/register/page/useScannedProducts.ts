@@ -4,11 +4,11 @@ import { isProductAvailable } from "@/core/menu/availability";
 import type { Product } from "@/core/menu/menu";
 import { notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
+import { activeMenuCategories, onlySoldText } from "@/pricing/menuSelection";
 import { lookupBarcodeProduct } from "../barcode/lookupBarcodeProduct";
 import { useBarcodeScanner } from "../barcode/useBarcodeScanner";
 import { findCatalogProduct } from "../catalog/catalogHelpers";
 import { catalogStore } from "../catalog/catalogStore";
-import { activeMenuCategories, onlySoldText } from "@/pricing/menuSelection";
 import { checkoutStore } from "../checkout/checkoutStore";
 
 async function addScanned(code: string, add: (product: Product) => void) {

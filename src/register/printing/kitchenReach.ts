@@ -5,15 +5,15 @@ import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { asList, asRecord } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
-import { getDeviceId } from "@/core/session/device";
 import { getPermissions } from "@/core/permissions/usePermissions";
+import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
 import { TABLE_BILL_EVENTS_PATH } from "@/kitchen/queue/waiterTicketClaims";
-import { tableLabel } from "@/tables/tableName";
+import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
+import { tableLabel } from "@/tables/tableName";
 import { isReminded, kitchenReader, kitchenWordStore } from "../checkout/kitchenWord";
-import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 
 const remind = () => kitchenWordStore.setState(({ readers }) => ({ readers: [...readers, kitchenReader()] }));
 
@@ -57,6 +57,7 @@ export async function tellKitchenIsUnaware(order: ReceiptOrder): Promise<void> {
   const wasReminded = isReminded();
   const { hasKitchenScreen, hasOtherTills } = await lookAround();
   if (wasReminded || hasKitchenScreen) return;
+
   remind();
   const p0 = orderNumberText(order);
 
@@ -92,8 +93,10 @@ async function tellIfUntaken(eventId: string, place: string): Promise<void> {
   const { data } = await getClient().get<unknown>(`${TABLE_BILL_EVENTS_PATH}/kitchen-pending`);
   if (!asList(asRecord(asRecord(data).data).untakenIds).includes(eventId) || (await lookAround()).hasKitchenScreen)
     return;
+
   const p0 = place.startsWith("#") ? place : tableLabel(place);
   if (isReminded()) return toast(tr("{{p0}} : modification à annoncer en cuisine", { p0 }), "info");
+
   remind();
   toast(
     tr("{{p0}} : la cuisine n'a pas reçu la modification, aucune caisse ne l'imprime. Prévenez-la de vive voix.", {

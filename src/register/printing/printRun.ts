@@ -1,19 +1,20 @@
+import { orderNumberText } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
-import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
-import { planKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
 import { asPaidTicket, printOwnTicket } from "@/kitchen/queue/printTicket";
+import { planKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
+import type { CheckoutPayment } from "@/payments/collect/paymentDetails";
+import type { CartLine } from "@/pricing/cartLine";
+import type { LoyaltyRedemption } from "@/pricing/loyalty";
+import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { retryPrint } from "@/printing/service/printResult";
 import { withLoyaltyRewardName } from "@/printing/service/receiptPayload";
 import { printReceipt, printSimplifiedReceipt } from "@/printing/service/receipts";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
-import type { CartLine } from "@/pricing/cartLine";
-import type { CheckoutPayment } from "@/payments/collect/paymentDetails";
-import { orderNumberText } from "@/core/business/displayOrderNumber";
-import type { LoyaltyRedemption } from "@/pricing/loyalty";
 import { autoPrintConfigDiagnostic, type AutoPrintPlan, buildAutoPrintPlan, type PrintAction } from "./autoPrintPlan";
+import { tellKitchenIsUnaware } from "./kitchenReach";
 import {
   autoPrintDiagnostic,
   autoPrintErrorDiagnostic,
@@ -22,7 +23,6 @@ import {
   logDiagnostic,
   tracedPrintAction,
 } from "./printDiagnostics";
-import { tellKitchenIsUnaware } from "./kitchenReach";
 import { buildKitchenOrder, withPaymentLines } from "./saleOrders";
 
 interface PrintPlanRun {

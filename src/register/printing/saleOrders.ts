@@ -1,7 +1,7 @@
 import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
-import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { type CartLine, isFreeTextLine } from "@/pricing/cartLine";
+import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { holdOnTicket } from "../cart/lines/hold";
 import { paymentLinesFromDetails } from "./autoPrintPlan";
 

@@ -1,11 +1,11 @@
 import { Minus, Plus } from "lucide-react";
 import { useState } from "react";
 import { useStore } from "zustand";
-import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
+import { tr } from "@/i18n";
 import { owedText } from "@/payments/credits/owedText";
+import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
 import { useOtherTills } from "@/tables/otherTills/useOtherTills";
 import { tableStore } from "@/tables/store/tableStore";
-import { tr } from "@/i18n";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
@@ -53,10 +53,12 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
 
   const send = async () => {
     if (!table) return;
+
     setSending(true);
     const isMoved = await sendCartToTable(table, covers, elsewhere);
     // The kitchen may answer late: closed meanwhile, this dialog must not close the one of the next order.
     if (!isShown.current) return;
+
     setSending(false);
     if (isMoved) onClose();
   };

@@ -1,9 +1,9 @@
 import { useStore } from "zustand";
+import { tr } from "@/i18n";
 import { useOrderedElsewhere } from "@/tables/otherTills/useOrderedElsewhere";
 import { useOtherTills } from "@/tables/otherTills/useOtherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
-import { tr } from "@/i18n";
 import { cn, EmptyState } from "@/ui/kit";
 import { roomsWithTables } from "./roomsWithTables";
 

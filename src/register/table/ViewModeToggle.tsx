@@ -1,6 +1,6 @@
 import { List, Map as MapIcon, PanelLeft } from "lucide-react";
-import type { TableViewMode } from "@/tables/store/tableViewMode";
 import { tr } from "@/i18n";
+import type { TableViewMode } from "@/tables/store/tableViewMode";
 import { SegmentButton, SegmentedControl } from "@/ui/kit";
 
 export interface ViewModeToggleProps {

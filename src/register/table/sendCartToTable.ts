@@ -2,23 +2,23 @@ import { round2 } from "@/core/lib/money";
 import { notifStore } from "@/core/notify/notifStore";
 import { applyDiscount } from "@/core/orders/discount";
 import type { OrderDiscount } from "@/core/orders/order";
+import type { PayAt } from "@/core/orders/orderActs";
 import { signedInRestaurant } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
-import type { PayAt } from "@/core/orders/orderActs";
-import { payPlace } from "@/tables/otherTills/payPlace";
+import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { serviceModeStore } from "@/register/serviceModeStore";
+import { payPlace } from "@/tables/otherTills/payPlace";
 import type { NewTableLine } from "@/tables/rules/lines";
 import { mergeSessionDiscounts } from "@/tables/rules/sessionDiscounts";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { checkoutStore } from "../checkout/checkoutStore";
-import { tableSaving } from "../formulas/tableSaving";
 import { maySellCart } from "../checkout/earlier/earlierPayment";
+import { tableSaving } from "../formulas/tableSaving";
 
 const toTableLine = ({
   menuItemId,
@@ -48,8 +48,10 @@ function withPercentage(line: CartLine, { value, grantedBy }: OrderDiscount, for
   const { price, quantity, lineDiscount } = line;
   const granted = grantedBy ? { grantedBy } : {};
   if (!lineDiscount && !formulaSaving) return { ...line, lineDiscount: { type: "percent", value, ...granted } };
+
   const before = applyDiscount(price, lineDiscount) - formulaSaving / quantity;
   if (before <= 0) return line;
+
   const left = applyDiscount(before, { type: "percent", value });
   return { ...line, lineDiscount: { type: "amount", value: round2(price - left), ...granted } };
 }
@@ -79,6 +81,7 @@ export async function sendCartToTable(
   // Already paid at the counter, it would be asked for again at the table.
   if (!(await maySellCart())) return false;
   if (elsewhere && !tableStore.getState().sessions[tableId] && !(await payPlace(elsewhere).open())) return false;
+
   // The cashier did not wait, and takes the money at the counter.
   const { dialog, isProcessing } = checkoutStore.getState();
   if (dialog || isProcessing || CartStore.getState().items.length === 0) return false;

@@ -2,15 +2,15 @@ import { cleanup, render, screen, waitFor, within } from "@testing-library/react
 import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
+import { createOrder } from "@/core/orders/service/orderService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
-import { createOrder } from "@/core/orders/service/orderService";
-import { hasOpenTableSends, tableSends } from "@/kitchen/table/tableSends";
+import { currentTableTotals } from "@/dining/shared/tableFormulas";
 import { resumeTableSends } from "@/kitchen/table/sendTableItems";
+import { hasOpenTableSends, tableSends } from "@/kitchen/table/tableSends";
 import type { Formula } from "@/pricing/formulaEngine";
 import { formulasStore } from "@/pricing/formulasStore";
-import { currentTableTotals } from "@/dining/shared/tableFormulas";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { computeSessionTotals } from "@/tables/rules/totals";
 import { tableStore } from "@/tables/store/tableStore";
@@ -18,9 +18,9 @@ import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { demoClient } from "../../../server/testing/demoClient";
 import { CartStore } from "../cart/CartStore";
-import { checkoutStore } from "../checkout/checkoutStore";
 import { sellableProduct } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
+import { checkoutStore } from "../checkout/checkoutStore";
 import { roomsWithTables } from "./roomsWithTables";
 import { SendToTableDialog } from "./SendToTableDialog";
 import { TablePlanPicker } from "./TablePlanPicker";
@@ -343,6 +343,7 @@ it("puts takeaway prices back to those of the table", async () => {
   await catalogStore.getState().loadMenu({ silent: true });
   const cola = catalogStore.getState().menuItemById.get("cola");
   if (!cola) throw new Error("There is no cola");
+
   const { id: menuItemId, name, effectivePrice } = sellableProduct(cola);
   cart().addItem({ menuItemId, name, price: effectivePrice ?? 0 });
   expect(cart().items).toMatchObject([{ price: 3.5 }]);

@@ -1,14 +1,14 @@
 import { keptKey, storage } from "@/core/lib/storage";
+import { parseOrderNumberSettings } from "@/core/orders/orderNumbers";
 import { getDesktopShell, type ShellConfig } from "@/core/platform/desktopShell";
+import { parseKitchenPrinterRoutes } from "../printers/kitchenRoutes";
+import { parseKitchenReceiptCustomization, parseReceiptCustomization } from "../receipts/layoutRecords";
 import {
   AUTO_PRINT_MODES,
   type AutoPrintMode,
   type DeviceSettingsPatch,
   normalizeCashDrawerMode,
 } from "./deviceSettings";
-import { parseKitchenPrinterRoutes } from "../printers/kitchenRoutes";
-import { parseKitchenReceiptCustomization, parseReceiptCustomization } from "../receipts/layoutRecords";
-import { parseOrderNumberSettings } from "@/core/orders/orderNumbers";
 
 /*
  * Two more places hold the till's printers. One is a key for each setting: tills of earlier versions had nothing else,
@@ -65,6 +65,7 @@ const isPath = (value: unknown): value is string | null => value === null || typ
 export async function readDesktopDeviceConfig(): Promise<DeviceSettingsPatch | undefined> {
   const config = await getDesktopShell()?.config?.read();
   if (!config) return undefined;
+
   const { printerKitchen, autoPrintMode, autoPrintKitchen, cashDrawerMode, cashDrawerPath } = config;
   // Older configurations know one printer only.
   const printerCaisse = config.printerCaisse ?? config.printerPath;
@@ -86,6 +87,7 @@ export async function readDesktopDeviceConfig(): Promise<DeviceSettingsPatch | u
 export function writeDesktopDeviceConfig(patch: DeviceSettingsPatch): void {
   const area = getDesktopShell()?.config;
   if (!area) return;
+
   const { printerCaisse, printerKitchen, autoPrintKitchen, cashDrawerPath, autoPrintMode, cashDrawerMode } = patch;
   const config: ShellConfig = {
     ...(printerCaisse === undefined ? {} : { printerCaisse }),

@@ -63,11 +63,13 @@ const isSameRange = (one: DeviceSettingsPatch, other: DeviceSettingsPatch): bool
 export function carryDeviceSettings(from: DeviceContext, to: DeviceContext): void {
   const [formerKey, key] = [scopeKey(from), scopeKey(to)];
   if (!formerKey || !key) return;
+
   const scopes = readDeviceSettingsScopes();
   const settings = scopes[formerKey] ?? scopes[defaultScope(from)];
   const known = scopes[key];
   const orderNumberSettings = settings?.orderNumberSettings;
   if (!settings || (known && !(orderNumberSettings && isSameRange(known, settings)))) return;
+
   const carried = known ? { orderNumberSettings } : settings;
   storage.setJson(SCOPES_KEY, { ...scopes, [key]: { ...known, ...carried } });
   addUnsentSettings(to, { ...carried, ...(orderNumberSettings ? { isNextOrderNumberChosen: true } : {}) });
@@ -110,6 +112,7 @@ export function addUnsentSettings(context: DeviceContext, patch: DeviceSettingsP
 export function settleSentSettings(context: DeviceContext, sent: DeviceSettingsPatch): void {
   const key = scopeKey(context);
   if (!key) return;
+
   const unsent = readUnsentSettings(context) ?? {};
   const isNextChosenAgain = unsent.orderNumberSettings?.next !== sent.orderNumberSettings?.next;
   const isSent = (field: string, value: unknown) =>

@@ -1,9 +1,9 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { mergeOrderNumberSettings, normalizeOrderNumberSettings } from "@/core/orders/orderNumbers";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
 import { openInShell } from "@/printing/testing/shell";
 import { parseKitchenPrinterRoutes } from "../printers/kitchenRoutes";
 import { parseKitchenReceiptCustomization, parseReceiptCustomization } from "../receipts/layoutRecords";
-import { mergeOrderNumberSettings, normalizeOrderNumberSettings } from "@/core/orders/orderNumbers";
 
 const [ANA, BEN] = ["ana@example.com", "ben@example.com"];
 let backEnd: BackEnd;
@@ -69,6 +69,7 @@ it("leaves the next order number to the server, which has counted on, unless som
   await till.settled("synced");
   const record = saved();
   if (!record) throw new Error("Nothing was saved");
+
   records.put("resto-1", {
     ...record,
     settings: { ...record.settings, orderNumberSettings: { ...record.settings.orderNumberSettings, next: 42 } },

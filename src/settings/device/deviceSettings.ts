@@ -1,13 +1,13 @@
 import { isRecord, type JsonRecord } from "@/core/lib/json";
-import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
-import { type KitchenPrinterRoute, readKitchenPrinterRoutes } from "../printers/kitchenRoutes";
-import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_RECEIPT_CUSTOMIZATION } from "../receipts/layoutDefaults";
-import { normalizeKitchenReceiptCustomization, readReceiptCustomization } from "../receipts/layoutRecords";
 import {
   DEFAULT_ORDER_NUMBER_SETTINGS,
   normalizeOrderNumberSettings,
   type OrderNumberSettings,
 } from "@/core/orders/orderNumbers";
+import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
+import { type KitchenPrinterRoute, readKitchenPrinterRoutes } from "../printers/kitchenRoutes";
+import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_RECEIPT_CUSTOMIZATION } from "../receipts/layoutDefaults";
+import { normalizeKitchenReceiptCustomization, readReceiptCustomization } from "../receipts/layoutRecords";
 import { readTillPreferences, type TillPreferences } from "./tillPreferences";
 
 /** Which customer receipt prints by itself after a payment. */

@@ -1,7 +1,7 @@
 import { failedAnswer } from "@/core/http/failures";
 import { asRecord } from "@/core/lib/json";
-import { authStore } from "@/core/session/authStore";
 import { plainClient } from "@/core/session/accountService";
+import { authStore } from "@/core/session/authStore";
 import { getDeviceId, regenerateDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
 import {
@@ -38,6 +38,7 @@ export async function deviceSettingsRequest(
 ): Promise<DeviceSettingsPatch | undefined> {
   const { token, apiUrl } = authStore.getState();
   if (!token) return undefined;
+
   const path = `${apiUrl}/api/device/settings/${encodeURIComponent(getDeviceId())}${posId ? `?posId=${encodeURIComponent(posId)}` : ""}`;
   const options = { headers: { Authorization: `Bearer ${token}` }, timeout: TIMEOUT_MS };
 
@@ -49,6 +50,7 @@ export async function deviceSettingsRequest(
     if (!status) throw error;
     if (status !== 409 || !canRetry)
       throw new Error(tr("Synchronisation reglages impossible ({{p0}})", { p0: status }));
+
     // Another till has this identifier.
     regenerateDeviceId();
     return deviceSettingsRequest(method, posId, change, false);

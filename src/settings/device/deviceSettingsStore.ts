@@ -1,12 +1,15 @@
-import { isSameJson } from "@/core/lib/json";
 import { createStore } from "zustand/vanilla";
 import { onConnection } from "@/core/connection/openWork";
 import type { CustomerDisplayMode } from "@/core/display/displayMessages";
+import { isSameJson } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
+import { normalizeOrderNumberSettings, type OrderNumberSettings } from "@/core/orders/orderNumbers";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { User } from "@/core/session/user";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
+import { type KitchenPrinterRoute, normalizeKitchenPrinterRoutes } from "../printers/kitchenRoutes";
+import { normalizeKitchenReceiptCustomization, normalizeReceiptCustomization } from "../receipts/layoutRecords";
 import {
   readDesktopDeviceConfig,
   SETTING_KEYS,
@@ -30,9 +33,6 @@ import {
   type DeviceSettings,
   type DeviceSettingsPatch,
 } from "./deviceSettings";
-import { type KitchenPrinterRoute, normalizeKitchenPrinterRoutes } from "../printers/kitchenRoutes";
-import { normalizeKitchenReceiptCustomization, normalizeReceiptCustomization } from "../receipts/layoutRecords";
-import { normalizeOrderNumberSettings, type OrderNumberSettings } from "@/core/orders/orderNumbers";
 import { createSettingsSync } from "./settingsSync";
 import {
   type CatalogLayout,
@@ -124,6 +124,7 @@ export const deviceSettingsStore = createStore<DeviceSettingsState>()((set, get)
       const config = await readDesktopDeviceConfig();
       isShellConfigRead = true;
       if (!config) return;
+
       const context = signedInContext();
       const known = readScopedDeviceSettings(context);
       // Somebody set the shell up anew: the server's older copy must not undo it.
@@ -199,6 +200,7 @@ export const deviceSettingsStore = createStore<DeviceSettingsState>()((set, get)
     setPaymentMethod: (method, on) => {
       const paymentMethods = withPaymentMethod(get().paymentMethods, method, on);
       if (!paymentMethods) return false;
+
       storage.setJson(PREFERENCE_KEYS.paymentMethods, paymentMethods);
       set({ paymentMethods });
       return true;
@@ -235,6 +237,7 @@ let lastContext = "";
 authStore.subscribe(({ user, posId, token, apiUrl }) => {
   const context = [user?.restaurantId, posId, token, apiUrl].map((part) => part ?? "").join(":");
   if (context === lastContext) return;
+
   lastContext = context;
   const { hydrateFromContext, pullRemoteForCurrentContext } = deviceSettingsStore.getState();
   hydrateFromContext(user, posId);

@@ -1,5 +1,4 @@
 import { authStore } from "@/core/session/authStore";
-import { deviceSettingsRequest } from "./deviceSettingsServer";
 import {
   addUnsentSettings,
   readScopedDeviceSettings,
@@ -10,6 +9,7 @@ import {
   writeScopedDeviceSettings,
 } from "./deviceScopes";
 import { type DeviceSettingsPatch, type DeviceSettingsSync, mergeDeviceSettingsRecord } from "./deviceSettings";
+import { deviceSettingsRequest } from "./deviceSettingsServer";
 
 /* Kept in French: the screen that shows the status translates it. */
 const SAVED_HERE = "Sauvegarde locale effectuee";
@@ -89,6 +89,7 @@ export function createSettingsSync({ showStatus, replace }: SyncedStore) {
       const context = signedInContext();
       const session = sessionKey();
       if (!context.restaurantId) return;
+
       let remote: DeviceSettingsPatch | undefined;
       let asked: number;
 

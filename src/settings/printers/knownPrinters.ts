@@ -21,8 +21,10 @@ export function sanitizeKnownPrinters(value: unknown): KnownPrinter[] {
   for (const entry of asList(value)) {
     if (known.size === MAX_KNOWN_PRINTERS) break;
     if (!isRecord(entry)) continue;
+
     const { path, name, type } = entry;
     if (typeof path !== "string" || path === "" || typeof name !== "string" || known.has(path)) continue;
+
     known.set(path, { path, name, type: typeof type === "string" ? type : "network" });
   }
 

@@ -26,6 +26,7 @@ export function normalizeManualPrinterPath(text: string): string {
   const typed = text.trim();
   const ip = /^\d{1,3}(?:\.\d{1,3}){3}(:\d+)?$/.exec(typed);
   if (!ip) return typed;
+
   const hasPort = ip[1] !== undefined;
   return hasPort ? `tcp://${typed}` : `tcp://${typed}:9100`;
 }

@@ -117,6 +117,7 @@ export function applySinglePrinterFallback(
 ): Pick<PrinterChoice, "printerCaisse" | "printerKitchen"> {
   const chosen = { printerCaisse, printerKitchen };
   if (knownCount !== undefined && knownCount > 1) return chosen;
+
   const zones = kitchenPrinterRoutes.filter(({ enabled }) => enabled).map(({ printerPath }) => printerPath);
   const paths = new Set([printerCaisse, printerKitchen, ...zones].map((path) => path?.trim()).filter(Boolean));
   const [only] = paths;

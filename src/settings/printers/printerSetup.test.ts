@@ -1,9 +1,11 @@
 import { expect, it } from "vitest";
+import { serviceTypesSummary, toggleServiceType } from "../device/preferenceOptions";
+import { isPaymentMethodEnabled, parsePaymentMethodToggles, withPaymentMethod } from "../device/tillPreferences";
+import { logoFileProblem } from "../receipts/ticketDraft";
 import type { KitchenPrinterRoute } from "./kitchenRoutes";
 import { routeCategoryTogglePatch, routeCoversWholeMenu, routeProductTogglePatch } from "./kitchenZones";
 import { addKnownPrinter, loadKnownPrinters, sanitizeKnownPrinters } from "./knownPrinters";
 import { flattenMenuProducts } from "./menuLists";
-import { serviceTypesSummary, toggleServiceType } from "../device/preferenceOptions";
 import {
   buildManualPrinterPath,
   normalizeManualPrinterPath,
@@ -18,8 +20,6 @@ import {
   removeKnownPrinter,
 } from "./printerRoles";
 import { explainPrinterError } from "./printerTrouble";
-import { logoFileProblem } from "../receipts/ticketDraft";
-import { isPaymentMethodEnabled, parsePaymentMethodToggles, withPaymentMethod } from "../device/tillPreferences";
 
 const zone = (more: Partial<KitchenPrinterRoute> = {}): KitchenPrinterRoute => ({
   id: "z",

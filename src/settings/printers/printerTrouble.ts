@@ -26,6 +26,7 @@ export function explainPrinterError(path: string, error: unknown): PrinterTroubl
   const text = error instanceof Error ? error.message : String(error ?? "");
   if (!isConnectionFailure(text))
     return { expected: false, message: readablePrinterText(text) || "Test imprimante impossible" };
+
   const host = hostOf(path);
   const own = /from \/(\d+\.\d+\.\d+\.\d+)/.exec(text)?.[1];
 

@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord } from "@/core/lib/json";
+import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_RECEIPT_CUSTOMIZATION } from "./layoutDefaults";
 import {
   clampCutFeedLines,
   clampFeedLines,
@@ -9,7 +10,6 @@ import {
   type ReceiptCustomization,
   resolveKitchenTextSize,
 } from "./layouts";
-import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_RECEIPT_CUSTOMIZATION } from "./layoutDefaults";
 
 const MAX_TITLE = 40;
 const MAX_FOOTER = 200;

@@ -1,5 +1,5 @@
-import { definedOnly } from "@/core/lib/json";
 import { uuid } from "@/core/lib/ids";
+import { definedOnly } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { DEFAULT_TABLE_SIZE } from "@/tables/store/defaultFloor";
@@ -182,6 +182,7 @@ export function floorEditActions(
     const floor = latest();
     const source = itemOf(floor, kind, currentId(id));
     if (!source) return null;
+
     const copy = { ...copyOf(source, newEntityId(kind)), ...placeOfCopy(floor, source) };
     add(kind, [copy]);
     return copy.id;
@@ -211,6 +212,7 @@ export function floorEditActions(
       const id = currentId(roomId);
       const data = latest();
       if (data.rooms.length <= 1 || !itemOf(data, "rooms", id)) return;
+
       const rooms = data.rooms.filter((room) => room.id !== id);
       const floor: Floor = {
         rooms,
@@ -226,6 +228,7 @@ export function floorEditActions(
     restoreRoom: (room, index, tables, decor) => {
       const data = latest();
       if (itemOf(data, "rooms", currentId(room.id))) return;
+
       const { unsent: _unsent, isGone: _gone, ...known } = room;
       const back: FloorRoom = { ...known, id: returningId("rooms", room.id) };
       const ownTables: FloorTable[] = [];
@@ -276,6 +279,7 @@ export function floorEditActions(
       const room = itemOf(data, "rooms", currentId(roomId));
       const ratio = width / (room?.canvasWidth ?? DEFAULT_CANVAS_WIDTH);
       if (!room || ratio === 1 || !Number.isFinite(ratio)) return;
+
       const scaled = <K extends "tables" | "decor">(kind: K) =>
         (data[kind] as ReadonlyArray<FloorTable | FloorDecor>).map((item) =>
           item.roomId === room.id
@@ -314,6 +318,7 @@ export function floorEditActions(
       const floor = latest();
       const room = roomFor(floor, roomId);
       if (!room) return null;
+
       const place = x !== undefined && y !== undefined ? { x, y } : findFreeTableSlot(tablesIn(floor, room.id));
       const table: FloorTable = {
         id: newEntityId("tables"),
@@ -354,6 +359,7 @@ export function floorEditActions(
       const { sessions, tables } = latest();
       if (sessions[id]) return false;
       if (!itemOf(latest(), "tables", id)) return true;
+
       change({ tables: tables.filter((table) => table.id !== id) });
       void sync.removed("tables", id);
       return true;
@@ -365,12 +371,14 @@ export function floorEditActions(
       const floor = latest();
       const table = itemOf(floor, "tables", currentId(tableId));
       if (!table) return;
+
       const next = { ...table, ...changes };
       if (
         hasNewSize(table, changes) &&
         collidesWithOthers({ ...next, x: table.x, y: table.y }, table.id, tablesIn(floor, table.roomId))
       )
         return;
+
       const isMoved = changes.x !== undefined || changes.y !== undefined;
       edit("tables", table.id, { ...changes, ...(isMoved ? clampToRoom(next, roomFor(floor, table.roomId)) : {}) });
     },
@@ -379,6 +387,7 @@ export function floorEditActions(
       const floor = latest();
       const table = itemOf(floor, "tables", currentId(tableId));
       if (!table) return;
+
       const place = clampToRoom({ ...table, x, y }, roomFor(floor, table.roomId));
       if (!collidesWithOthers({ ...table, ...place }, table.id, tablesIn(floor, table.roomId)))
         edit("tables", table.id, place);
@@ -388,6 +397,7 @@ export function floorEditActions(
       const floor = latest();
       const room = roomFor(floor, roomId);
       if (!room) return null;
+
       const id = newEntityId("decor");
 
       if (type === "polywall" && points && points.length > 0) {
@@ -423,6 +433,7 @@ export function floorEditActions(
         collidesWithOthers({ ...item, ...changes, x: item.x, y: item.y }, item.id, itemsIn(floor, item.roomId))
       )
         return;
+
       edit("decor", item.id, changes);
     },
 
@@ -430,6 +441,7 @@ export function floorEditActions(
       const floor = latest();
       const item = itemOf(floor, "decor", currentId(decorId));
       if (!item) return;
+
       const place = { x: Math.max(0, Math.round(x)), y: Math.max(0, Math.round(y)) };
       if (!collidesWithOthers({ ...item, ...place }, item.id, itemsIn(floor, item.roomId)))
         edit("decor", item.id, place);
@@ -441,6 +453,7 @@ export function floorEditActions(
       const before = [...data.tables, ...data.decor].filter(({ id }) => wanted.has(id));
       const roomId = before[0]?.roomId;
       if (roomId === undefined) return false;
+
       const shift = shiftIntoRoom(
         before.map((item) => ({ ...item, ...wanted.get(item.id) })),
         roomFor(data, roomId),
@@ -460,6 +473,7 @@ export function floorEditActions(
         )
       )
         return false;
+
       const inPlace = <K extends "tables" | "decor">(kind: K) =>
         (data[kind] as ReadonlyArray<FloorTable | FloorDecor>).map((item) =>
           wanted.has(item.id) ? changed(kind, item, { ...placeOf(item.id) }) : item,

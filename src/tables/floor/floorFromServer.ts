@@ -131,6 +131,7 @@ const replaced = <T extends { id: string }>(items: readonly T[], id: string, cha
 export function applyRoomEvent(floor: Floor, kind: FloorChange, payload: JsonRecord): Partial<Floor> | null {
   const id = asText(payload.roomId);
   if (!id) return null;
+
   const known = floor.rooms.some((room) => room.id === id);
   if (kind === "created")
     return known ? null : { rooms: [...floor.rooms, roomFromWire({ id, name: payload.name, order: payload.order })] };
@@ -164,6 +165,7 @@ export const tableChangesOf = (payload: JsonRecord): Partial<FloorTable> =>
 export function applyTableEvent(floor: Floor, kind: FloorChange, payload: JsonRecord): Partial<Floor> | null {
   const id = asText(payload.tableId);
   if (!id) return null;
+
   const known = floor.tables.some((table) => table.id === id);
 
   if (kind === "created") {
@@ -187,6 +189,7 @@ export function applyTableEvent(floor: Floor, kind: FloorChange, payload: JsonRe
 
   if (!known) return null;
   if (kind === "deleted") return { tables: floor.tables.filter((table) => table.id !== id) };
+
   const changes = tableChangesOf(payload);
 
   return {
@@ -200,6 +203,7 @@ export function applyTableEvent(floor: Floor, kind: FloorChange, payload: JsonRe
 export function applyDecorEvent(floor: Floor, kind: FloorChange, payload: JsonRecord): Partial<Floor> | null {
   const id = asText(payload.decorId);
   if (!id) return null;
+
   const known = floor.decor.some((item) => item.id === id);
   const described = decorFromWire({ ...payload, id, roomId: payload.roomId ?? floor.currentRoomId ?? "" });
   if (kind === "created") return known ? null : { decor: [...floor.decor, described] };

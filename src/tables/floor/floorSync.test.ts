@@ -7,8 +7,8 @@ import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
-import { DEFAULT_ROOM, DEFAULT_TABLES } from "@/tables/store/defaultFloor";
 import { floorPlan } from "@/tables/floor/floorPlan";
+import { DEFAULT_ROOM, DEFAULT_TABLES } from "@/tables/store/defaultFloor";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -38,6 +38,7 @@ beforeAll(async () => {
     extend: (app) => {
       app.addHook("preHandler", async (request, reply) => {
         if (request.method === "GET" || !request.url.includes("/floor/")) return;
+
         writes.push(`${request.method} ${request.url.replace("/api/admin/floor/", "")}`);
         const { status, delay = 0 } = treat(request.method, request.url);
         await new Promise((resolve) => setTimeout(resolve, delay));

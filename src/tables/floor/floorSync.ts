@@ -88,6 +88,7 @@ export class FloorSync {
     const data = this.access.latest();
     const kind = KINDS.find((each) => itemOf(data, each, tempId));
     if (!kind) return;
+
     this.changes += 1;
     this.isNowCalled(tempId, serverId);
     this.access.change(renamed(data, kind, tempId, serverId));
@@ -111,6 +112,7 @@ export class FloorSync {
 
   async created<K extends FloorKind>(kind: K, item: FloorItems[K]): Promise<void> {
     if (!this.isShared()) return;
+
     const { entityKind, reports, createdUnder, newBody, read } = ON_SERVER[kind];
     const body = { ...newBody(item), ...this.formerTable(kind, item.id) };
     this.creating.add(item.id);
@@ -175,6 +177,7 @@ export class FloorSync {
   private newestOf(id: string, table: Partial<FloorTable>): Partial<FloorTable> {
     const known = this.newest.get(id);
     if (known && table.version !== undefined && table.version < (known.version ?? 0)) return known;
+
     const next = { ...known, ...table };
     this.newest.set(id, next);
     return next;
@@ -211,6 +214,7 @@ export class FloorSync {
       const body = await withUploadedPhotos(client, { ...toWire(values), ...version });
       const { data } = await client.patch<unknown>(pathOf(id), body);
       if (!isOurs()) return false;
+
       this.change(kind, id, (current) => ({
         ...afterSent(kind, current, values),
         ...(kind === "tables" ? { pendingSync: false } : {}),
@@ -220,6 +224,7 @@ export class FloorSync {
       return true;
     } catch (error) {
       if (!isOurs()) return false;
+
       const { kind: failure, status } = readFailure(error);
       const theirs = failedAnswer(error).body.data;
 
@@ -247,6 +252,7 @@ export class FloorSync {
   private takeTheirs(id: string, server: FloorTable, error: unknown): void {
     const table = itemOf(this.access.latest(), "tables", id);
     if (!table) return;
+
     const { table: next, isGivenUp } = reconciled(table, server);
     this.newest.set(id, server);
     this.change("tables", id, () => ({ ...next, pendingSync: false }));

@@ -1,5 +1,5 @@
-import type { FloorRoom, FloorZone } from "@/tables/store/floorData";
 import { DEFAULT_TABLE_SIZE } from "@/tables/store/defaultFloor";
+import type { FloorRoom, FloorZone } from "@/tables/store/floorData";
 
 /** Where things may stand on a plan. All in pixels of the plan; x grows to the right and y downwards. */
 

@@ -38,6 +38,7 @@ export function withServedTables(
 ): Floor {
   const served = tables.filter(({ id }) => sessions[id] && !after.tables.some((table) => table.id === id));
   if (served.length === 0) return after;
+
   // A plan without any room has nowhere to put them: their own stays as well.
   const kept =
     after.rooms.length > 0
@@ -65,6 +66,7 @@ export function withServedTables(
 export function withoutLeftTables(data: TableData): TableData {
   const hasLeft = ({ id, isGone }: TableData["tables"][number]) => isGone === true && !data.sessions[id];
   if (!data.tables.some(hasLeft)) return data;
+
   const tables = data.tables.filter((table) => !hasLeft(table));
   const rooms = data.rooms.filter(({ id, isGone }) => !isGone || tables.some(({ roomId }) => roomId === id));
 

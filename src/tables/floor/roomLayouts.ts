@@ -85,6 +85,7 @@ function islandPlaces(count: number): Place[] {
     const found = isFree ? place : gapBetween(placed);
     // So many tables fit in rows only.
     if (!found) return gridPlaces(count);
+
     placed.push({ ...place, ...found });
     turn();
   }

@@ -64,6 +64,7 @@ export class SharedPlan {
   /** A change that another till has made. */
   hear(kind: FloorKind, what: FloorChange, payload: JsonRecord): void {
     if (!isSharedFloorPlan()) return;
+
     const { idField, apply } = EVENTS[kind];
     const id = payload[idField];
     if (typeof id !== "string") return;
@@ -74,6 +75,7 @@ export class SharedPlan {
     }
 
     if (what === "updated" && kind === "tables" && !this.sync.isNews(id, tableChangesOf(payload))) return;
+
     this.sync.changes += 1;
     const data = this.access.latest();
     const changes = apply(data, what, payload);
@@ -105,6 +107,7 @@ export class SharedPlan {
       const { plan, overview, waitingIds } = await this.readPlan();
       // One restaurant's floor must not replace another's.
       if (load !== this.latestLoad || !isOurs() || !isSharedFloorPlan()) return;
+
       if (overview) this.setOverview(overview.url);
       this.keepOwnPlan(plan);
       const data = this.access.latest();

@@ -51,6 +51,7 @@ export function orderedElsewhere(orders: readonly Order[], floor: Floor, now: Da
     const named = latest.get(numberOfDay(order));
     const last = named && named.createdAt >= order.createdAt ? named : order;
     if (!ordered || !isOfNow(last)) continue;
+
     const tableName = tableOfOrder(last, floor).tableName ?? ordered;
     const table = floor.tables.find(({ name }) => tableKey(name) === tableKey(tableName));
     // What has moved there is one sum, until the next order of its guests names it with the rest.

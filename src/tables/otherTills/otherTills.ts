@@ -2,9 +2,9 @@ import { createStore } from "zustand/vanilla";
 import { askAdditions, getClient } from "@/core/http/client";
 import { readFailure } from "@/core/http/failures";
 import { asList, asRecord } from "@/core/lib/json";
-import { onLogout } from "@/core/session/restaurantSession";
 import { getDeviceId } from "@/core/session/device";
 import { createQuestions } from "@/core/session/questions";
+import { onLogout } from "@/core/session/restaurantSession";
 import { OPEN_TABLES_PATH, tellTables } from "./tellTables";
 
 /** A table that another till has open. */
@@ -62,9 +62,11 @@ export async function readOtherTills(): Promise<void> {
 
   try {
     if (!(await askAdditions())) return;
+
     const { data } = await getClient().get<unknown>(OPEN_TABLES_PATH);
     // A slow answer must not bring back a table that was closed meanwhile.
     if (!isNews()) return;
+
     const tables = (asList(asRecord(data).data) as OtherTillsTable[]).filter(
       ({ deviceId }) => deviceId !== getDeviceId(),
     );

@@ -45,6 +45,7 @@ async function takeTable({ tableId, tableName, deviceId }: PayAt): Promise<strin
     const at = tableStore.getState().takeSession(String(taken.tableName), taken.session as TableSession);
     void tellTables();
     if (at) return addressOf(at);
+
     toast(
       tr("{{p0}} est en cours d’encaissement sur cette caisse : la table de l’autre caisse arrive ensuite.", {
         p0: tableLabel(tableName),

@@ -90,8 +90,10 @@ function changedTables(): Array<{ session: TableSession; text: string }> {
   return openSessions().flatMap((session) => {
     const before = told.get(visitOf(session));
     if (before?.session === session) return [];
+
     const text = JSON.stringify(session);
     if (before?.text !== text) return [{ session, text }];
+
     before.session = session;
     return [];
   });
@@ -179,6 +181,7 @@ function leaveTables(lost: readonly LostTable[]): number {
     const isWhole = [first, ...others].some(({ visit }) => visit === visitOf(session));
     // Otherwise the table stays: what was paid here would be known to nobody.
     if (!sendAfter(session, [first, ...others], isWhole)) continue;
+
     if (isWhole) leaveSession(tableId);
     else for (const joined of [first, ...others]) leaveJoined(tableId, joined.session);
     // What a guest has given here of a part counts there too.
@@ -238,6 +241,7 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
   const restaurantId = signedInRestaurant();
   // Nothing is told during training: the other tills would take the practice tables for real ones.
   if (!restaurantId || trainingModeStore.getState().isTraining || !(await askAdditions())) return false;
+
   const changed = changedTables();
   const known = openSessions().flatMap(visitsOf);
   const notes = readNotes();
@@ -268,6 +272,7 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
   });
 
   if (signedInRestaurant() !== restaurantId) return false;
+
   isFirst = false;
   for (const table of changed) told.set(visitOf(table.session), table);
   for (const visit of closed) told.delete(visit);
@@ -338,6 +343,7 @@ let isRunning = false;
 /** Tells the tables now and whenever they have been left alone for a moment: a tap only starts that wait anew. */
 export function startTellingTables(): () => void {
   if (isRunning) return () => undefined;
+
   isRunning = true;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const unsubscribe = tableStore.subscribe((state, before) => {

@@ -4,8 +4,8 @@ import { isPaid, isUnpaid } from "@/core/orders/orderActs";
 import { tr } from "@/i18n";
 import type { TableBill, TableBillOrder } from "@/tables/store/billData";
 import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
-import { buildTablePaymentRecord } from "./paymentRecords";
 import { bookedLegs, cardCountedElsewhere, isOrderPaid, givenLegs, moneyInHand, sumOfLegs } from "./money";
+import { buildTablePaymentRecord } from "./paymentRecords";
 
 /**
  * The money of a waiters' table that several tills collect. Its bill has one sum for all of them: each till tells what
@@ -74,6 +74,7 @@ export function withMoneyOfBill(session: TableSession, bill: TableBill, now: Dat
   if (session.externalBillIds?.[0] !== bill.id || session.booking || taken <= known) return null;
   // Told by this till, which got no answer. Guests may have paid just as much at another one.
   if (taken === session.externalBillTerms?.[bill.id]?.telling) return withToldMoney(session, bill.id, taken);
+
   const leg: PaymentLeg = { method: "COUNTER", amount: round2(taken - known), isUnnamed: true };
   const payment = buildTablePaymentRecord({ time: now, legs: [leg], by: tr("Autre caisse") });
   return withToldMoney({ ...session, payments: [...session.payments, payment] }, bill.id, taken);

@@ -2,8 +2,8 @@ import { isSameJson } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import { isPaid } from "@/core/orders/orderActs";
-import type { TableDiscount, TableEvent, TableLine, TableOrder, TableSession } from "@/tables/store/tableData";
 import type { TableBill, TableBillItem, TableBillOrder } from "@/tables/store/billData";
+import type { TableDiscount, TableEvent, TableLine, TableOrder, TableSession } from "@/tables/store/tableData";
 import { mergeHandoffs } from "./events";
 import { EXTERNAL_ITEM_PREFIX, isExternalLine, isWaiting } from "./lines";
 import { isOrderOf } from "./money";
@@ -172,11 +172,13 @@ export const isAdoptableBillEvent = ({ type }: Pick<TableEvent, "type">): boolea
 /** Lines whose product the bill did not name yet get theirs. */
 function completed(line: TableLine, { orders }: Pick<TableBill, "orders">): TableLine {
   if (line.productId || !isExternalLine(line)) return line;
+
   const item = orders
     .find(({ id }) => id === line.backendOrderId)
     ?.items?.find(({ name, productId }) => name === line.name && productId);
 
   if (!item?.productId) return line;
+
   const { note, ...rest } = line;
   const isOptionsNote = note !== undefined && note === (item.options ?? []).join(" · ");
 

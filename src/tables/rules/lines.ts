@@ -69,6 +69,7 @@ export function mergeLineLists(first: readonly TableLine[], second: readonly Tab
       const index = lines.findIndex((known) => isMergeableLine(known, line));
       const known = lines[index];
       if (!known) return [...lines, line];
+
       const orderNote = joinOrderNotes([known.orderNote, line.orderNote]);
 
       return replaceAt(lines, index, {
@@ -155,9 +156,11 @@ export function withLineDiscount(
   const index = lines.findIndex(({ id }) => id === lineId);
   const line = lines[index];
   if (!line) return [...lines];
+
   const { newId, backendLineId } = part;
   const quantity = discountedUnits(line, part.quantity);
   if (quantity === undefined) return replaceAt(lines, index, withDiscount(line, discount));
+
   const left = line.quantity - quantity;
   // Of what is staged to be cancelled, each part takes as many units as it has.
   const { pendingCancel } = line;
@@ -185,8 +188,10 @@ export function withLineDiscount(
 export function withoutUnits(lines: readonly TableLine[], lineId: string, quantity: number): TableLine[] {
   return lines.flatMap((line) => {
     if (line.id !== lineId) return [line];
+
     const left = line.quantity - quantity;
     if (left <= 0) return [];
+
     const { pendingCancel } = line;
 
     return [

@@ -143,6 +143,7 @@ export const spentElsewhere = (session: Pick<Money, "orders">): PaymentLeg[] => 
 export function paidAhead(session: Pick<TableSession, "items" | "orders" | "payments">): number {
   const amounts = session.payments.filter(({ selection }) => !selection).flatMap(({ legs }) => legs);
   if (amounts.length === 0) return 0;
+
   const ofDishes = dishesPaidIn("CASH", session);
   const spent = session.orders
     .filter(isPaidElsewhere)

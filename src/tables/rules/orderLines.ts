@@ -83,6 +83,7 @@ export function followedOrder(
   const own = items.filter(({ backendOrderId }) => backendOrderId === order.id);
   // Lines that the server has not named cannot be told apart; those of the waiters' app follow their bill.
   if (own.length === 0 || own.some((line) => !line.backendLineId || isExternalLine(line))) return null;
+
   const replaced = new Map<string, TableLine[]>();
   const gone: FollowedOrder["gone"] = [];
 
@@ -90,9 +91,11 @@ export function followedOrder(
     const lines = own.filter(({ backendLineId }) => backendLineId === lineId);
     const item = order.items.find(({ id }) => id === lineId);
     if (!lineId || lines.some(isWaiting)) continue;
+
     const wanted = item?.quantity ?? 0;
     const isAlike = item === undefined || lines.every((line) => isSame(line, item));
     if (wanted === quantityOf(lines) && isAlike) continue;
+
     const next = withQuantity(lines, wanted).map((line) => (item && !isAlike ? { ...line, ...fieldsOf(item) } : line));
     const lost = quantityOf(lines) - quantityOf(next);
     const [first] = lines;
@@ -122,11 +125,13 @@ export function followedOrder(
       );
 
   if (replaced.size + added.length === 0) return null;
+
   const placed = new Set<string>();
   const kept = items.flatMap((line) => {
     const next = line.backendOrderId === order.id && line.backendLineId ? replaced.get(line.backendLineId) : undefined;
     if (!next || !line.backendLineId) return [line];
     if (placed.has(line.backendLineId)) return [];
+
     placed.add(line.backendLineId);
     return next;
   });

@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
-import { optionSummaryText } from "@/core/orders/texts/optionText";
 import type { SelectedOption } from "@/core/orders/order";
+import { optionSummaryText } from "@/core/orders/texts/optionText";
 import { currentTime } from "@/core/time/clock";
 import type {
   LoyaltyRedeemChoice,

@@ -92,6 +92,7 @@ export function splitSentLines(
   const marked = lines.flatMap((line) => {
     const entry = entries.get(line.id);
     if (!entry) return [line];
+
     const { ordered, quantity } = entry;
     // Another window took the same answer.
     if (ordered && line.sent) return [line];
@@ -101,6 +102,7 @@ export function splitSentLines(
       return [
         sentLine(line, ordered ? entry : { ...entry, quantity: line.quantity }, ordered ? quantity - line.quantity : 0),
       ];
+
     const part = sentLine(line, entry);
 
     return [part, { ...line, id: newId(), quantity: line.quantity - quantity, paidQuantity: 0 }];

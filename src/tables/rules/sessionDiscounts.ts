@@ -35,8 +35,10 @@ export function mergeSessionDiscounts(
     discount?.type === "percent" && discount.value === part.discount?.value;
 
   if (part.discount?.type === "percent" && others.every(isSame)) return { discount: part.discount, creditNote };
+
   const value = round2(discountOf(first) + discountOf(second));
   if (value <= 0) return { discount: null, creditNote };
+
   const grantedBy = first.discount?.grantedBy ?? second.discount?.grantedBy;
   return { discount: { type: "amount", value, ...(grantedBy ? { grantedBy } : {}) }, creditNote };
 }

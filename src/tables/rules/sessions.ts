@@ -81,6 +81,7 @@ export function transferred(sessions: Sessions, fromId: string, toId: string): R
   if (!session || sessions[toId] || fromId === toId) return null;
   // The server is being told that this table is paid: it must be found where it was.
   if (session.booking) return null;
+
   const items = session.items.map((line) => withTicketTable(line, session));
 
   return {
@@ -195,6 +196,7 @@ export function merged(
   if (!source || !target || fromId === toId || hasConflictingCreditNotes(target, source)) return null;
   // One that is paid, and of which the server has not heard, is about to be free.
   if (source.booking || target.booking) return null;
+
   const { kitchenNote: _withDishes, ...joining } = source;
   const items = source.items.map((line) => withKitchenNote(line, source));
   const priced = (side: TableSession) => ({ ...side, formulaDiscount: savingOf(side) });
@@ -245,6 +247,7 @@ export function splitPaidSession(
   };
 
   if (items.length === 0) return { paid, next: null };
+
   const { tableId, couverts, servedBy, customer, kitchenNote, handoffs } = session;
   const orderIds = new Set(items.flatMap(({ backendOrderId }) => backendOrderId ?? []));
 

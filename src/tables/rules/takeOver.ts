@@ -73,6 +73,7 @@ export function restOf(before: TableSession, after: TableSession): TableRest | n
   const given = added(before.guestPart?.legs, after.guestPart?.legs);
   const news = since(before, after);
   if (items.length + given.length + news.payments.length + news.orders.length === 0) return null;
+
   const [first, ...others] = news.payments;
 
   return {

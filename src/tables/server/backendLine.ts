@@ -2,8 +2,8 @@ import { isSameAmount } from "@/core/lib/money";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { isExternalLine } from "@/tables/rules/lines";
-import { isPreparedAlike } from "@/tables/rules/orderLines";
 import { unpaidOrderIds } from "@/tables/rules/money";
+import { isPreparedAlike } from "@/tables/rules/orderLines";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 
 /** The order of the server, and the line in it, that hold a line of a table. */
@@ -39,6 +39,7 @@ function lineIn(order: Order, session: TableSession, line: TableLine, quantity: 
   const large = order.items.filter((item) => item.quantity >= quantity && !isOthers(session, line, item.id));
   const own = large.find(({ id }) => id === line.backendLineId);
   if (own) return own;
+
   const [best] = large
     .filter((item) => (isExternalLine(line) ? item.name === line.name : item.menuItemId === line.menuItemId))
     .map((item) => ({ item, fit: fit(item, line) }))

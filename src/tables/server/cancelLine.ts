@@ -102,6 +102,7 @@ async function cancelNow(
     return "already";
   } catch (error) {
     if (goOnFromColleague(tableId, line, error)) return false;
+
     reportError("tableItemActions:cancel", error);
     const isLater = isPressed && isDoneLater(error);
     keepStaged(mayHaveBeenDone(error), isLater);

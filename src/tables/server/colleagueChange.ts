@@ -1,9 +1,9 @@
 import { failedAnswer } from "@/core/http/failures";
 import { isRecord } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
-import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import type { Order } from "@/core/orders/order";
 import type { SeenLine } from "@/core/orders/seenLine";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { tr } from "@/i18n";
 import { isExternalLine } from "@/tables/rules/lines";
 import type { TableLine, TableSession } from "@/tables/store/tableData";

@@ -49,12 +49,14 @@ async function discountNow(
   const { sessions, setItemLineDiscount } = tableStore.getState();
   const session = sessions[tableId];
   if (!session) return false;
+
   const part = discountedUnits(line, partQuantity);
   let partLineId: string | undefined;
 
   if (line.sent) {
     if (trainingGuard() || !isCancellationKnown(tableId, line.id)) return false;
     if (line.openMove && !(await finishOpenMoves(tableId))) return false;
+
     const known = seenLine(session, line);
     const seen = known && { ...known, lineDiscount: line.lineDiscount ?? null };
     const key = `${changeKey("discount", line, part ?? 0)}-${discount?.type ?? "none"}-${discount?.value ?? 0}`;

@@ -78,6 +78,7 @@ it("cancels once what is cancelled again after a lost answer, however late", asy
   backEnd.knowAdditions();
   const [frites] = await serve({ id: "frites", quantity: 3 }, { id: "curry", quantity: 1 });
   if (!frites) throw new Error("nothing was sent");
+
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/cancel");
   expect(await cancelTableLine(T1, frites, 1, "Erreur")).toBe(false);
   expect(messages()).toEqual(["Annulation refusée par le serveur : l’article reste sur la table."]);
@@ -99,6 +100,7 @@ it("cancels once what is cancelled again after a lost answer, however late", asy
 it("changes nothing of what guests really ordered while somebody is only practising", async () => {
   const [frites] = await serve({ id: "frites", quantity: 3 });
   if (!frites) throw new Error("nothing was sent");
+
   trainingModeStore.getState().toggle();
   expect(await discountTableLine(T1, frites, { type: "free", value: 0 })).toBe(false);
   expect(await transferTableLine(T1, frites, 1, T2, "T2")).toBe(false);
@@ -111,6 +113,7 @@ it("takes off the table what was cancelled elsewhere, and the order that nothing
   const [first] = await serve({ id: "frites", quantity: 1 });
   const [second] = await serve({ id: "curry", quantity: 1 });
   if (!first || !second) throw new Error("nothing was sent");
+
   await cancelTableLine(T1, first, 1, "");
   expect(store().sessions[T1]?.orders).toEqual([{ id: second.backendOrderId }]);
   // Another till cancels the rest.
@@ -127,6 +130,7 @@ it("finds a dish whose place it does not know by what was ordered with it", asyn
   );
   const session = store().sessions[T1];
   if (!plain || !noted || !session) throw new Error("nothing was sent");
+
   const { items } = await orderOf(plain);
   expect(await resolveBackendLine(session, noted, 1)).toMatchObject({ lineId: items[1]?.id });
   expect(await resolveBackendLine(session, plain, 1)).toMatchObject({ lineId: items[0]?.id });
@@ -137,6 +141,7 @@ it("finds a dish whose place it does not know by what was ordered with it", asyn
 it("discounts a part of a line as a line of its own, and only for who may", async () => {
   const [frites] = await serve({ id: "frites", quantity: 3 });
   if (!frites) throw new Error("nothing was sent");
+
   expect(await discountTableLine(T1, frites, { type: "free", value: 0 }, 1)).toBe(true);
   const [rest, free] = lines();
   expect([rest, free]).toMatchObject([
@@ -155,9 +160,11 @@ it("moves dishes to another table with their order, up to the first that cannot 
   backEnd.knowAdditions();
   const [frites, curry] = await serve({ id: "frites", quantity: 2 }, { id: "curry", quantity: 1 });
   if (!frites || !curry) throw new Error("nothing was sent");
+
   expect(await transferTableLine(T1, frites, 1, T2, "T2")).toBe(true);
   const [moved] = lines(T2);
   if (!moved) throw new Error("nothing moved");
+
   const { items } = await orderOf(moved);
   expect(moved).toMatchObject({ sent: true, quantity: 1, backendLineId: items[0]?.id });
   expect(store().sessions[T2]).toMatchObject({ couverts: 1, orders: [{ id: moved.backendOrderId }] });
@@ -180,6 +187,7 @@ it("finds a dish again that the server moved without an answer, although its tab
   backEnd.knowAdditions();
   const [frites] = await serve({ id: "frites", quantity: 3 });
   if (!frites) throw new Error("nothing was sent");
+
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/split");
   expect(await transferTableLine(T1, frites, 1, T2, "T2")).toBe(false);
   expect(lines()).toMatchObject([{ quantity: 3, openMove: { quantity: 1 } }]);
@@ -190,6 +198,7 @@ it("finds a dish again that the server moved without an answer, although its tab
   expect(await finishOpenMoves(T2)).toBe(true);
   const [left, moved] = lines(T2);
   if (!left || !moved) throw new Error("a dish is lost");
+
   expect([left, moved]).toMatchObject([{ quantity: 2 }, { quantity: 1, openMove: null }]);
   expect(store().sessions[T2]?.orders).toEqual([{ id: left.backendOrderId }, { id: moved.backendOrderId }]);
   expect([inOrder((await orderOf(left)).items), inOrder((await orderOf(moved)).items)]).toEqual([
@@ -201,6 +210,7 @@ it("finds a dish again that the server moved without an answer, although its tab
 it("does not take the only dish of an order for cancelled because it moved without an answer", async () => {
   const [curry] = await serve({ id: "curry", quantity: 1 });
   if (!curry) throw new Error("nothing was sent");
+
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/split");
   await transferTableLine(T1, curry, 1, T2, "T2");
   backEnd.faults.dropAnswer = () => false;
@@ -214,6 +224,7 @@ it("does not take the only dish of an order for cancelled because it moved witho
 it("brings over the only dish of an order, whenever the till's other window hears that the order is over", async () => {
   const [curry] = await serve({ id: "curry", quantity: 1 });
   if (!curry) throw new Error("nothing was sent");
+
   const written: boolean[] = [];
   const stop = tableStore.subscribe(() => {
     const before = localStorage.getItem(DATA_KEY);
@@ -231,6 +242,7 @@ it("brings over the only dish of an order, whenever the till's other window hear
 it("brings over what was meant for guests before their bill is made, wherever they sit by then", async () => {
   const [frites, curry] = await serve({ id: "frites", quantity: 1 }, { id: "curry", quantity: 1 });
   if (!frites || !curry) throw new Error("nothing was sent");
+
   store().openSession(T2, 2);
   backEnd.faults.dropAnswer = () => true;
   expect(await transferTableLine(T1, frites, 1, T2, "T2")).toBe(false);
@@ -249,6 +261,7 @@ it("brings over what was meant for guests before their bill is made, wherever th
 it.each([T1, T2])("waits for a dish that is on its way when the bill of %s is called", async (tableId) => {
   const [frites] = await serve({ id: "frites", quantity: 1 });
   if (!frites) throw new Error("nothing was sent");
+
   const moving = transferTableLine(T1, frites, 1, T2, "T2");
   expect(await finishOpenMoves(tableId)).toBe(true);
   expect([lines(), lines(T2)]).toMatchObject([[], [{ name: "Frites maison" }]]);

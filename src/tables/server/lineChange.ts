@@ -87,6 +87,7 @@ async function changeFoundLine<T>(
 
   const found = await find();
   if (!found) return end(null);
+
   const { order, item, ...place } = found;
   const at = {
     ...place,
@@ -143,6 +144,7 @@ export async function atBackendLine<T>(
 
   if (!(await askAdditions()))
     return changeFoundLine(() => find(isLate ? seenLine(session, line)?.quantity : 0), quantity, change);
+
   const write = (at: BackendLine) =>
     doOnce(() => change.write(at), { attempts: change.attempts ?? 1, delayMs: () => 300 });
   const { backendOrderId: orderId, backendLineId: lineId } = line;

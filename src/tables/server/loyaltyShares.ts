@@ -77,6 +77,7 @@ export async function registerShare(
   const { payer, redeem, shareKey } = choice;
   const known = sharesOf(tableId).find((share) => share.shareKey === shareKey);
   if (known) return { ok: true, share: known };
+
   const { addLoyaltyShare } = tableStore.getState();
 
   try {
@@ -105,6 +106,7 @@ export async function registerShare(
       );
       // The server may have taken the points all the same, and this guest may now pay without them.
       if (!mayHaveBeenDone(error)) return { ok: false };
+
       if (knowsAdditions())
         await deleteShare(shareKey).catch((failure: unknown) => reportError("useTablePayerLoyalty:cancel", failure));
       else

@@ -125,6 +125,7 @@ async function transferNow(tableId: string, line: TableLine, transfer: Transfer)
   const session = sessions[tableId];
   if (!session) return false;
   if (line.sent) return transferSent(tableId, session, line, transfer);
+
   moveItemToTable(tableId, line.id, transfer.quantity, transfer.targetId);
   tellTransferred(line, transfer);
   return true;
@@ -138,6 +139,7 @@ async function transferSent(
   transfer: Transfer,
 ): Promise<boolean> {
   if (trainingGuard() || !isCancellationKnown(tableId, line.id)) return false;
+
   const { quantity, targetId, targetName } = transfer;
   const open = session.items.find(({ id }) => id === line.id)?.openMove;
 
@@ -197,6 +199,7 @@ async function finishMove(
     // Another window of this till has ended it meanwhile.
     if (!tableStore.getState().sessions[tableId]?.items.some(({ openMove }) => openMove?.key === key))
       return done !== null;
+
     const seatId = targetNow(move);
     const moved = { ...transfer, targetId: seatId, targetName: tableNameOf(seatId) ?? targetName };
     const isBrought = bringOver(tableId, line, moved, done);
@@ -205,6 +208,7 @@ async function finishMove(
     return isBrought;
   } catch (error) {
     if (goOnFromColleague(tableId, line, error)) return false;
+
     reportError("tableItemActions:transfer", error);
     const isOpen = mayHaveBeenDone(error);
     setItemOpenMove(tableId, line.id, isOpen ? move : null);

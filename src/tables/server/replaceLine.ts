@@ -24,6 +24,7 @@ export async function replaceTableLine(
 ): Promise<ReplacedLine | null> {
   const session = tableStore.getState().sessions[tableId];
   if (!session) return null;
+
   const { quantity, lineDiscount, pendingOptions } = line;
   const productId = line.productId ?? line.menuItemId;
   const note = line.note?.trim();

@@ -4,8 +4,8 @@ import { isDoneLater } from "@/core/http/failures";
 import { reapplyFormulas } from "@/core/orders/service/orderService";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formulasStore } from "@/pricing/formulasStore";
-import { visitOf } from "@/tables/rules/sessions";
 import { unpaidOrderIds } from "@/tables/rules/money";
+import { visitOf } from "@/tables/rules/sessions";
 import type { TableSession } from "@/tables/store/tableData";
 import { sessionOf, sessionOfVisit } from "@/tables/store/tableStore";
 
@@ -50,6 +50,7 @@ whileOpen(
 export async function reapplyTableFormulas(tableId: string, orderId: string): Promise<void> {
   const session = sessionOf(tableId);
   if (session && areDealsSettled(session)) return;
+
   const known = session ? unpaidOrderIds(session) : [];
   const guests = session ? visitOf(session) : tableId;
   await reapplyDeals(guests, known.length > 0 ? known : [orderId], Boolean(session?.discount));

@@ -10,8 +10,8 @@ import { fetchOrder, setOrderDiscount } from "@/core/orders/service/orderService
 import { tr } from "@/i18n";
 import { spreadAmountDiscount } from "@/pricing/spreadDiscount";
 import { isExternalLine } from "@/tables/rules/lines";
-import { tableDiscountAmount } from "@/tables/rules/sessionDiscounts";
 import { unpaidOrderIds } from "@/tables/rules/money";
+import { tableDiscountAmount } from "@/tables/rules/sessionDiscounts";
 import type { TableCreditNote, TableDiscount, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { postTableBillEvent } from "@/tables/sync/tableBills";
@@ -71,6 +71,7 @@ async function giveShare(order: Order, share: OrderDiscount | null, table: Disco
   // Whoever only looks at the bill again, or collects it, may have no right to give a discount.
   const isThere = wasGiven(order) && markOn(order) === markOf(share);
   if (isThere || own > tableDiscountAmount(worthOf(order), share)) return;
+
   givenShares.put({ orderId: order.id, mark: markOf(share) });
   await setOrderDiscount(order.id, share);
 }
@@ -107,6 +108,7 @@ function discountText(discount: TableDiscount | null): string {
 export async function pushTableDiscount(tableId: string, discount: TableDiscount | null): Promise<void> {
   const session = tableStore.getState().sessions[tableId];
   if (!session || (!session.externalBillIds?.length && !session.items.some(isExternalLine))) return;
+
   const orderIds = unpaidOrderIds(session);
   if (orderIds.length === 0) return;
 

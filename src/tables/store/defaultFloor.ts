@@ -27,6 +27,7 @@ function placed(table: FloorTable, index: number, rooms: readonly FloorRoom[]): 
   );
 
   if (hasRoom && hasPlace) return table;
+
   const grid = gridPosition(index);
 
   return {

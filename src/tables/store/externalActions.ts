@@ -29,6 +29,7 @@ export function externalActions({ latest, changeSession }: StateAccess): Externa
       const session = latest().sessions[tableId];
       const adopted = session && withAdoptedBill(session, bill, { newId: uuid, now: currentTime().toISOString() });
       if (!adopted) return 0;
+
       changeSession(tableId, () => adopted.session);
       return adopted.newOrders;
     },
@@ -36,9 +37,11 @@ export function externalActions({ latest, changeSession }: StateAccess): Externa
     syncExternalBill: (tableId, bill) => {
       const session = latest().sessions[tableId];
       if (!session) return 0;
+
       const { items, removed, isChanged } = reconcileExternalLines(session.items, bill, uuid);
       const discount = discountFromBill(session, bill);
       if (!isChanged && discount === undefined) return 0;
+
       const at = currentTime().toISOString();
       const cancelled = removed.map(({ name, quantity, price }): CancelledItem => ({
         id: uuid(),

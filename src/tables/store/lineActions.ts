@@ -12,8 +12,8 @@ import {
   withOptions,
   withoutUnits,
 } from "@/tables/rules/lines";
-import { type SentQuantity, splitSentLines } from "@/tables/rules/sentLines";
 import { isOrderOf } from "@/tables/rules/money";
+import { type SentQuantity, splitSentLines } from "@/tables/rules/sentLines";
 import { movedLine, openedSession, type SentLineMove, withoutEmptied } from "@/tables/rules/sessions";
 import { currentStaff, stampCurrentUser } from "./staff";
 import type { StateAccess } from "./stateAccess";
@@ -173,6 +173,7 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
       const place = placeOf(tableId, lineId);
       const line = latest().sessions[place]?.items.find(({ id }) => id === lineId);
       if (!line) return;
+
       const cancelled: CancelledItem = {
         id: uuid(),
         name: line.name,

@@ -3,6 +3,9 @@ import { isCancelledHere } from "@/core/orders/cancelledHere";
 import type { Order } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
+import { hasMoneyOfItsOwn, isLeftToGuests } from "@/tables/rules/billMoney";
+import { normalizeSessionCustomer } from "@/tables/rules/customer";
+import { isExternalLine } from "@/tables/rules/lines";
 import {
   cardPaidFor,
   isOrderOf,
@@ -12,9 +15,6 @@ import {
   unpaidOrderIds,
   withPaidUnits,
 } from "@/tables/rules/money";
-import { hasMoneyOfItsOwn, isLeftToGuests } from "@/tables/rules/billMoney";
-import { normalizeSessionCustomer } from "@/tables/rules/customer";
-import { isExternalLine } from "@/tables/rules/lines";
 import { followedOrder } from "@/tables/rules/orderLines";
 import {
   closedSessionEntry,
@@ -129,6 +129,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       const data = latest();
       const session = data.sessions[tableId];
       if (!session) return;
+
       const { paid, next } = splitPaidSession(session, paidOrderIds, currentTime().toISOString());
       const after = closed(data, paid, "paid");
       change(next ? { ...after, sessions: { ...after.sessions, [tableId]: next } } : after);
@@ -162,6 +163,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       const data = latest();
       const session = tableOfOrder(data, orderId);
       if (!session || isOrderPaid(session, orderId)) return;
+
       // Where friends had paid at the table's terminal, another till has written that down as "TPE externe".
       const mayCountCard = method === "COUNTER" && legsInHand(session).some((leg) => leg.method === "COUNTER");
       const where = method === "MIXED" || mayCountCard ? "shared" : "elsewhere";
@@ -186,6 +188,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
         session && !session.booking && !isOrderPaid(session, order.id) ? followedOrder(session, order, uuid) : null;
 
       if (!session || !followed) return null;
+
       const at = currentTime().toISOString();
       const cancelled = followed.gone.map((dish) => ({
         ...dish,
@@ -217,10 +220,12 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       const session = tableOfOrder(data, orderId);
       // What was paid is no longer the table's, whatever becomes of it.
       if (!session || isOrderPaid(session, orderId)) return null;
+
       const lines = session.items.filter(({ backendOrderId }) => backendOrderId === orderId);
       // Its last dish goes to another table. The window that moves it writes that down at this very moment: what any
       // other one wrote now would undo it.
       if (lines.length > 0 && lines.every(({ openMove }) => openMove)) return null;
+
       const left = withoutOrder(session, orderId, (line) => ({
         id: uuid(),
         name: line.name,

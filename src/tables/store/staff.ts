@@ -1,8 +1,8 @@
 import { uuid } from "@/core/lib/ids";
+import type { LineDiscount } from "@/core/orders/order";
 import { authStore } from "@/core/session/authStore";
 import { currentTime } from "@/core/time/clock";
 import type { Staff } from "@/tables/rules/sessions";
-import type { LineDiscount } from "@/core/orders/order";
 import type { TableDiscount, TableEvent, TableSession } from "./tableData";
 
 /** Who is at the till, as table sessions and their events name people. */

@@ -31,6 +31,7 @@ function setAside(text: string, error: unknown) {
   console.error("[TableStore]", error);
   const asideKey = `${DATA_KEY}_unreadable`;
   if (storage.set(asideKey, text)) return;
+
   // A nearly full storage has no room for the text twice.
   storage.remove(DATA_KEY);
   storage.set(asideKey, text);

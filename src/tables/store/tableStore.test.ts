@@ -2,12 +2,12 @@ import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { floorPlan } from "@/tables/floor/floorPlan";
+import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
+import { mergeSessionDiscounts } from "@/tables/rules/sessionDiscounts";
 import { startHandoffTrace, traceStaffHandoffs } from "@/tables/sync/handoffTrace";
 import { kinds } from "../../../server/model";
 import { normalizeTableData } from "./defaultFloor";
-import { mergeSessionDiscounts } from "@/tables/rules/sessionDiscounts";
-import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
-import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "./tableStore";
 
 let server: BackEnd;
@@ -189,6 +189,7 @@ it("closes a table into the history, and moves tables only where they can go", (
 
   const [burgers] = addLinesToTable("default-t2", [line]);
   if (!burgers) throw new Error("The table took no lines");
+
   moveItemToTable("default-t2", burgers.id, 1, "default-t4");
   addPayment("default-t2", buildTablePaymentRecord({ legs: [], selection: [{ itemId: burgers.id, quantity: 9 }] }));
   expect(store().sessions["default-t2"]?.items).toMatchObject([{ quantity: 1, paidQuantity: 1 }]);
@@ -222,6 +223,7 @@ it("tells the server once who took a table over, as soon as the table has an ord
 
   const session = store().sessions["default-t1"];
   if (!session) throw new Error("no session");
+
   tableStore.setState({ sessions: { "default-t1": { ...session, orders: [{ id: "order-1" }] } } });
   // The write is done, its answer lost: the next run must not trace it a second time.
   server.faults.dropAnswer = ({ url }) => url.endsWith("/handoffs");

@@ -9,7 +9,6 @@ import { type LineActions, lineActions } from "./lineActions";
 import { type PaymentActions, paymentActions } from "./paymentActions";
 import { type SessionActions, sessionActions } from "./sessionActions";
 import type { StateAccess } from "./stateAccess";
-import { type TakeOverActions, takeOverActions } from "./takeOverActions";
 import type { TableData, TableSession } from "./tableData";
 import {
   DATA_KEY,
@@ -20,6 +19,7 @@ import {
   PHOTOS_KEY,
   persistTableData,
 } from "./tableStorage";
+import { type TakeOverActions, takeOverActions } from "./takeOverActions";
 
 export interface TableStoreState
   extends TableData, OverviewState, SessionActions, LineActions, PaymentActions, ExternalActions, TakeOverActions {}

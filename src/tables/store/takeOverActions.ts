@@ -37,6 +37,7 @@ function placeOf(
     tables.find(({ name }) => name.trim().toLowerCase() === tableName.trim().toLowerCase());
 
   if (known) return { id: known.id, tables };
+
   const roomId = rooms[0]?.id ?? "";
   const size = { width: DEFAULT_TABLE_SIZE, height: DEFAULT_TABLE_SIZE };
   const slot = findFreeTableSlot(
@@ -61,9 +62,11 @@ export function takeOverActions({ latest, change, changeSession }: StateAccess):
       const visit = visitOf(taken);
       const known = Object.values(data.sessions).find(isOfVisit(visit));
       if (known) return known.tableId;
+
       const { id, tables } = placeOf(data, tableName, taken.tableId);
       const here = data.sessions[id];
       if (here?.booking) return null;
+
       const session = here
         ? withTakenTable(here, { ...taken, visitId: visit })
         : { ...taken, visitId: visit, tableId: id };
@@ -85,6 +88,7 @@ export function takeOverActions({ latest, change, changeSession }: StateAccess):
       const session = Object.values(latest().sessions).find(isOfVisit(visit));
       if (!session) return "over";
       if (session.booking) return "later";
+
       if (!session.receivedRests?.includes(restId))
         changeSession(session.tableId, () => withRest(session, restId, rest, uuid));
       return "joined";

@@ -36,6 +36,7 @@ function followTerms(order: Order): void {
 export function followTableOrder(order: Order): void {
   const session = sessionOfOrder(order.id);
   if (!session || isTableChanging(session.tableId) || !isUnpaid(order)) return;
+
   followTerms(order);
   const tableId = tableStore.getState().followOrder(order);
   if (tableId)
@@ -55,6 +56,7 @@ export async function onTableOrderChanged(order: Order): Promise<void> {
   const session = sessionOfOrder(id);
   if (!session || looking.has(id) || !isUnpaid(order)) return;
   if (!followedOrder(session, order, () => "")) return;
+
   looking.add(id);
 
   try {
@@ -63,6 +65,7 @@ export async function onTableOrderChanged(order: Order): Promise<void> {
       await wait(QUIET_MS);
       const now = await fetchOrder(id);
       if (!before || sessionOfOrder(id) !== before || isTableChanging(before.tableId)) continue;
+
       followTableOrder(now);
       return;
     }

@@ -72,6 +72,7 @@ async function traceOnce(): Promise<void> {
     for (const event of session.handoffs ?? []) {
       if (!TRACED_HANDOFF_TYPES.includes(event.type) || traced.has(event.id)) continue;
       if (!isOurs()) return;
+
       const isResumed = traced.has(triedMark(event));
       keep(triedMark(event));
 
@@ -99,6 +100,7 @@ let isRunning = false;
 /** Traces now and one second after the last change of the tables. The answer stops it; a second start does nothing. */
 export function startHandoffTrace(): () => void {
   if (isRunning) return () => undefined;
+
   isRunning = true;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const unsubscribe = tableStore.subscribe(() => {

@@ -32,10 +32,12 @@ function paidTable(before: TableSession, now: TableData, { history: [known], tab
   const after = now.sessions[tableId] ?? null;
   const [last] = now.history;
   if (booking || after === before) return null;
+
   const name = tableLabel(tables.find(({ id }) => id === tableId)?.name ?? "");
   if (last && last.id !== known?.id && last.isPaidElsewhere && last.tableId === tableId)
     return { name, before, after: last.withMoney ?? null, isFree: true, lines: items };
   if (!after || visitOf(after) !== visitOf(before)) return null;
+
   const paid = orders.flatMap((order) => (!order.paid && isOrderPaid(after, order.id) ? [order.id] : []));
   if (paid.length === 0) return null;
 
@@ -174,9 +176,11 @@ function sayPaidDishGone(before: TableSession, { sessions, tables }: TableData):
   const { tableId, cancelledItems: known = [] } = before;
   const after = sessions[tableId];
   if (!after || after === before || visitOf(after) !== visitOf(before)) return;
+
   // Whoever cancels something at the table is named.
   const gone = after.cancelledItems?.filter(({ id, by }) => by === null && !known.some((dish) => dish.id === id)) ?? [];
   if (gone.length === 0 || !hasMoneyOfItsOwn(after)) return;
+
   const surplus = toGiveBack(after);
   const texts = {
     p0: tableLabel(tables.find(({ id }) => id === tableId)?.name ?? ""),
@@ -208,9 +212,11 @@ function sayWhatIsLeft(before: TableSession, { sessions, tables }: TableData): v
   const session = sessions[before.tableId];
   const about = toReturn(before);
   if (!session || session === before || visitOf(session) !== visitOf(before) || !isTold(about)) return;
+
   const [was, now] = [sumOfLegs(toGiveBack(before)), sumOfLegs(toGiveBack(session))];
   if (was <= ROUNDING || Math.abs(was - now) <= ROUNDING) return;
   if (now <= ROUNDING) return notifStore.getState().settleNotif(about);
+
   const name = tableLabel(tables.find(({ id }) => id === session.tableId)?.name ?? "");
   const tooMuch = tr("{{p0}} de trop ont été reçus : rends-les avant de solder la table.", {
     p0: amountToReturn(toGiveBack(session)),
@@ -241,6 +247,7 @@ export function sayPaidElsewhere(now: TableData, before: TableData): void {
     for (const visit of visitsOf(session))
       if (!here.includes(visit)) notifStore.getState().settleNotif(toReturnTo(visit));
     if (!paid) continue;
+
     sayUnsentChanges(paid);
     sayMoney(paid);
   }

@@ -1,9 +1,9 @@
-import { isSharedFloorPlan } from "../floor/isSharedFloorPlan";
 import { readFailure } from "@/core/http/failures";
 import type { OrderDue } from "@/core/orders/orderActs";
 import { getDeviceId } from "@/core/session/device";
 import { takenOnBill } from "@/tables/rules/billMoney";
 import { tableStore } from "@/tables/store/tableStore";
+import { isSharedFloorPlan } from "../floor/isSharedFloorPlan";
 import { resolveBillTable } from "./externalBills";
 import { fetchActiveTableBills } from "./tableBills";
 

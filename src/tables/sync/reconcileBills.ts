@@ -1,8 +1,7 @@
-import { isPaid } from "@/core/orders/orderActs";
-import { isSharedFloorPlan } from "../floor/isSharedFloorPlan";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { isCancelledHere } from "@/core/orders/cancelledHere";
+import { isPaid } from "@/core/orders/orderActs";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { sameRestaurant } from "@/core/session/sameRestaurant";
 import { tr } from "@/i18n";
@@ -13,6 +12,8 @@ import type { FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel } from "@/tables/tableName";
+import { isSharedFloorPlan } from "../floor/isSharedFloorPlan";
+import type { TableBill } from "../store/billData";
 import { joinMoneyOfBill, pushBillDrafts, setDraftTargets } from "./billPushes";
 import { billsForTable, externalBillCancellations, isServedElsewhere, resolveBillTable } from "./externalBills";
 import { setBillCarriedTables } from "./statusPush";
@@ -22,7 +23,6 @@ import {
   fetchEmptyOpenTableBills,
   postTableBillEvent,
 } from "./tableBills";
-import type { TableBill } from "../store/billData";
 
 const ORDER_RECHECK_MS = 60_000;
 /** The only events that the waiters' app is told of: who took their table over. */
@@ -181,6 +181,7 @@ function freeSettledTables(tables: readonly FloorTable[]): void {
 
 async function reconcileOnce(): Promise<void> {
   if (!isSharedFloorPlan() || Object.keys(store().sessions).length === 0) return;
+
   const { tables } = store();
   const isOurs = sameRestaurant();
   let active: TableBill[];
@@ -206,10 +207,12 @@ async function reconcileOnce(): Promise<void> {
     const [first] = own.length > 0 ? own : billsForTable(empty, table, tables);
     const session = store().sessions[table.id];
     if (!first || !session) continue;
+
     draftTargets.set(table.id, first.id);
     await attachOrders(session, first.id, onBills);
     if (own.length > 0) await postHandoffs(session, first.id);
     if (!isOurs()) return;
+
     for (const bill of own) adoptAndFollow(table, bill);
   }
 

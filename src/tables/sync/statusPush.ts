@@ -1,4 +1,3 @@
-import { isSharedFloorPlan } from "../floor/isSharedFloorPlan";
 import { reportError } from "@/core/errors/reportError";
 import { getClient } from "@/core/http/client";
 import { readFailure } from "@/core/http/failures";
@@ -7,6 +6,7 @@ import { getDeviceId } from "@/core/session/device";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { isSharedFloorPlan } from "../floor/isSharedFloorPlan";
 import { pushBillDeposits, pushBillDrafts } from "./billPushes";
 
 /** How a table stands, as every till and the waiters' app see it on the shared plan. */
@@ -47,6 +47,7 @@ async function announce(tableIds: readonly string[]): Promise<void> {
 
 async function pushStatuses(): Promise<void> {
   if (!isSharedFloorPlan()) return;
+
   const { sessions, tables } = tableStore.getState();
   const eligible = new Set(
     tables.flatMap(({ id, pendingSync }) => (pendingSync || billCarried.includes(id) ? [] : [id])),

@@ -1,10 +1,10 @@
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { tableStore } from "@/tables/store/tableStore";
+import type { TableBill } from "../store/billData";
 import { forgetDrafts, joinMoneyOfBill } from "./billPushes";
 import { sayPaidElsewhere } from "./paidElsewhere";
 import { reconcileTableBills } from "./reconcileBills";
 import { cancelPush, forgetStatuses, schedulePush } from "./statusPush";
-import type { TableBill } from "../store/billData";
 
 export { reconcileTableBills };
 
@@ -20,6 +20,7 @@ let stop: (() => void) | undefined;
 /** Starts the exchange; the answer stops it. A second start does nothing. */
 export function startTableStatusSync(): () => void {
   if (stop) return stop;
+
   forgetStatuses();
   forgetDrafts();
   const unsubscribe = tableStore.subscribe((state, before) => {
@@ -47,6 +48,7 @@ export function startTableStatusSync(): () => void {
  */
 export function adoptExternalBill(tableId: string, bill: TableBill): void {
   if (trainingModeStore.getState().isTraining) return;
+
   const { openSession, adoptExternalOrders, syncExternalBill, recordHandoff } = tableStore.getState();
   openSession(tableId, Math.max(1, bill.covers || 1));
   adoptExternalOrders(tableId, bill);

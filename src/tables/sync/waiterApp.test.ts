@@ -5,20 +5,20 @@ import { confirmCounterPayment, rejectCounterPayment, startCounterPayment } from
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
 import { computeSessionTotals } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
-import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { tableBills } from "../../../server/orders/tables/tableBills";
 import { type DemoClient, demoClient } from "../../../server/testing/demoClient";
+import type { TableBill } from "../store/billData";
 import { pushBillDeposits } from "./billPushes";
 import { resolveBillTable } from "./externalBills";
 import { pushTableStatuses } from "./statusPush";
 import { fetchActiveTableBills, fetchBillRequestedTableBills, requestTableBills, settleTableBill } from "./tableBills";
-import type { TableBill } from "../store/billData";
 import { adoptExternalBill, reconcileTableBills, startTableStatusSync } from "./tableStatusSync";
 
 let backEnd: BackEnd;

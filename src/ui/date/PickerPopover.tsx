@@ -56,6 +56,7 @@ export function PickerPopover({ anchor, label, onClose, children }: PickerPopove
     const element = panel.current;
     const field = anchor.current;
     if (!element || !field) return;
+
     const update = () => setPlace(placeNear(field, element));
     update();
     const observer = new ResizeObserver(update);

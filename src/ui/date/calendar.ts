@@ -25,6 +25,7 @@ const formatters = new Map<string, Intl.DateTimeFormat>();
 export function formatDay(day: string, format: keyof typeof DAY_FORMATS): string {
   const time = dayKeyToUtc(day);
   if (time === undefined) return "";
+
   const locale = dateLocale();
   const key = `${locale}|${format}`;
   let formatter = formatters.get(key);

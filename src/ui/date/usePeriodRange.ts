@@ -41,6 +41,7 @@ export function usePeriodRange(initialPreset: PeriodPreset = "today"): Period {
 
   useEffect(() => {
     if (preset === "custom") return;
+
     const refresh = () => setRange(keepUnlessChanged(getPresetRange(preset, currentTime(), timeZone, dayStartMinutes)));
     refresh();
     const timer = setInterval(refresh, REFRESH_MS);

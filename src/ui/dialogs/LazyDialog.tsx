@@ -1,5 +1,5 @@
-import { LazyPage } from "../page/LazyPage";
 import type { LazyComponent } from "../page/lazyComponent";
+import { LazyPage } from "../page/LazyPage";
 import { useLazyComponent } from "../page/useLazyComponent";
 import { ModalShell } from "./ModalShell";
 

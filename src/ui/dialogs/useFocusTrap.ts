@@ -26,9 +26,11 @@ const stopsIn = (container: HTMLElement) => [...container.querySelectorAll<HTMLE
 function keepInside(container: HTMLElement, event: KeyboardEvent) {
   const { activeElement } = document;
   if (event.key !== "Tab" || !activeElement) return;
+
   const stops = stopsIn(container);
   const ahead = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
   if (stops.some((stop) => activeElement.compareDocumentPosition(stop) & ahead)) return;
+
   event.preventDefault();
   (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
 }

@@ -24,6 +24,7 @@ function measureFoot(layer: HTMLElement | null): Foot {
   const panel = layer?.firstElementChild?.getBoundingClientRect();
   const isReached = ((foot ?? panel)?.bottom ?? 0) > innerHeight - FLOATING_PX;
   if (!isReached || !foot) return { isReached, place: {} };
+
   const hasRoom = footer?.dataset.hasRoom !== undefined && innerWidth >= TABLET_PX;
 
   // Above the foot they would lie on what the dialog lists there.

@@ -60,6 +60,7 @@ function CropDialog({ file, title, outputSize = 1200, onCancel, onConfirm, onSki
 
   const confirm = async () => {
     if (!preview || !geometry) return;
+
     setBusy(true);
     setFailure(undefined);
 

@@ -40,6 +40,7 @@ const encode = (canvas: HTMLCanvasElement, type: string, quality?: number): Prom
 /** The picture drawn once, the way up that the camera meant it. */
 async function drawUpright(source: CanvasImageSource, size: Size): Promise<Blob> {
   if (!size.width || !size.height) throw new Error(tr("Image invalide"));
+
   const { canvas, context } = drawingOf(size);
   context.drawImage(source, 0, 0);
   const picture = await encode(canvas, CROP_PREVIEW_TYPE);

@@ -37,9 +37,11 @@ export function dataUrlToPhotoFile(url: string): File {
 /** The photo behind an address, as a file that can be cropped again. */
 export async function currentPhotoToFile(url: string): Promise<File> {
   if (url.startsWith("data:")) return dataUrlToPhotoFile(url);
+
   // oxlint-disable-next-line no-restricted-globals -- another server must not see the till's token
   const answer = await fetch(url, { credentials: "include" }).catch(() => undefined);
   if (!answer?.ok) throw new Error(tr("Photo actuelle impossible a charger."));
+
   const content = await answer.blob();
   if (!content.type.startsWith("image/")) throw notValid();
   return photoFile(content, content.type);

@@ -47,6 +47,7 @@ export function useImageField({ value, onChange, onUploadingChange, client }: Im
       const problem = validateImageFile(file);
       setError(problem);
       if (problem) return;
+
       begin();
 
       try {

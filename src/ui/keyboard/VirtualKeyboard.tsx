@@ -4,8 +4,8 @@ import { useStore } from "zustand";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { eraseBackward, pressEnter, typeText } from "./fieldEdits";
-import { KEYBOARD_ACCENT_KEYS, KEYBOARD_LETTER_ROWS, KEYBOARD_SYMBOL_ROWS } from "./keyLayouts";
 import { planScrollIntoView, setVirtualKeyboardHeight } from "./keyboardInset";
+import { KEYBOARD_ACCENT_KEYS, KEYBOARD_LETTER_ROWS, KEYBOARD_SYMBOL_ROWS } from "./keyLayouts";
 import { useFieldWatch } from "./useFieldWatch";
 import { isKeyboardShown, virtualKeyboardStore } from "./virtualKeyboardStore";
 
@@ -59,6 +59,7 @@ export function VirtualKeyboard() {
   useEffect(() => {
     const element = panel.current;
     if (!isShown || !element) return;
+
     const measure = () => setVirtualKeyboardHeight(element.offsetHeight);
     const observer = new ResizeObserver(measure);
     observer.observe(element);
@@ -72,6 +73,7 @@ export function VirtualKeyboard() {
   }, [isShown]);
 
   if (!isShown) return null;
+
   const letter = (key: string) => (shift && !symbols ? key.toLocaleUpperCase("fr") : key);
   const keyFor = (key: string, width?: string) => (
     <Key key={key} onPress={() => typeText(letter(key))} className={width}>

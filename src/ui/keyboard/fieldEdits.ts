@@ -24,6 +24,7 @@ export function deleteBackward(value: string, start: number, end: number): Field
   const [from, to] = clampSelection(value, start, end);
   if (from !== to) return { value: value.slice(0, from) + value.slice(to), caret: from };
   if (from === 0) return { value, caret: 0 };
+
   // An emoji is two code units: half of one would be left as a broken character.
   const length = from >= 2 && isSecondHalf(value.charCodeAt(from - 1)) ? 2 : 1;
   return { value: value.slice(0, from - length) + value.slice(from), caret: from - length };
@@ -33,11 +34,13 @@ export function deleteBackward(value: string, start: number, end: number): Field
 export function editFocusedField(edit: Edit): void {
   const field = document.activeElement;
   if (!isEditableField(field)) return;
+
   // A number field knows no selection: its missing start is the end of the value.
   const start = field.selectionStart ?? field.value.length;
   const { value, caret } = edit(field.value, start, field.selectionEnd ?? start);
   // The browser holds only its own typing to the field's limit.
   if (field.maxLength >= 0 && value.length > Math.max(field.maxLength, field.value.length)) return;
+
   writeNatively(field, value);
   field.dispatchEvent(new Event("input", { bubbles: true }));
   requestAnimationFrame(() => {
@@ -89,11 +92,13 @@ export function acceptDecimalComma(): () => void {
 export function pressEnter(): void {
   const field = document.activeElement;
   if (!field) return;
+
   const isFree = field.dispatchEvent(
     new KeyboardEvent("keydown", { key: "Enter", code: "Enter", bubbles: true, cancelable: true }),
   );
 
   if (!isFree || !(field instanceof HTMLInputElement) || !field.form) return;
+
   const submit = [...field.form.elements].find(
     (element): element is HTMLButtonElement => element instanceof HTMLButtonElement && element.type === "submit",
   );

@@ -68,6 +68,7 @@ export function watchFieldTaps(open: (field: TextField) => void): () => void {
     lastTapped = field && { field, at: Date.now(), opened: false };
     const isOtherMouseButton = event.pointerType === "mouse" && event.button !== 0;
     if (!field || !isTouchEditingDevice() || isOtherMouseButton) return;
+
     const scroller = findScrollParent(field);
     tap = {
       field,
@@ -88,11 +89,13 @@ export function watchFieldTaps(open: (field: TextField) => void): () => void {
 
   const onPointerUp = (event: PointerEvent) => {
     if (tap?.pointerId !== event.pointerId) return;
+
     const ended = tap;
     tap = undefined;
     const isTap = !ended.moved && !hasMoved(ended, event) && Date.now() - ended.startedAt <= LONGEST_TAP_MS;
     if (!isTap) lastTapped = undefined;
     if (!isTap || !ended.field.isConnected) return;
+
     take(event);
     openFor(ended.field);
   };
@@ -121,6 +124,7 @@ export function watchFieldTaps(open: (field: TextField) => void): () => void {
     }
 
     if (!isKeyboardTrackedField(target)) return;
+
     focused = target;
 
     if (target.dataset.keyboardEditor !== "true") {

@@ -2,8 +2,8 @@ import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-li
 import userEvent from "@testing-library/user-event";
 import { type ReactNode, useState } from "react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { DialogFrame } from "../dialogs";
 import { deleteBackward, insertText, usePopupFieldEditor, VirtualKeyboard, virtualKeyboardStore } from ".";
+import { DialogFrame } from "../dialogs";
 
 afterEach(() => {
   cleanup();

@@ -37,6 +37,7 @@ export function findScrollParent(element: Element): Element {
 export function scrollFocusedFieldIntoView(): void {
   const field = document.activeElement;
   if (!isKeyboardTrackedField(field)) return;
+
   const calm = window.matchMedia("(prefers-reduced-motion: reduce)").matches;
   field.scrollIntoView({ block: "center", behavior: calm ? "auto" : "smooth" });
   requestAnimationFrame(() => {

@@ -23,6 +23,7 @@ export function createHandTyping() {
     const typed = run;
     run = [];
     if (typed.length >= scanLength) return false;
+
     for (const key of typed) onKey(key);
     return true;
   };
@@ -60,6 +61,7 @@ export function keepScansOut(): () => void {
   const listen = (event: KeyboardEvent) => {
     const { key, timeStamp, ctrlKey, altKey, metaKey, target } = event;
     if (isShiftKey(key)) return;
+
     const field = isAmountField(target) || isPassedByScans(target) ? target : null;
     const isLate = timeStamp - before.lastAt > MAX_GAP_MS;
     // The Enter may be slower than the code: what stood in the field before still has to be known.
@@ -78,8 +80,10 @@ export function keepScansOut(): () => void {
     if (code === null) return;
     // A few characters and a later Enter are a quick hand's, and so are a few letters of a search.
     if (code.length < SCAN_LENGTH && (isLate || isPassedByScans(target))) return;
+
     event.preventDefault();
     if (!field) return;
+
     if (!isPassedByScans(field)) event.stopPropagation();
     writeFieldValue(field, before.value);
   };

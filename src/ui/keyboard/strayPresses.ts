@@ -67,9 +67,11 @@ const isSame = ({ control, meaning }: Press, target: EventTarget | null): boolea
  */
 function keepsOutFor(last: Press, target: EventTarget | null): number {
   if (!(target instanceof Element) || isSame(last, target)) return 0;
+
   const place = placeOf(target);
   // A wrong digit is seen and corrected; one that is missing is not expected.
   if (place?.dataset.taps === "type") return 0;
+
   const isTurnedBack = controlOf(target) === last.control;
   if (isTurnedBack && (place ?? STATES.some((state) => last.control.hasAttribute(state)))) return TWICE_MS;
   if (place && last.place?.isConnected) return 0;
@@ -122,6 +124,7 @@ function isSeen({ control, box }: Place, other = box): boolean {
  */
 export function keepAim(within: Element | null | undefined): void {
   if (!within) return;
+
   const at = performance.now();
   const others = controlsIn(document).filter(({ control }) => !within.contains(control));
   const places = controlsIn(within)

@@ -15,6 +15,7 @@ function useHandAtRest(cover: RefObject<Element | null>): boolean {
   useEffect(() => {
     const page = cover.current?.closest("main") ?? document.body;
     if (isAtRest) return;
+
     let timer: ReturnType<typeof setTimeout> | undefined;
 
     const wait = () => {

@@ -24,9 +24,11 @@ const STEPS: Readonly<Record<string, number>> = { ArrowRight: 1, ArrowLeft: -1 }
 function moveFocus(event: KeyboardEvent<HTMLDivElement>) {
   const step = STEPS[event.key];
   if (!step) return;
+
   const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')];
   const index = tabs.indexOf(event.target as HTMLElement);
   if (index < 0) return;
+
   const forward = document.documentElement.dir === "rtl" ? -step : step;
   event.preventDefault();
   tabs[(index + forward + tabs.length) % tabs.length]?.focus();
@@ -38,6 +40,7 @@ function moveFocus(event: KeyboardEvent<HTMLDivElement>) {
  */
 function keepInView(tab: HTMLElement | null) {
   if (!tab) return undefined;
+
   const sizes = new ResizeObserver(() => tab.scrollIntoView?.({ block: "nearest", inline: "center" }));
   sizes.observe(tab);
   if (tab.parentElement) sizes.observe(tab.parentElement);

@@ -1,8 +1,8 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
-import { unsavedChangesStore } from "../unsaved";
 import { cn, ErrorRetry, ModuleTabs, POSButton, SearchInput, StickySaveBar, ToggleSwitch } from ".";
+import { unsavedChangesStore } from "../unsaved";
 
 afterEach(cleanup);
 

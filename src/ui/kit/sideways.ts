@@ -5,6 +5,7 @@ export const sidewaysLine =
 /** The `ref` of such a line. What stands in it may still grow: names are translated, and counts arrive. */
 export function fadeEnd(line: HTMLElement | null) {
   if (!line) return undefined;
+
   // Read from right to left it scrolls below zero.
   const update = () =>
     void line.toggleAttribute("data-follows", line.scrollWidth - line.clientWidth - Math.abs(line.scrollLeft) > 1);

@@ -2,8 +2,8 @@ import type { ReactNode } from "react";
 import { tr } from "@/i18n";
 import { ErrorRetry } from "../kit/ErrorRetry";
 import { LastSeenNotice } from "./LastSeenNotice";
-import { LoadingScreen } from "./LoadingScreen";
 import { loadFailureText } from "./loadFailureText";
+import { LoadingScreen } from "./LoadingScreen";
 import type { Loaded } from "./useLoaded";
 
 interface LoadedListProps<T> {

@@ -14,6 +14,7 @@ export function NearScreen({ height, children }: { height: number; children: Rea
   const [isNear, setNear] = useState(false);
   const watch = useCallback((element: HTMLElement | null) => {
     if (!element) return undefined;
+
     const { top, bottom } = element.getBoundingClientRect();
 
     if (top < window.innerHeight + MARGIN_PX && bottom > -MARGIN_PX) {

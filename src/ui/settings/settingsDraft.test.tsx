@@ -3,8 +3,8 @@ import userEvent from "@testing-library/user-event";
 import { useEffect } from "react";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { type PendingAnswer, pendingAnswer } from "@/core/testing/pendingAnswer";
-import { guardedNavigate, UnsavedChangesDialog } from "../unsaved";
 import { changedFields, type SettingsDraft, SettingsLoader, SettingsSaveBar, useSettingsDraft } from ".";
+import { guardedNavigate, UnsavedChangesDialog } from "../unsaved";
 
 interface Rules {
   name: string;

@@ -51,6 +51,7 @@ export function createSettingsDraft<T extends object>(
   const send = async (isWanted: (field: keyof T) => boolean): Promise<boolean> => {
     const before = saved.get();
     if (!before) return false;
+
     const sent = fieldsWhere(changes(), isWanted);
     if (Object.keys(sent).length === 0) return true;
 

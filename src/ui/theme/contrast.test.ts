@@ -70,10 +70,13 @@ function colour(value: string, vars: Vars): Rgb {
   const text = value.trim();
   if (text === "black") return [0, 0, 0];
   if (text === "white") return [1, 1, 1];
+
   const reference = /^var\((--[\w-]+)\)$/.exec(text);
   if (reference) return colour(vars[reference[1] ?? ""] ?? "", vars);
+
   const mixed = /^color-mix\(in srgb, (.+) (\d+)%, (\w+)\)$/.exec(text);
   if (mixed) return blend(colour(mixed[1] ?? "", vars), colour(mixed[3] ?? "", vars), Number(mixed[2]) / 100);
+
   const relative = /^oklch\(from (var\([\w-]+\)) (\S+|\w+\([^)]*\)) (\S+|\w+\([^)]*\)) h\)$/.exec(text);
 
   if (relative) {

@@ -40,6 +40,7 @@ export function useColumnTop(column: RefObject<HTMLElement | null>, hasMessages:
   useLayoutEffect(() => {
     const element = column.current;
     if (!element || !hasMessages) return;
+
     let dialog: HTMLElement | undefined;
 
     const place = () => {

@@ -12,6 +12,7 @@ function guardLink(event: MouseEvent) {
   const address = event.target instanceof Element ? event.target.closest("a[href]")?.getAttribute("href") : undefined;
   if (!address?.startsWith("#/")) return;
   if (!unsavedChangesStore.getState().guard) return noteFreeWay();
+
   event.preventDefault();
   event.stopPropagation();
   guardedNavigate(() => {

@@ -115,6 +115,7 @@ export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get)
       });
 
       if (!answer) return;
+
       const saved = answer === "save" ? await guard.onSave() : guard.onDiscard();
       if (saved === false) return;
 

@@ -8,7 +8,6 @@ import { cn, ds, POSButton, SegmentButton, SegmentedControl } from "@/ui/kit";
 import type { Loaded } from "@/ui/page/useLoaded";
 import { guardedNavigate, stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import { Field } from "../../shared/Field";
-import { GroupScopePicker } from "./GroupScopePicker";
 import {
   buildCustomerGroupPayload,
   type CustomerGroupForm,
@@ -16,6 +15,7 @@ import {
   NEW_GROUP,
   toGroupForm,
 } from "./groupForm";
+import { GroupScopePicker } from "./GroupScopePicker";
 
 export interface CustomerGroupEditorDialogProps {
   /** Null: a new one. */

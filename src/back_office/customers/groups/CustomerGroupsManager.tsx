@@ -1,9 +1,9 @@
 import { Pencil, Plus, Trash2, UsersRound } from "lucide-react";
 import { useState } from "react";
 import { failedAnswer } from "@/core/http/failures";
-import { CustomerConfirmDialog } from "@/customers/CustomerConfirmDialog";
 import { withStart } from "@/core/lib/edits";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
+import { CustomerConfirmDialog } from "@/customers/CustomerConfirmDialog";
 import {
   createCustomerGroup,
   deleteCustomerGroup,
@@ -12,8 +12,8 @@ import {
   updateCustomerGroup,
 } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
-import { refusalText } from "@/customers/refusalText";
 import type { CustomerGroup } from "@/customers/records";
+import { refusalText } from "@/customers/refusalText";
 import { cn, ds, EmptyState, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";

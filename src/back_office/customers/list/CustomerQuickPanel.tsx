@@ -1,4 +1,3 @@
-import { keyedText } from "@/i18n/keyed";
 import { Mail, MapPin, Phone, UsersRound, X } from "lucide-react";
 import { type ReactNode, useEffect, useEffectEvent } from "react";
 import { useCustomerApiClient } from "@/customers/client/customerApiClient";
@@ -7,6 +6,7 @@ import { formatCustomerAmount } from "@/customers/format";
 import { customerTranslate } from "@/customers/i18n";
 import { type LoyaltyAccount, lookupLoyaltyAccount } from "@/customers/loyaltyService";
 import type { Customer } from "@/customers/records";
+import { keyedText } from "@/i18n/keyed";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { cn, ds, Panel, POSButton } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
@@ -14,8 +14,8 @@ import { loadFailureText } from "@/ui/page/loadFailureText";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { ProgressBar } from "../../shared/ProgressBar";
 import { customerDay, customerShortDay } from "../dates";
-import { cashbackProgress } from "./cashback";
 import { OrderStateBadge } from "../record/OrderStateBadge";
+import { cashbackProgress } from "./cashback";
 import { CustomerAvatar } from "./CustomerRow";
 
 interface CustomerQuickPanelProps {

@@ -33,6 +33,7 @@ export function NewCustomerDialog({ onClose, onCreated }: NewCustomerDialogProps
     const problems = validateCustomerContact(name, phone, email);
     setErrors(problems);
     if (hasContactErrors(problems) || isCreating) return false;
+
     setCreating(true);
 
     try {

@@ -21,6 +21,7 @@ export function cashbackProgress({
   pointsPerEuro,
 }: Pick<LoyaltyAccount, "mode" | "points" | "eurosPer100" | "pointsPerEuro">): CashbackProgress | null {
   if (mode !== "POINTS" || !eurosPer100 || !pointsPerEuro) return null;
+
   const balance = pointsToCashback(points, eurosPer100);
   const fraction = Math.round((balance - Math.floor(balance)) * 1000) / 1000;
   const rate = (pointsPerEuro * eurosPer100) / 100;

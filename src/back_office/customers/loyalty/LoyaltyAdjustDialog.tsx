@@ -49,6 +49,7 @@ function OpenDialog({
     const check = validateLoyaltyAdjustment(form, currentPoints, unit);
     setMessage(check.isValid ? null : check.message);
     if (!check.isValid || isSending) return;
+
     setSending(true);
 
     try {

@@ -1,8 +1,8 @@
 import { failedAnswer } from "@/core/http/failures";
 import { asText } from "@/core/lib/json";
 import { formatLoyaltyCount, loyaltyUnitWord } from "@/customers/format";
-import type { LoyaltyUnit } from "@/customers/loyaltyService";
 import { customerTranslate } from "@/customers/i18n";
+import type { LoyaltyUnit } from "@/customers/loyaltyService";
 
 /** The largest correction either way, in points or stamps. */
 export const LOYALTY_ADJUST_LIMIT = 100_000;

@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { CustomerConfirmDialog } from "@/customers/CustomerConfirmDialog";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
+import { CustomerConfirmDialog } from "@/customers/CustomerConfirmDialog";
 import { customerTranslate } from "@/customers/i18n";
 import { convertLoyaltyHistory, type LoyaltyConversionResult, type LoyaltyMode } from "@/customers/loyaltyService";
 import { ds, Panel, POSButton } from "@/ui/kit";

@@ -1,8 +1,8 @@
-import { CustomerConfirmDialog } from "@/customers/CustomerConfirmDialog";
+import { parsePrice } from "@/back_office/shared/catalogue/prices";
 import { useCustomerApiClient } from "@/customers/client/customerApiClient";
+import { CustomerConfirmDialog } from "@/customers/CustomerConfirmDialog";
 import { type CustomerCatalogCategory, listMenuCategories } from "@/customers/customerService";
 import { customerPlural, customerTranslate } from "@/customers/i18n";
-import { parsePrice } from "@/back_office/shared/catalogue/prices";
 import { ds, ErrorRetry, Panel, POSButton } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { listProductGroups } from "../productGroups";

@@ -113,6 +113,7 @@ export function validateLoyaltyRewards(
   const filled = rows.filter(({ productId, pointsCost }) => productId || pointsCost.trim());
   if (filled.length === 0) return refuse(customerTranslate("Ajoutez au moins une récompense."));
   if (filled.length > MAX_REWARDS) return refuse(customerTranslate("{{p0}} récompenses maximum.", { p0: MAX_REWARDS }));
+
   const value: Array<Pick<SavedReward, "productId" | "pointsCost">> = [];
 
   for (const { productId, pointsCost: typed } of filled) {
@@ -132,6 +133,7 @@ export function validateLoyaltyRewards(
       return refuse(customerTranslate("Remplacez les récompenses dont le produit n'est plus au menu."));
     if (value.some((earlier) => earlier.productId === productId))
       return refuse(customerTranslate("Chaque produit ne peut apparaître qu'une fois."));
+
     value.push({ productId, pointsCost });
   }
 
@@ -214,6 +216,7 @@ export function loyaltyEdit(input: LoyaltySettingsInput, saved: LoyaltySettings)
   const common = { enabled, mode, expiryMonths, kioskRedeem, collectPhone };
   // Another kind of program needs all of its rules.
   if (input.mode !== mode) return withStart(input, common);
+
   const rules = {
     pointsPerEuro,
     ...(stampsRequired === null ? {} : { stampsRequired }),

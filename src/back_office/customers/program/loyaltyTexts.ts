@@ -84,6 +84,7 @@ export function mapConversionError(failure: unknown): string {
   if (body.code === "LOYALTY_DISABLED")
     return customerTranslate("Activez et enregistrez la fidélité avant de convertir l'historique.");
   if (status === 403) return customerTranslate("Réservé aux gérants.");
+
   const said = asText(body.message) || asText(body.error);
   if (said) return said;
 

@@ -41,6 +41,7 @@ export function useLoyaltyProgram(onSaved?: (saved: LoyaltySettings) => void) {
   const save = async (isConfirmed = false): Promise<boolean> => {
     const current = program.peek();
     if (!current || isSaving) return false;
+
     const { saved, form: sent } = current;
     const input = prepareLoyaltySave(sent, saved);
     setError(input.isValid ? null : input.message);

@@ -1,7 +1,7 @@
+import { ALLERGENS } from "@/core/menu/allergens";
 import { customerTranslate } from "@/customers/i18n";
 import { cn, ds } from "@/ui/kit";
 import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
-import { ALLERGENS } from "@/core/menu/allergens";
 
 export function AllergenField({ value, onChange }: { value: readonly string[]; onChange: (value: string[]) => void }) {
   const title = customerTranslate("Allergènes (UE 1169/2011)");

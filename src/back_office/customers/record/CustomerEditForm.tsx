@@ -12,8 +12,8 @@ import {
 } from "@/customers/contact";
 import { getCustomer, updateCustomer } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
-import { refusalText } from "@/customers/refusalText";
 import type { Customer } from "@/customers/records";
+import { refusalText } from "@/customers/refusalText";
 import { DateField } from "@/ui/date";
 import { cn, ds, Panel, POSButton } from "@/ui/kit";
 import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
@@ -42,6 +42,7 @@ export function CustomerEditForm({ customer, onSaved, onCancel }: CustomerEditFo
     const problems = validateCustomerContact(form.name, form.phone, form.email);
     setErrors(problems);
     if (hasContactErrors(problems) || isSaving) return false;
+
     setSaving(true);
 
     try {

@@ -1,5 +1,6 @@
 import { Heart, Mail, MapPin, Pencil, Phone, StickyNote } from "lucide-react";
 import { type ReactNode, useState } from "react";
+import { allergenLabel } from "@/core/menu/allergens";
 import { formatCustomerAmount } from "@/customers/format";
 import { customerTranslate } from "@/customers/i18n";
 import type { Customer, CustomerOrder } from "@/customers/records";
@@ -9,7 +10,6 @@ import { loadFailureText } from "@/ui/page/loadFailureText";
 import type { Loaded } from "@/ui/page/useLoaded";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
-import { allergenLabel } from "@/core/menu/allergens";
 import { customerDay, customerShortDay } from "../dates";
 import { CustomerGroupSelect } from "../groups/CustomerGroupSelect";
 import { CustomerEditForm } from "./CustomerEditForm";

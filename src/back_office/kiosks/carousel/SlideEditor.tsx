@@ -1,8 +1,8 @@
 import { X } from "lucide-react";
 import { useRef, useState } from "react";
 import { tr } from "@/i18n";
-import { cn, ds, Panel, POSButton } from "@/ui/kit";
 import { ImageUpload } from "@/ui/image";
+import { cn, ds, Panel, POSButton } from "@/ui/kit";
 import { KIOSK_SLIDE_FIELD_LIMITS, type KioskSlide, trimSlide, validateKioskSlide } from "./kioskSlides";
 
 type SlideTextField = keyof typeof KIOSK_SLIDE_FIELD_LIMITS;
@@ -57,6 +57,7 @@ export function SlideEditor({ slide, onTyping, onCancel, onSubmit }: SlideEditor
     setUploading(uploading);
     const before = waiting.current;
     if (uploading || !before) return;
+
     setWaiting(false);
     // Without a new picture the upload failed, and its field says why.
     if (latest.current.image !== before.image) submit();

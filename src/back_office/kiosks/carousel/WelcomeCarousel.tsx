@@ -81,6 +81,7 @@ export function WelcomeCarousel({ buttonText = "" }: { buttonText?: string }) {
     }
 
     if (!reference) return;
+
     setSaving(true);
 
     try {
@@ -121,6 +122,7 @@ export function WelcomeCarousel({ buttonText = "" }: { buttonText?: string }) {
   }
 
   if (!reference) return <div aria-busy className="h-96 animate-pulse rounded-lg bg-surface-2" />;
+
   const shown = slides.find(({ id }) => id === selectedId) ?? slides.find(({ enabled }) => enabled);
 
   return (

@@ -51,6 +51,7 @@ export function useKioskSettings() {
     /** Fails when nothing was saved, so that whoever leaves the screen for it stays. */
     save: async () => {
       if (!config || !form) return;
+
       const fault = validateKioskDisplayForm(form);
 
       if (fault) {

@@ -2,8 +2,8 @@ import type { ReactNode } from "react";
 import type { Menu } from "@/back_office/shared/catalogue/menus";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { tr } from "@/i18n";
-import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
 import { cn, ds, FilterLine } from "@/ui/kit";
+import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
 import { subcategoryChips, topCategoryChips } from "./articleList";
 
 interface ArticleFiltersProps {

@@ -5,8 +5,8 @@ import { availabilityLabel, getAvailabilityStatus, saleStopLabel } from "@/core/
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { PriceField } from "../../shared/prices/PriceField";
-import { ProductBadges } from "../products/ProductBadges";
 import type { PriceDrafts } from "../../shared/prices/usePriceDrafts";
+import { ProductBadges } from "../products/ProductBadges";
 
 /** What can be done from a row. The same functions on every drawing. */
 export interface ArticleActions

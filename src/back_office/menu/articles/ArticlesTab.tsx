@@ -1,30 +1,30 @@
 import { ImagePlus, Plus } from "lucide-react";
 import { useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
-import { BulkActionBar } from "@/back_office/shared/selection/BulkActionBar";
 import { deleteProduct, reorderCategoryProducts } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { LongList } from "@/back_office/shared/LongList";
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
-import { mergeShownOrder, SortableItem, SortableList } from "@/back_office/shared/SortableList";
+import { BulkActionBar } from "@/back_office/shared/selection/BulkActionBar";
 import { SortableColumnHeader } from "@/back_office/shared/SortableColumnHeader";
+import { mergeShownOrder, SortableItem, SortableList } from "@/back_office/shared/SortableList";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { cn, ds, EmptyState, ErrorRetry, HeadButton, PageBody, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { useLatestActions } from "@/ui/page/useLatestActions";
 import { useMediaQuery } from "@/ui/page/useMediaQuery";
+import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { guardedNavigate } from "@/ui/unsaved";
-import { FloatingBars } from "../../shared/selection/FloatingBars";
-import { NoSearchResults } from "../products/NoSearchResults";
-import { PriceDraftBar } from "../../shared/prices/PriceField";
 import { useCatalogueLists } from "../../shared/catalogue/useCatalogueLists";
-import { deletionQuestion } from "../products/deletionQuestion";
-import { useProductPrices } from "../products/useProductPrices";
-import { useProductEditor } from "../products/useProductEditor";
-import { useSelection } from "../../shared/selection/useSelection";
 import { BulkPhotoModal } from "../../shared/photos/BulkPhotoModal";
+import { PriceDraftBar } from "../../shared/prices/PriceField";
+import { FloatingBars } from "../../shared/selection/FloatingBars";
+import { useSelection } from "../../shared/selection/useSelection";
+import { deletionQuestion } from "../products/deletionQuestion";
+import { NoSearchResults } from "../products/NoSearchResults";
+import { useProductEditor } from "../products/useProductEditor";
+import { useProductPrices } from "../products/useProductPrices";
 import { ArticleFilters } from "./ArticleFilters";
 import {
   filterProducts,
@@ -99,6 +99,7 @@ export function ArticlesTab() {
 
   const reorder = async (moved: AdminProduct[]) => {
     if (!filterCatId) return;
+
     const before = reorderGroupsByCategory(products, categories, filterCatId);
     const next = mergeShownOrder(products, moved.map(own));
     setProducts(() => next);

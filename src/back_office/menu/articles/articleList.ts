@@ -59,6 +59,7 @@ export function sortProducts(
   sort: Sort,
 ): AdminProduct[] {
   if (!sort) return [...products];
+
   const names = new Map(categories.map(({ id, name }) => [id, name]));
   const categoryName = ({ categoryId }: AdminProduct) => names.get(categoryId) ?? "";
   const compare: Record<SortKey, (a: AdminProduct, b: AdminProduct) => number> = {
@@ -113,9 +114,11 @@ export function subcategoryChips(
 ) {
   const chosen = categories.find(({ id }) => id === filterCatId);
   if (!chosen) return undefined;
+
   const hasChildren = categories.some(({ parentId }) => parentId === chosen.id);
   const parent = hasChildren ? chosen : categories.find(({ id }) => id === chosen.parentId);
   if (!parent) return undefined;
+
   const items = categories
     .filter(({ parentId }) => parentId === parent.id)
     .map((category) => chip(category, categories, products));

@@ -1,8 +1,8 @@
-import { textFinder } from "@/core/lib/text";
 import { Check, ChevronDown, CornerDownRight } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
-import { missingFrame } from "@/back_office/shared/Field";
 import type { AdminCategory } from "@/back_office/shared/catalogue/records";
+import { missingFrame } from "@/back_office/shared/Field";
+import { textFinder } from "@/core/lib/text";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { categoryOptions, indent } from "../../shared/catalogue/categoryOptions";

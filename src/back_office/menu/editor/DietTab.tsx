@@ -1,7 +1,7 @@
 import { Flame, Leaf, type LucideIcon, Sprout, WheatOff } from "lucide-react";
+import { ALLERGENS } from "@/core/menu/allergens";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import { ALLERGENS } from "@/core/menu/allergens";
 import type { ProductTabProps } from "./productForm";
 
 const DIET_FLAGS = [

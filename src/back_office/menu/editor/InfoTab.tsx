@@ -1,5 +1,5 @@
-import { missingFrame, Field } from "@/back_office/shared/Field";
 import type { AdminCategory } from "@/back_office/shared/catalogue/records";
+import { missingFrame, Field } from "@/back_office/shared/Field";
 import { tr } from "@/i18n";
 import { ImageUpload } from "@/ui/image";
 import { cn, ds, ToggleSwitch } from "@/ui/kit";

@@ -7,11 +7,11 @@ import {
   type AdminProduct,
   formatCreatedAt,
 } from "@/back_office/shared/catalogue/records";
-import type { StockRecord } from "@/back_office/shared/stock/records";
 import { PanelTabs } from "@/back_office/shared/PanelTabs";
 import { SidePanel } from "@/back_office/shared/SidePanel";
-import { useClosingSave } from "@/back_office/shared/useClosingSave";
+import type { StockRecord } from "@/back_office/shared/stock/records";
 import { translatedLanguages, TranslationFields } from "@/back_office/shared/TranslationFields";
+import { useClosingSave } from "@/back_office/shared/useClosingSave";
 import { overOthers } from "@/core/lib/edits";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";

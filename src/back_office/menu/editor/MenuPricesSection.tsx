@@ -1,8 +1,8 @@
 import { Check, Eye, EyeOff, RefreshCw, Save, Trash2 } from "lucide-react";
 import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import { currencySymbol, shortAmount, tr } from "@/i18n";
-import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { cn, ds, ErrorRetry } from "@/ui/kit";
+import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { isEdited, type MenuPriceRow, useMenuPrices } from "./useMenuPrices";
 
 interface MenuPricesSectionProps {

@@ -1,11 +1,11 @@
 import { BookOpen, ShoppingBag, Truck, type LucideIcon, Utensils } from "lucide-react";
 import { useState } from "react";
-import { missingFrame } from "@/back_office/shared/Field";
 import { parseOptionalPrice, parsePriceInput, plainPrice } from "@/back_office/shared/catalogue/prices";
+import { missingFrame } from "@/back_office/shared/Field";
 import { currencySymbol, tr } from "@/i18n";
 import { cn, ds, SegmentButton, SegmentedControl } from "@/ui/kit";
-import type { ProductTabProps } from "./productForm";
 import { MenuPricesSection } from "./MenuPricesSection";
+import type { ProductTabProps } from "./productForm";
 
 interface PriceRow {
   key: "dine-in" | "takeaway" | "delivery";

@@ -29,6 +29,7 @@ export async function createProductWithDuplicateCheck(
   } catch (error) {
     const conflict = getDuplicateNameConflict(error);
     if (!conflict) throw error;
+
     const choice = await confirmChoice(
       tr("Article déjà existant"),
       tr('Un article "{{p0}}" existe déjà dans cette catégorie. Que voulez-vous faire ?', { p0: conflict.name }),
@@ -98,6 +99,7 @@ export function useProductSaves(confirmChoice: ConfirmChoice, onDone: (created?:
 
       const outcome = await createProductWithDuplicateCheck(confirmChoice, fields as NewProduct);
       if (outcome.status === "cancelled") return false;
+
       tellOutcome(outcome);
       onDone(outcome.status === "created" ? outcome.product : undefined);
       return true;

@@ -63,6 +63,7 @@ export function useMenuPrices(productId: string | undefined) {
 
   useEffect(() => {
     if (!productId) return;
+
     let isOld = false;
 
     const load = async () => {

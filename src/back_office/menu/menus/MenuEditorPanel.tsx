@@ -1,7 +1,7 @@
 import { useEffect, useId, useState } from "react";
-import { Field } from "@/back_office/shared/Field";
 import { type Menu, type MenuProductOverride, readMenuEntries } from "@/back_office/shared/catalogue/menus";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
+import { Field } from "@/back_office/shared/Field";
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { apiErrorMessage } from "@/core/http/serverMessages";
@@ -12,8 +12,8 @@ import { ImageUpload } from "@/ui/image";
 import { cn, ds, ErrorRetry } from "@/ui/kit";
 import { RefusedEntry } from "@/ui/settings";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
-import { type MenuSelection, menuSelection } from "./menuSelectionForm";
 import { MenuSelectionFields } from "./MenuSelectionFields";
+import { type MenuSelection, menuSelection } from "./menuSelectionForm";
 import { menuForm, type MenuFormState, saveMenu } from "./saveMenu";
 import { SoldThen } from "./SoldThen";
 
@@ -93,6 +93,7 @@ export function MenuEditorPanel({ menu, categories, products, onClose, onSaved }
         throw new RefusedEntry(
           tr("Choisis les deux heures, ou aucune : avec une seule, le menu vaut toute la journée."),
         );
+
       await saveMenu({
         menu: created ?? menu,
         form,

@@ -24,6 +24,7 @@ export function SoldThen({ selection, categories, products }: SoldThenProps) {
   const text = () => {
     if (narrowingMenus(catalogue, [menu]).length === 0)
       return tr("Sans article à vendre, ce menu ne change rien à ce que vend la caisse.");
+
     const sold = soldCategoryIds(catalogue, [menu]);
     const missing = catalogue
       .filter((category) => hasSomethingToSell(category) && !sold.has(category.id))

@@ -1,6 +1,6 @@
-import { textFinder } from "@/core/lib/text";
 import type { Menu, MenuProductOverride } from "@/back_office/shared/catalogue/menus";
 import { type AdminCategory, type AdminProduct, categoryBranchIds } from "@/back_office/shared/catalogue/records";
+import { textFinder } from "@/core/lib/text";
 import { isProductInCategories, menuTopCategoryIds, menuVisibleProductIds } from "@/pricing/menuSelection";
 
 /** What a menu is made of while it is edited. */
@@ -120,6 +120,7 @@ export function toggleRow(
   catalogue: Catalogue,
 ): MenuSelection {
   if (products.length === 0) return { ...selection, categoryIds: toggled(selection.categoryIds, category.id) };
+
   const shown = new Set(products.map(({ id }) => id));
   const isAllOn = products.every(({ id }) => selection.productIds.includes(id));
   const others = selection.productIds.filter((id) => !shown.has(id));

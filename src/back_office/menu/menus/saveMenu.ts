@@ -73,6 +73,7 @@ export async function saveMenu({ menu, form, loadedForm, selection, onCreated }:
   }
 
   if (!selection) return void (await updateMenu(menu.id, withStart(fields, body(loadedForm))));
+
   const { before, now, entries } = selection;
   const linked = (menu.categoryLinks ?? []).map(({ categoryId }) => categoryId);
   const categoryIds = isSameChoice(before.categoryIds, now.categoryIds) ? linked : now.categoryIds;

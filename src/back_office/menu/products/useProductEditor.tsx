@@ -2,9 +2,9 @@ import { type ReactNode, useState } from "react";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import type { ConfirmChoice } from "@/back_office/shared/useAdminConfirm";
 import { guardedNavigate } from "@/ui/unsaved";
+import type { CatalogueLists } from "../../shared/catalogue/useCatalogueLists";
 import { ItemSidePanel } from "../editor/ItemSidePanel";
 import { useProductSaves } from "../editor/saveProduct";
-import type { CatalogueLists } from "../../shared/catalogue/useCatalogueLists";
 
 interface Target {
   product?: AdminProduct;

@@ -1,6 +1,6 @@
-import type { CatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
 import { upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
 import { updateProduct } from "@/back_office/shared/catalogue/products";
+import type { CatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
 import { type PricedMenu, usePriceDrafts } from "@/back_office/shared/prices/usePriceDrafts";
 
 /** The prices typed in a list of articles: their own or, where a menu is chosen, those that they have there. */

@@ -5,9 +5,9 @@ import { type AdminCategory, type AdminProduct, everyCategory } from "@/back_off
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
+import { BulkPhotoModal } from "../../shared/photos/BulkPhotoModal";
 import { CsvImportModal } from "./csv/CsvImportModal";
 import { CatalogImportModal } from "./json/CatalogImportModal";
-import { BulkPhotoModal } from "../../shared/photos/BulkPhotoModal";
 import { BulkTranslateModal } from "./translation/BulkTranslateModal";
 
 export type MenuToolName = "photos" | "translation" | "csv" | "catalogue";

@@ -1,9 +1,9 @@
 import { Copy, Trash2 } from "lucide-react";
 import { type ReactNode, useId, useState } from "react";
-import { Field } from "@/back_office/shared/Field";
 import { type AdminCategory, formatCreatedAt } from "@/back_office/shared/catalogue/records";
-import { SidePanel } from "@/back_office/shared/SidePanel";
+import { Field } from "@/back_office/shared/Field";
 import { PanelTabs } from "@/back_office/shared/PanelTabs";
+import { SidePanel } from "@/back_office/shared/SidePanel";
 import { type TargetLanguage, translatedLanguages, TranslationFields } from "@/back_office/shared/TranslationFields";
 import { tr, trPlural } from "@/i18n";
 import { ScheduleFields } from "@/ui/date";

@@ -1,8 +1,8 @@
 import { Plus } from "lucide-react";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import type { TreeNode } from "./categoryTree";
 import { NearScreen } from "@/ui/page/NearScreen";
+import type { TreeNode } from "./categoryTree";
 import type { TreeItem } from "./treeDrag";
 import { TreeSortables } from "./TreeDraggable";
 import type { TreeView } from "./treeParts";

@@ -4,10 +4,10 @@ import { tr, trPlural } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { sharedOptionGroups, treeVariantFlags, type TreeNode } from "./categoryTree";
 import { OptionGroupChips } from "./OptionGroupChips";
+import { dragId, type TreeItem } from "./treeDrag";
 import { CategoryDropZone, TreeDraggable } from "./TreeDraggable";
 import type { TreeView } from "./treeParts";
 import { TreeProducts } from "./TreeProducts";
-import { dragId, type TreeItem } from "./treeDrag";
 
 /** The whole row takes a product that is let go over it. */
 export function useProductTarget(categoryId: string) {

@@ -1,5 +1,5 @@
-import { mergeShownOrder, movedTo } from "@/back_office/shared/SortableList";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
+import { mergeShownOrder, movedTo } from "@/back_office/shared/SortableList";
 import type { TreeNode } from "./categoryTree";
 
 /** What is dragged, and what it can be dropped on. A product can be listed in several places, each with its own row. */
@@ -62,8 +62,10 @@ export function readDrop(
   if (dragged.kind === "product") {
     const categoryId = dropTargetCategoryId(dragged, over, products);
     if (categoryId) return { kind: "move", productId: dragged.id, categoryId };
+
     const own = products.find(({ id }) => id === dragged.id)?.categoryId;
     if (over.kind !== "product" || !own) return undefined;
+
     const shown = nodesIn(cards).find(({ category }) => category.id === own)?.products ?? [];
     const moved = movedTo(shown, dragged.id, over.id);
     const isOwn = (product: AdminProduct) => product.categoryId === own;

@@ -6,8 +6,8 @@ import {
   readCategories,
   updateCategory,
 } from "@/back_office/shared/catalogue/categories";
-import { readAdminProducts, updateProduct } from "@/back_office/shared/catalogue/products";
 import { fetchMenus, menuBranchIds, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
+import { readAdminProducts, updateProduct } from "@/back_office/shared/catalogue/products";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
@@ -81,6 +81,7 @@ async function moveProductsAway(
   const inCategory = async () => (await readAdminProducts()).filter((product) => product.categoryId === categoryId);
   const staying = await inCategory();
   if (staying.length > 0 && !destinationId) throw new Error("There is no other category");
+
   if (destinationId) await keepInMenus(staying, destinationId, categories);
   for (const { id } of staying) await updateProduct(id, { categoryId: destinationId });
   if ((await inCategory()).length > 0) throw new Error("Some products have not been moved yet");
@@ -157,6 +158,7 @@ export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: bool
     );
 
     if (!isDone) return;
+
     setDeleted(undefined);
     if (target?.category?.id === category.id) close();
   };

@@ -1,11 +1,11 @@
-import { plural } from "@/core/lib/text";
 import { useState } from "react";
 import { deleteProduct, updateProduct } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
+import type { PricedMenu } from "@/back_office/shared/prices/usePriceDrafts";
 import { backOnSale, OFF_SALE, offSaleUntil, updateStockQuantity } from "@/back_office/shared/stock/products";
 import type { StockUpdate } from "@/back_office/shared/stock/records";
-import type { PricedMenu } from "@/back_office/shared/prices/usePriceDrafts";
 import { reportError } from "@/core/errors/reportError";
+import { plural } from "@/core/lib/text";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import type { Confirm } from "@/ui/dialogs";

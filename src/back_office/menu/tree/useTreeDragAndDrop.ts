@@ -89,6 +89,7 @@ export function useTreeDragAndDrop(lists: CatalogueLists, cards: readonly TreeNo
   const handleMoveProductToCategory = async (productId: string, categoryId: string) => {
     const product = products.find(({ id }) => id === productId);
     if (!product || product.categoryId === categoryId) return;
+
     const category = categories.find(({ id }) => id === categoryId);
     // Behind those that are there, as the server puts it.
     setProducts((all) => [

@@ -125,8 +125,10 @@ export function FormulaEditor({ initialDraft, isNew, catalogue, isSaving, onSave
   const save = async (): Promise<boolean> => {
     setShowsErrors(true);
     if (isSaving || isUploading) return false;
+
     const found = validateFormula(draft);
     if (!found) return onSave(draft);
+
     setTab(found.section === "schedule" ? "schedule" : "steps");
     const faulty = draft.groups.findIndex(isGroupFaulty);
     if (found.section === "composition" && faulty >= 0) setOpenStep(faulty);

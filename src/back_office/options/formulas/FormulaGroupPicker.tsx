@@ -1,6 +1,6 @@
-import { textFinder } from "@/core/lib/text";
 import { ChevronDown } from "lucide-react";
 import { useMemo, useState } from "react";
+import { textFinder } from "@/core/lib/text";
 import { formatAmount, tr, trPlural } from "@/i18n";
 import { cn, ds, SearchInput } from "@/ui/kit";
 import type { MenuCatalogue } from "../shared/catalogueTree";

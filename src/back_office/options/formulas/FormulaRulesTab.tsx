@@ -11,8 +11,8 @@ import { cn, ds, EmptyState, PageBody } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { CatalogueReady } from "../shared/CatalogueReady";
-import { useCreateOnce } from "../shared/createOnce";
 import { menuCatalogue } from "../shared/catalogueTree";
+import { useCreateOnce } from "../shared/createOnce";
 import { FormulaEditor } from "./FormulaEditor";
 import { FORMULA_DEFAULTS, FORMULA_KIND_LABELS, type FormulaDraft, normalizeFormulaPayload } from "./formulaForm";
 import { FormulaRow } from "./FormulaRow";
@@ -111,6 +111,7 @@ export function FormulaRulesTab() {
 
   const save = async (draft: FormulaDraft): Promise<boolean> => {
     if (!target) return false;
+
     const { id, draft: loaded, steps = loaded.groups } = target;
     const body = normalizeFormulaPayload(draft);
     const isSaved = await write(

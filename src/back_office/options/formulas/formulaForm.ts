@@ -100,6 +100,7 @@ function numberFault({
     return isAmount(price) ? undefined : fault("price", tr("Indiquez le prix de la formule."));
   if (kind === "PERCENT")
     return isPercent(percent) ? undefined : fault("percent", tr("Indiquez un pourcentage entre 1 et 100."));
+
   const counts = [
     ["buyQuantity", buyQuantity],
     ["getQuantity", getQuantity],
@@ -129,8 +130,10 @@ function groupsFault({ kind, groups }: FormulaDraft): string | undefined {
 /** The first thing that keeps the formula from being saved. */
 export function validateFormula(draft: FormulaDraft): FormulaValidationError | undefined {
   if (draft.name.trim() === "") return { section: "infos", message: tr("Donnez un nom à la formule."), field: "name" };
+
   const inNumbers = numberFault(draft);
   if (inNumbers) return inNumbers;
+
   const inGroups = groupsFault(draft);
   if (inGroups) return { section: "composition", message: inGroups };
   if (Boolean(draft.availableFrom) !== Boolean(draft.availableTo))

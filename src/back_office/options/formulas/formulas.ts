@@ -1,5 +1,5 @@
-import { getClient } from "@/core/http/client";
 import { readListOrNone } from "@/back_office/shared/catalogue/adminCache";
+import { getClient } from "@/core/http/client";
 import { failedAnswer } from "@/core/http/failures";
 import { overColleagues } from "@/core/http/overColleagues";
 import { type Edit, withStart } from "@/core/lib/edits";

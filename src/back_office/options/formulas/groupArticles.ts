@@ -1,5 +1,5 @@
-import { textFinder } from "@/core/lib/text";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
+import { textFinder } from "@/core/lib/text";
 import type { FormulaGroup } from "@/pricing/formulaEngine";
 import { type CategoryOption, chainOf, type MenuCatalogue } from "../shared/catalogueTree";
 

@@ -1,13 +1,13 @@
 import { Plus, SlidersHorizontal } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
-import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
 import {
   createOptionGroup,
   deleteOptionGroup,
   duplicateOptionGroup,
 } from "@/back_office/shared/catalogue/optionGroups";
 import type { AdminOptionGroup } from "@/back_office/shared/catalogue/records";
+import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { toast } from "@/core/notify/notifStore";

@@ -63,6 +63,7 @@ export function groupRules(form: RulesForm, storedMinimum: number): GroupRules {
   if (type === "INGREDIENT") return { type, minSelect: 0, maxSelect: null, freeCount: 0, maxQtyPerItem: null };
   if (type === "SINGLE")
     return { type, minSelect: isRequired ? 1 : 0, maxSelect: 1, freeCount: 0, maxQtyPerItem: null };
+
   const maxSelect = countFrom(form.maxSelect, 1);
 
   return {

@@ -11,8 +11,8 @@ import { ImageUpload } from "@/ui/image";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import type { Loaded } from "@/ui/page/useLoaded";
-import { CatalogItemGroups } from "./CatalogItemGroups";
 import { type CatalogItemForm, catalogItemForm, isCatalogItemValid, isPriceUnreadable } from "./catalogItemForm";
+import { CatalogItemGroups } from "./CatalogItemGroups";
 import { CatalogItemStockTab } from "./CatalogItemStockTab";
 import type { SaveProgress } from "./saveCatalogItem";
 

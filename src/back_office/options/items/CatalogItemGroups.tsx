@@ -1,9 +1,9 @@
-import { textFinder } from "@/core/lib/text";
 import { useState } from "react";
-import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
+import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import type { AdminOptionGroup } from "@/back_office/shared/catalogue/records";
 import { missingFrame } from "@/back_office/shared/Field";
+import { textFinder } from "@/core/lib/text";
 import { tr } from "@/i18n";
 import { cn, ds, SearchInput } from "@/ui/kit";
 import { type CatalogItemForm, isPriceUnreadable, ownPrice, referencePrice } from "./catalogItemForm";

@@ -24,6 +24,7 @@ export const catalogColumns =
 function StatusDot({ item, entry }: Pick<CatalogRowProps, "item" | "entry">) {
   const status = catalogItemStatus(item, entry);
   if (status === "available") return null;
+
   const isTemporary = status === "temporary_unavailable" && Boolean(item.temporaryUnavailableUntil);
   const label = isTemporary ? tr("Rupture temporaire") : tr("Rupture");
 

@@ -1,10 +1,6 @@
 import { ImagePlus, Package, Plus } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
-import { FloatingBars } from "@/back_office/shared/selection/FloatingBars";
-import { useSelection } from "@/back_office/shared/selection/useSelection";
-import { BulkPhotoModal } from "@/back_office/shared/photos/BulkPhotoModal";
-import { BulkActionBar } from "@/back_office/shared/selection/BulkActionBar";
 import { type FlatOptionItem, searchOptionItems } from "@/back_office/shared/catalogue/flatOptionItems";
 import {
   fetchAllOptionItemsFlat,
@@ -14,6 +10,10 @@ import {
 } from "@/back_office/shared/catalogue/optionCatalog";
 import { fetchOptionGroups } from "@/back_office/shared/catalogue/optionGroups";
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
+import { BulkPhotoModal } from "@/back_office/shared/photos/BulkPhotoModal";
+import { BulkActionBar } from "@/back_office/shared/selection/BulkActionBar";
+import { FloatingBars } from "@/back_office/shared/selection/FloatingBars";
+import { useSelection } from "@/back_office/shared/selection/useSelection";
 import { SortableColumnHeader } from "@/back_office/shared/SortableColumnHeader";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { reportError } from "@/core/errors/reportError";

@@ -17,6 +17,7 @@ export async function ensureCatalogEntryId(
   entries: readonly OptionCatalogEntry[],
 ): Promise<string> {
   if (row.catalogId) return row.catalogId;
+
   const known = resolveCatalogEntryId(row, entries);
 
   if (known) {

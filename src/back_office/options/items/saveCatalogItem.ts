@@ -46,6 +46,7 @@ async function adoptOption(
   const group = (await fetchOptionGroups()).find(({ id }) => id === groupId);
   const known = group?.items.find((item) => wordsOf(item.name) === wordsOf(form.name));
   if (!known) return false;
+
   await updateOptionItem(known.id, { catalogId, ...(isPriceFilledIn(form, groupId) ? { price } : {}) });
   return true;
 }

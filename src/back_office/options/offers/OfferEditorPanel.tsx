@@ -132,9 +132,11 @@ export function OfferEditorPanel({ offer, categories, products, onClose, onSaved
     canSave: !isUploading,
     write: async () => {
       if (form.name.trim() === "") throw new RefusedEntry(tr("Nom requis"));
+
       setShowsErrors(true);
       const fault = discountFault(form);
       if (fault) throw new RefusedEntry(fault);
+
       if (offer) await updateOffer(offer.id, withStart(offerPayload(form), offerPayload(loaded)));
       else await createOnce(offerPayload(form));
       toast(tr("Offre enregistrée"), "success");

@@ -1,6 +1,5 @@
 import { ChefHat, Plus } from "lucide-react";
 import { useState } from "react";
-import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
 import {
   createDailySpecial,
   type DailySpecial,
@@ -8,6 +7,7 @@ import {
   fetchDailySpecials,
   updateDailySpecial,
 } from "@/back_office/shared/catalogue/dailySpecials";
+import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { reportError } from "@/core/errors/reportError";
 import { withStart } from "@/core/lib/edits";

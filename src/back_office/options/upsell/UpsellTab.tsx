@@ -1,7 +1,7 @@
 import { Lightbulb, Pencil, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
-import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
 import type { CategoryRef } from "@/back_office/shared/catalogue/records";
+import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";

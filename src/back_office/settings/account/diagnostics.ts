@@ -109,6 +109,7 @@ async function printerCheck(): Promise<DiagnosticCheck> {
 async function offlineCheck(): Promise<DiagnosticCheck[]> {
   const workers = globalThis.navigator?.serviceWorker;
   if (getDesktopShell() || !workers) return [];
+
   const registration = await workers.getRegistration().catch(() => undefined);
   const found = registration
     ? ({ status: "ok", detail: tr("Service worker actif") } as const)

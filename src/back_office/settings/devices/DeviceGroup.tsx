@@ -41,6 +41,7 @@ export const DeviceStatusRow = ({ icon, name, subtitle, pill }: DeviceStatusRowP
 export function DeviceGroup({ title, devices, now }: { title: string; devices: readonly Device[]; now: number }) {
   const [isExpanded, setExpanded] = useState(false);
   if (devices.length === 0) return null;
+
   const sorted = sortDevices(devices, now);
   const hidden = sorted.length - SHOWN_AT_FIRST;
 

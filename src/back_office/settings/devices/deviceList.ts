@@ -13,9 +13,11 @@ export const DEVICE_STATUS_LABELS = (): Readonly<Record<keyof typeof DEVICE_STAT
 
 export function formatLastSeen(timestamp: string | null, now = serverTime()): string {
   if (!timestamp) return tr("jamais vu");
+
   const minutes = Math.max(0, Math.round((now - Date.parse(timestamp)) / MINUTE_MS));
   if (minutes < 1) return tr("à l'instant");
   if (minutes < 60) return tr("il y a {{p0}} min", { p0: minutes });
+
   const hours = Math.round(minutes / 60);
   return hours < 48 ? tr("il y a {{p0}} h", { p0: hours }) : tr("il y a {{p0}} j", { p0: Math.round(hours / 24) });
 }

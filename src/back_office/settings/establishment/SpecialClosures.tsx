@@ -66,6 +66,7 @@ export function SpecialClosures() {
 
     if (!isDateKey(date)) return refuse(tr("Choisis une date valide"));
     if (value?.some((closure) => closure.date === date)) return refuse(tr("Cette date est déjà dans la liste"));
+
     const isAdded = await run(
       () => addSpecialClosure({ date, reason: reason.trim() }),
       tr("Fermeture ajoutée"),
@@ -74,6 +75,7 @@ export function SpecialClosures() {
     );
 
     if (!isAdded) return false;
+
     setDate("");
     setReason("");
     return true;

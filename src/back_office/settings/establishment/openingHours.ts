@@ -45,6 +45,7 @@ export function validateOpeningHours(week: OpeningHoursWeek): string | undefined
   for (const day of WEEK_DAYS) {
     const hours = week[day];
     if (hours.closed) continue;
+
     const name = weekdayLabels()[day];
     if (!isClockTime(hours.open) || !isClockTime(hours.close)) return tr("{{p0}} : horaires invalides.", { p0: name });
     if (hours.open === hours.close)
@@ -79,6 +80,7 @@ export async function fetchOpeningHours(): Promise<{ week: OpeningHoursWeek; clo
 async function saveOpeningHours(openingHours: OpeningHoursWeek, before: OpeningHoursWeek): Promise<OpeningHoursWeek> {
   const problem = validateOpeningHours(openingHours);
   if (problem) throw new RefusedEntry(problem);
+
   const isHere = sameRestaurant();
   const { data } = await getClient().put<HoursAnswer>(HOURS, withStart({ openingHours }, { openingHours: before }));
   const week = normalizeOpeningHours(data.openingHours);

@@ -36,6 +36,7 @@ const restaurantInfoPayload = ({ name, address, phone, siret, tvaNumber }: Resta
 
 async function save(form: RestaurantInfoForm, before: RestaurantInfoForm): Promise<RestaurantInfoForm> {
   if (form.name.trim() === "") throw new RefusedEntry(tr("Le nom commercial est obligatoire."));
+
   const isHere = sameRestaurant();
   const saved = await updateRestaurantInfo(withStart(restaurantInfoPayload(form), restaurantInfoPayload(before)));
   if (isHere()) authStore.getState().setRestaurantInfo(saved);

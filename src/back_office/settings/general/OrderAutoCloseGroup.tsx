@@ -54,6 +54,7 @@ export function OrderAutoCloseGroup() {
 
     setMessage(undefined);
     if (!(await draft.apply({ orderAutoCloseHours }))) return false;
+
     setTyped(undefined);
     setMessage({ kind: "success", text: autoCloseSavedMessage(orderAutoCloseHours) });
     return true;

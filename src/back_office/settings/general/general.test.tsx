@@ -1,12 +1,12 @@
+import { createServer, type Server } from "node:http";
 import { cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { createServer, type Server } from "node:http";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { disableOwnerAccess, getOwnerAccessState } from "@/core/access/ownerAccess";
 import { verifyOwnerPin } from "@/core/access/ownerPin";
-import { getDeviceName } from "@/core/session/device";
 import { authStore } from "@/core/session/authStore";
+import { getDeviceName } from "@/core/session/device";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";

@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { useNavigate } from "react-router";
-import { downloadFecExport, downloadFiscalExport } from "@/payments/fiscal/fiscalDownloads";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
+import { downloadFecExport, downloadFiscalExport } from "@/payments/fiscal/fiscalDownloads";
 import { DateField } from "@/ui/date";
 import { DownloadStatus } from "@/ui/page/DownloadStatus";
 import { useDownload } from "@/ui/page/useDownload";

@@ -8,8 +8,8 @@ import { SettingsSection } from "@/ui/settings";
 import { guardedNavigate } from "@/ui/unsaved";
 import { useSectionLink } from "../screen/offeredSections";
 import { RefreshRow } from "../screen/RefreshRow";
-import { countActiveIntegrations } from "./integrationStatus";
 import { BOOKING_PROVIDERS, type IntegrationProvider, IntegrationProviderTiles } from "./IntegrationProviderTiles";
+import { countActiveIntegrations } from "./integrationStatus";
 import { useIntegrationsOverview } from "./useIntegrationsOverview";
 
 interface IntegrationGroup {

@@ -9,8 +9,10 @@ export const LOADING_INTEGRATION_STATUS = (): IntegrationStatus => ({ state: "un
 /** Without an answer nobody knows; an answer without a configuration is "not connected". */
 export function deliveryIntegrationStatus(answer: { config: DeliveryConfig | null } | undefined): IntegrationStatus {
   if (!answer) return unavailable();
+
   const { config } = answer;
   if (!config) return { state: "off", text: tr("Non connecté") };
+
   const label = deliveryPlatformLabel(config.source);
   if (!config.active) return { state: "off", text: `${label} · ${tr("en pause")}` };
 
@@ -23,6 +25,7 @@ export function accountingIntegrationStatus(settings: ReportEmailSettings | unde
   if (!settings) return unavailable();
   if (!settings.reportsEnabled) return { state: "off", text: tr("Exports manuels") };
   if (!settings.isEmailConfigured) return { state: "off", text: tr("E-mail non configuré") };
+
   const texts = {
     DAILY: tr("Rapport quotidien envoyé"),
     WEEKLY: tr("Rapport hebdomadaire envoyé"),

@@ -1,8 +1,8 @@
-import { supportsDirectPrinting } from "@/core/platform/platform";
 import { Printer } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useNavigate, useSearchParams } from "react-router";
 import { useStore } from "zustand";
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenMode } from "@/settings/printers/kitchenZones";

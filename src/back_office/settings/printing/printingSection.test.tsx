@@ -5,8 +5,8 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vite
 import { notifStore } from "@/core/notify/notifStore";
 import { fetchRestaurantInfo } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
-import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { getDeviceId } from "@/core/session/device";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { printKitchenTickets } from "@/kitchen/tickets/kitchenJobs";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
@@ -15,9 +15,9 @@ import { deviceSettingsStore, hasPendingDeviceSettingsSave } from "@/settings/de
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { changeKnownPrinters } from "@/settings/printers/knownPrintersStore";
 import { guardedNavigate, unsavedChangesStore } from "@/ui/unsaved";
+import { mayLeave } from "@/ui/unsaved/unsavedChangesStore";
 import { COMPTOIR } from "../../../../server/demo/signIn";
 import { demoClient } from "../../../../server/testing/demoClient";
-import { mayLeave } from "@/ui/unsaved/unsavedChangesStore";
 import { OrderNumberingPanel } from "./design/OrderNumberingPanel";
 import { PreparationZonesSection, PrinterSection } from "./PrinterSection";
 

@@ -1,8 +1,9 @@
-import { supportsDirectPrinting } from "@/core/platform/platform";
 import { useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
+import { previewDisplayOrderNumber } from "@/core/orders/orderNumbers";
+import { supportsDirectPrinting } from "@/core/platform/platform";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { printKitchenTestTicket } from "@/kitchen/tickets/kitchenJobs";
@@ -12,7 +13,6 @@ import { requireSuccess, retryPrint } from "@/printing/service/printResult";
 import { printReceipt } from "@/printing/service/receipts";
 import { printBill } from "@/printing/service/tablePrints";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { previewDisplayOrderNumber } from "@/core/orders/orderNumbers";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { explainPrinterError, PRINTING_UNAVAILABLE_IN_BROWSER } from "@/settings/printers/printerTrouble";
 import { PREVIEW_COVERS, PREVIEW_TABLE, previewBillLines, previewOrderFixture } from "./model/previewOrder";

@@ -1,9 +1,9 @@
 import { HardDrive } from "lucide-react";
 import { tr } from "@/i18n";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
-import { type GoogleDriveStatus, useGoogleDrive } from "./useGoogleDrive";
 import { MultiChoiceRow } from "./MultiChoiceRow";
 import { REPORT_FORMATS, REPORT_FREQUENCIES } from "./reportEmails";
+import { type GoogleDriveStatus, useGoogleDrive } from "./useGoogleDrive";
 
 function accountNote({ lastError, lastSentAt }: GoogleDriveStatus): string {
   if (lastError) return lastError;
@@ -18,6 +18,7 @@ function accountNote({ lastError, lastSentAt }: GoogleDriveStatus): string {
 export function GoogleDrive() {
   const { status, isBusy, isWaiting, connect, save, disconnect, sendNow } = useGoogleDrive();
   if (!status || (!status.available && !status.connected)) return null;
+
   const help = tr(
     "Les rapports sont créés puis déposés automatiquement dans votre Google Drive, rangés dans un dossier par année (ex. 2026) : VARNO n’en garde aucune copie. VARNO n’a accès qu’au dossier qu’il crée, jamais au reste de votre Drive.",
   );

@@ -1,5 +1,5 @@
-import { toast } from "@/core/notify/notifStore";
 import type { ServiceType } from "@/core/business/features";
+import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { SERVICE_TYPE_OPTIONS, toggleServiceType } from "@/settings/device/preferenceOptions";
 import { SettingsSection, SettingsSubview, SettingsToggleRow } from "@/ui/settings";

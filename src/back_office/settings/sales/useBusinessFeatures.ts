@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useStore } from "zustand";
-import type { BusinessFeatures } from "@/core/business/features";
 import { businessStore } from "@/core/business/businessStore";
+import type { BusinessFeatures } from "@/core/business/features";
 import { getClient } from "@/core/http/client";
 import { toast } from "@/core/notify/notifStore";
 import { sameRestaurant } from "@/core/session/sameRestaurant";

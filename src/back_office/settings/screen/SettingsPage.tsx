@@ -13,9 +13,9 @@ import { LazyPage } from "@/ui/page/LazyPage";
 import { BackLink, SettingsAsideContext, ToneIcon } from "@/ui/settings";
 import { guardedNavigate } from "@/ui/unsaved";
 import { OfferedSectionsContext } from "./offeredSections";
-import { SettingsSidebar } from "./SettingsSidebar";
-import { SECTION_SCREENS } from "./sectionScreens";
 import { type SettingsEntry, settingsSections, visibleSettingsSections } from "./sections";
+import { SECTION_SCREENS } from "./sectionScreens";
+import { SettingsSidebar } from "./SettingsSidebar";
 import { useActiveSection } from "./useActiveSection";
 import { useSettingsBadges } from "./useSettingsBadges";
 

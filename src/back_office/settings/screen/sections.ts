@@ -24,9 +24,9 @@ import {
   UserRound,
 } from "lucide-react";
 import type { BusinessFeatures } from "@/core/business/features";
-import type { Permissions } from "@/core/permissions/usePermissions";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { MODULE_SETTINGS_RIGHTS } from "@/core/permissions/moduleSettings";
+import type { Permissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import type { Tone } from "@/ui/settings";
 import { SECTION_SCREENS } from "./sectionScreens";

@@ -7,9 +7,9 @@ import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
 import { i18n } from "@/i18n/language";
 import { unsavedChangesStore } from "@/ui/unsaved";
-import { SettingsPage } from "./SettingsPage";
 import { settingsSections } from "./sections";
 import { searchSettingsSections } from "./sectionSearch";
+import { SettingsPage } from "./SettingsPage";
 
 let go: (address: string) => void;
 

@@ -3,8 +3,8 @@ import { useStore } from "zustand";
 import { countOfflineDevices, fetchDevices } from "@/core/device/devices";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import type { SectionBadge } from "./SettingsSidebar";
 import type { SettingsSectionId } from "./sections";
+import type { SectionBadge } from "./SettingsSidebar";
 
 /** What stands beside a section's name: the silent devices and the preparation zones. */
 export function useSettingsBadges(): Partial<Record<SettingsSectionId, SectionBadge>> {

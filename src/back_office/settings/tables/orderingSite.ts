@@ -1,5 +1,5 @@
-import { absoluteApiUrl, normalizeApiUrl } from "@/core/session/serverUrl";
 import { authStore, signedInRestaurant } from "@/core/session/authStore";
+import { absoluteApiUrl, normalizeApiUrl } from "@/core/session/serverUrl";
 
 /**
  * Where the site stands when the build does not say: beside its server, on a port of its own for a server in the

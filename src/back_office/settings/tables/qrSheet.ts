@@ -33,6 +33,7 @@ function drawPage(entries: readonly QrEntry[], subtitle: string): GreyPage {
   canvas.height = PAGE.height;
   const pen = canvas.getContext("2d", { willReadFrequently: true });
   if (!pen) throw new Error("This device cannot draw");
+
   pen.fillStyle = "#fff";
   pen.fillRect(0, 0, PAGE.width, PAGE.height);
   pen.fillStyle = "#000";

@@ -1,7 +1,7 @@
 import type { Edit } from "@/core/lib/edits";
 import { isOtherService } from "@/core/lib/serviceAddress";
-import type { SumupMode } from "./terminalMethods";
 import type { TpeConfig, TpeConfigChange, TpeProviderType } from "@/payments/terminal/tpeConfig";
+import type { SumupMode } from "./terminalMethods";
 
 /**
  * What is typed for one provider. Secrets never come back from the server: their fields are empty until somebody types.

@@ -26,10 +26,13 @@ const lastRead = new Map<string, { text: string; value: unknown }>();
 export function readAdminCache<T>(key: string, fallback: T): T {
   const text = storage.get(key);
   if (text === null) return fallback;
+
   const last = lastRead.get(key);
   if (last?.text === text) return last.value as T;
+
   const value = storage.getJson(key);
   if (value === undefined) return fallback;
+
   lastRead.set(key, { text, value });
   return value as T;
 }

@@ -1,9 +1,10 @@
 import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import { replayAdminMutations } from "@/core/adminQueue/adminMutations";
+import { authStore } from "@/core/session/authStore";
 import { openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
-import { authStore } from "@/core/session/authStore";
 import { kinds } from "../../../../server/model";
+import { backOnSale, OFF_SALE, updateStockQuantity } from "../stock/products";
 import { readAdminCache } from "./adminCache";
 import { createCategory, deleteCategory, fetchCategories, reorderCategories } from "./categories";
 import { mergeFlatOptionItems } from "./flatOptionItems";
@@ -13,7 +14,6 @@ import { parseOptionalPrice, parsePrice } from "./prices";
 import { createProduct, deleteProduct, fetchAdminProducts, updateProduct } from "./products";
 import type { AdminProduct } from "./records";
 import { matchesSearch } from "./search";
-import { backOnSale, OFF_SALE, updateStockQuantity } from "../stock/products";
 
 const backEnd = await openPageOnBackEnd();
 backEnd.addMember("bistro", "ana@bistro.test");

@@ -2,8 +2,8 @@ import { useEffect, useState } from "react";
 import { getClient } from "@/core/http/client";
 import type { Edit } from "@/core/lib/edits";
 import { toNumber, withNumbers } from "@/core/lib/json";
-import { ADMIN_CACHES, readAdminCache, writeAdminCache } from "./adminCache";
 import { sameRestaurant } from "@/core/session/sameRestaurant";
+import { ADMIN_CACHES, readAdminCache, writeAdminCache } from "./adminCache";
 
 export interface MenuSettings {
   /** The VAT percentages that the editors offer. */

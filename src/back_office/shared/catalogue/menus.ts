@@ -10,10 +10,10 @@ import { type Edit, withoutStart, withStart } from "@/core/lib/edits";
 import { isSameJson } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { entryChanges, entryInput, type MenuOverrideInput } from "@/core/menu/menuEntries";
+import { menuTopCategoryIds } from "@/pricing/menuSelection";
 import { fetchMenus as fetchRegisterMenus, normalizeRegisterMenu, readMenusCache } from "@/register/catalog/menus";
 import { ADMIN_CACHES, appended, readAdminCache, readListOrNone, updateAdminCache, withoutId } from "./adminCache";
 import { findCategoryInTree } from "./categories";
-import { menuTopCategoryIds } from "@/pricing/menuSelection";
 import { type AdminCategory, type AdminProduct, categoryBranchIds } from "./records";
 
 export interface MenuCategoryLink {

@@ -2,8 +2,8 @@ import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/a
 import { editOnce } from "@/core/http/writeOnce";
 import { type Edit, withoutStart } from "@/core/lib/edits";
 import { asRecord, toNumber, withNumbers } from "@/core/lib/json";
-import { saleAfter } from "@/core/menu/stockRules";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
+import { saleAfter } from "@/core/menu/stockRules";
 import { type MovementPage, type MovementQuery, readMovementPage } from "../stock/movementPages";
 import type { StockMovement } from "../stock/records";
 import {

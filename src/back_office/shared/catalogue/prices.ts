@@ -10,6 +10,7 @@ const WHOLE_NUMBER = /^-?(\d+|\d{1,3}([.,'’\s]\d{3})+)$/;
  */
 export function parsePrice(value: unknown): number {
   if (typeof value === "number") return Number.isFinite(value) ? value : Number.NaN;
+
   const text = String(value ?? "")
     .replace(/(\d)\s*€\s*(\d{1,2})\s*$/, "$1,$2")
     .replace(/^[^\d.,-]+|[^\d.,-]+$/g, "");

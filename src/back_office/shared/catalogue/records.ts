@@ -1,8 +1,8 @@
-import type { StockRecord } from "../stock/records";
-import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { asList, asRecord, isRecord, type JsonRecord, toNumber } from "@/core/lib/json";
+import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { readTiers } from "@/core/menu/normalizeProduct";
 import { dateLocale } from "@/i18n";
+import type { StockRecord } from "../stock/records";
 
 /** Language code → what is said in it. French is in the record's own fields. */
 export type Translations = Record<string, { name?: string | null; description?: string | null }>;

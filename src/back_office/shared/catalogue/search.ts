@@ -35,6 +35,7 @@ export function searchMatcher(query: string): (fields: ReadonlyArray<string | nu
     const text = wordsOf(fields.filter(Boolean).join(" "));
     if (text === "") return false;
     if (text.includes(wanted)) return true;
+
     const known = text.split(" ");
 
     return words.every((word) => {

@@ -1,6 +1,6 @@
-import { usualVatRate } from "./menuSettings";
 import { makeOfflineTempId } from "@/core/adminQueue/tempIds";
 import { toNumber } from "@/core/lib/json";
+import { usualVatRate } from "./menuSettings";
 import { PRODUCT_FLAGS } from "./records";
 
 export { makeOfflineTempId };

@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from "react";
+import { toast } from "@/core/notify/notifStore";
 import { fetchCategories } from "./categories";
 import { fetchMenus, type Menu } from "./menus";
 import { fetchOptionGroups } from "./optionGroups";
 import { fetchAdminProducts } from "./products";
 import { type AdminCategory, type AdminOptionGroup, type AdminProduct, everyCategory } from "./records";
-import { toast } from "@/core/notify/notifStore";
 
 interface Lists {
   /** Each once, whatever its level. */

@@ -1,8 +1,8 @@
 import { Camera, Check, ImageOff, LoaderCircle, TriangleAlert, X } from "lucide-react";
 import { type ChangeEvent, type DragEvent, useRef, useState } from "react";
-import { ProgressBar } from "@/back_office/shared/ProgressBar";
 import { updateProduct } from "@/back_office/shared/catalogue/products";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
+import { ProgressBar } from "@/back_office/shared/ProgressBar";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { ACCEPTED_IMAGE_TYPES } from "@/core/uploads/imageUpload";
 import { shortAmount, tr } from "@/i18n";

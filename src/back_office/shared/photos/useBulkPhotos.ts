@@ -39,6 +39,7 @@ export function useBulkPhotos(write: (id: string, image: string) => Promise<unkn
     cropNext();
     const problem = validateImageFile(file);
     if (problem) return fail(productId, problem);
+
     const preview = URL.createObjectURL(file);
     put({ productId, url: preview, status: "uploading" });
 
@@ -60,6 +61,7 @@ export function useBulkPhotos(write: (id: string, image: string) => Promise<unkn
     take: async (productId: string, file: File) => {
       const problem = validateImageFile(file);
       if (problem) return fail(productId, problem);
+
       const before = store.getState().get(productId);
       put({ productId, url: "", status: "uploading" });
 
@@ -86,6 +88,7 @@ export function useBulkPhotos(write: (id: string, image: string) => Promise<unkn
         const [entry, ...others] = withStatus("uploaded");
         const onTheirWay = withStatus("uploading").length;
         if (!entry && onTheirWay === 0) break;
+
         setSaving({ done: saved, total: saved + others.length + onTheirWay + (entry ? 1 : 0) });
 
         if (!entry) {

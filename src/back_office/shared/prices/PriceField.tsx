@@ -1,8 +1,8 @@
 import { useState } from "react";
-import type { AdminProduct } from "@/back_office/shared/catalogue/records";
-import { FloatingBar } from "@/back_office/shared/selection/FloatingBar";
-import { missingFrame } from "@/back_office/shared/Field";
 import { isTypedPrice } from "@/back_office/shared/catalogue/prices";
+import type { AdminProduct } from "@/back_office/shared/catalogue/records";
+import { missingFrame } from "@/back_office/shared/Field";
+import { FloatingBar } from "@/back_office/shared/selection/FloatingBar";
 import { shortAmount, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import type { PriceDrafts } from "./usePriceDrafts";

@@ -79,6 +79,7 @@ export function usePriceDrafts({ records, menu, write, reload, failure }: PriceD
 
   const save = async (): Promise<boolean> => {
     if (changes.length === 0) return unreadable.length === 0;
+
     setSaving(true);
     const results = await Promise.allSettled(changes.map((draft) => write(draft, newPrice(draft))));
     await reload?.();

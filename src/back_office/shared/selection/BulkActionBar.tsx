@@ -1,8 +1,8 @@
 import { CircleCheck, CircleSlash, Clock, Trash2, X } from "lucide-react";
 import { useState } from "react";
-import { tr, trPlural } from "@/i18n";
 import { toDatetimeLocalValue } from "@/core/menu/availability";
 import { toast } from "@/core/notify/notifStore";
+import { tr, trPlural } from "@/i18n";
 import { DateTimeField } from "@/ui/date";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";

@@ -48,11 +48,13 @@ export function StockEditor({ stock, save, context, children }: StockEditorProps
     write: async () => {
       if (!form.isAvailable && !form.until)
         throw new RefusedEntry(tr("Choisis une date de retour pour la rupture temporaire"));
+
       // Only a new end is checked. One that was saved earlier may have passed by now, and must not keep other edits
       // from being saved.
       const isNewEnd = loaded.isAvailable || form.until !== loaded.until;
       if (!form.isAvailable && isNewEnd && isReturnPast(form.until))
         throw new RefusedEntry(tr("La date de retour est déjà passée."));
+
       const saved = stockForm(await save(stockChanges(form, loaded)));
       setLoaded(saved);
       // What was typed meanwhile is still to be saved.

@@ -1,12 +1,12 @@
 import { sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/tempIds";
 import { mayHaveBeenDone } from "@/core/http/failures";
-import { asRecord } from "@/core/lib/json";
 import { uuid } from "@/core/lib/ids";
+import { asRecord } from "@/core/lib/json";
 import { movedStock } from "@/core/menu/stockRules";
 import { authStore } from "@/core/session/authStore";
-import { currentTime } from "@/core/time/clock";
 import { sameRestaurant } from "@/core/session/sameRestaurant";
+import { currentTime } from "@/core/time/clock";
 import { type MovementPage, movementPage, type MovementQuery, readMovementPage } from "./movementPages";
 import { inStockTurn, lastSeenStock, readOrLastSeen, stockPath } from "./products";
 import type { NewStockMovement, StockMovement, StockRecord } from "./records";

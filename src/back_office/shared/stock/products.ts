@@ -4,8 +4,8 @@ import { failedAnswer, isNetworkError } from "@/core/http/failures";
 import { asRecord, isRecord } from "@/core/lib/json";
 import { createTurns } from "@/core/lib/turns";
 import { editedStock } from "@/core/menu/stockRules";
-import { ADMIN_CACHES, readAdminCache, writeAdminCache } from "../catalogue/adminCache";
 import { sameRestaurant } from "@/core/session/sameRestaurant";
+import { ADMIN_CACHES, readAdminCache, writeAdminCache } from "../catalogue/adminCache";
 import type { AdminProduct } from "../catalogue/records";
 import {
   computeLowStockAlerts,

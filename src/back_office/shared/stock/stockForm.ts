@@ -44,6 +44,7 @@ export function stockChanges(form: StockForm, loaded: StockForm): StockUpdate {
   if (form.isAvailable !== loaded.isAvailable) update.isAvailable = form.isAvailable;
   if (form.isAvailable)
     return isBack ? { ...update, temporaryUnavailableUntil: null, temporaryUnavailableReason: null } : update;
+
   // Goods that come in would put it back on sale.
   if (update.quantity !== undefined) update.isAvailable = false;
   if (form.until !== loaded.until || loaded.isAvailable)

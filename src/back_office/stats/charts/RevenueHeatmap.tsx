@@ -13,6 +13,7 @@ const twoDigits = (value: number) => String(value).padStart(2, "0");
 export function RevenueHeatmap({ data, loading }: { data: HourlyHeatmap | null; loading: boolean }) {
   const [hovered, setHovered] = useState<{ day: number; hour: number }>();
   if (loading) return <Panel className="text-sm text-muted">{tr("Chargement de la heat map...")}</Panel>;
+
   const title = tr("Heat map CA par jour et heure");
   const matrix = data?.matrix ?? [];
   const highest = Math.max(0, ...matrix.flatMap((row) => row.map(({ revenue }) => revenue)));

@@ -75,6 +75,7 @@ export function useStatsData(from: string, to: string, fromTime = "", toTime = "
         ]);
 
       if (ticket !== latest.current) return;
+
       const results = {
         topProducts,
         hourlyData,

@@ -17,6 +17,7 @@ export function LegacyHistory({ reports }: { reports: readonly LegacyReport[] })
   const [selected, setSelected] = useState(reports[0]?.id);
   const report = reports.find(({ id }) => id === selected) ?? reports[0];
   if (!report) return null;
+
   // A narrow card would else break a large amount between its thousands.
   const money = (amount: number) => formatMoney(amount, { currency: report.currency }).replaceAll(" ", "\u00a0");
   const staffTotal = sumOf(report.staff);

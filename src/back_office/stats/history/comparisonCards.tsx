@@ -1,8 +1,8 @@
 import { tr } from "@/i18n";
 import { cn, ds, Panel } from "@/ui/kit";
 import { figuresTable, nameCell } from "@/ui/tables/tableStyles";
-import type { NameComparisonRow, WeekdayAverageRow } from "./comparison";
 import { trendOf } from "../trend";
+import type { NameComparisonRow, WeekdayAverageRow } from "./comparison";
 import { wholeNumber } from "./dates";
 
 type Money = (amount: number) => string;

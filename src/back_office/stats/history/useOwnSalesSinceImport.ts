@@ -21,9 +21,11 @@ async function loadOwnSales(latestImportedDay: string, yesterday: string): Promi
   const after = shiftDate(latestImportedDay, 1);
   const start = after > floor ? after : floor;
   if (start > yesterday) return NOTHING;
+
   const days = trimLeadingEmptyDays(await fetchRevenueByDay(start, yesterday));
   const [first] = days;
   if (!first) return NOTHING;
+
   const [products, operations] = await Promise.all([
     fetchTopProducts(first.date, yesterday, OWN_PRODUCTS_LIMIT),
     fetchOperationalStats(first.date, yesterday).catch(() => undefined),

@@ -42,6 +42,7 @@ export function SatisfactionCard({ from, to }: { from: string; to: string }) {
   const { data, loading } = useAsyncData(() => fetchSatisfactionStats(from, to), [from, to]);
   if (loading && !data) return <Panel aria-busy className="h-40 animate-pulse" />;
   if (!data) return null;
+
   const title = <h2 className={ds.text.sectionTitle}>{tr("Satisfaction par plat")}</h2>;
 
   if (data.total === 0) {

@@ -1,5 +1,5 @@
-import { tr } from "@/i18n";
 import { round2 } from "@/core/lib/money";
+import { tr } from "@/i18n";
 import type { CategorySalesRow } from "../data/statsService";
 
 export interface CategoryGroupRow {

@@ -1,7 +1,7 @@
-import { textFinder } from "@/core/lib/text";
 import { CircleCheck, SearchX } from "lucide-react";
 import { useState } from "react";
 import { Link } from "react-router";
+import { textFinder } from "@/core/lib/text";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { AdminEmptyState, AdminToolbar, PageBody, SearchInput } from "@/ui/kit";

@@ -33,8 +33,10 @@ const itemSource = ({ id, name, stock, lowStockThreshold }: OptionCatalogEntry):
 function alertsOf(entityType: StockAlertRow["entityType"], source: StockAlertSource): StockAlertRow[] {
   const { id, name, quantity, lowStockThreshold, autoReorder, supplierName } = source;
   if (quantity === null) return [];
+
   const isOut = quantity <= 0;
   if (!isOut && quantity > lowStockThreshold) return [];
+
   const common = { entityType, id, name, quantity, lowStockThreshold };
   const left =
     quantity > 1
@@ -45,6 +47,7 @@ function alertsOf(entityType: StockAlertRow["entityType"], source: StockAlertSou
     : { ...common, kind: "low", detail: left, suggestedQuantity: lowStockThreshold * 2 };
 
   if (!autoReorder || quantity > lowStockThreshold) return [state];
+
   const detail = `${tr("Fournisseur :")} ${supplierName || tr("non renseigne")}`;
   return [state, { ...common, kind: "reorder", detail, suggestedQuantity: reorderAmount(source) }];
 }

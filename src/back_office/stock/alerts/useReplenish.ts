@@ -54,6 +54,7 @@ export function useReplenish(stock: Stock) {
       ]);
 
       if (!answer) return;
+
       const quantity = parseStockInteger(answer.received ?? "");
       if (!quantity) return toast(tr("Quantite invalide"), "error");
 

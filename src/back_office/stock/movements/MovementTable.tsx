@@ -1,10 +1,10 @@
 import { User } from "lucide-react";
 import type { ReactNode } from "react";
 import { formatMovementDelta, formatMovementQuantity } from "@/back_office/shared/stock/movementText";
-import { useMediaQuery } from "@/ui/page/useMediaQuery";
 import type { MovementType } from "@/core/menu/stockRules";
 import { formatDayAndTime, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
+import { useMediaQuery } from "@/ui/page/useMediaQuery";
 import { SalesTable } from "@/ui/tables/SalesTable";
 import type { StockSubTab } from "../stockPlace";
 import type { MovementRow } from "./movementRows";

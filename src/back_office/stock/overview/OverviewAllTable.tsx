@@ -1,10 +1,10 @@
-import { plural } from "@/core/lib/text";
 import { Infinity as InfinityIcon } from "lucide-react";
 import { useMemo, useState } from "react";
 import { updateCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import { updateStockQuantity } from "@/back_office/shared/stock/products";
 import { shownStock } from "@/back_office/shared/stock/records";
 import { reportError } from "@/core/errors/reportError";
+import { plural } from "@/core/lib/text";
 import { toast } from "@/core/notify/notifStore";
 import { tr, trPlural } from "@/i18n";
 import { AdminEmptyState } from "@/ui/kit";

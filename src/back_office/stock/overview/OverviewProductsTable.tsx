@@ -1,9 +1,9 @@
-import { plural } from "@/core/lib/text";
 import { LayoutList, Rows3, ScanBarcode, X } from "lucide-react";
 import { useMemo, useState } from "react";
 import { type SortState, sortedBy } from "@/back_office/shared/SortableColumnHeader";
 import { backOnSale, lookupStockBarcode, OFF_SALE } from "@/back_office/shared/stock/products";
 import { reportError } from "@/core/errors/reportError";
+import { plural } from "@/core/lib/text";
 import { toast } from "@/core/notify/notifStore";
 import { tr, trPlural } from "@/i18n";
 import { useBarcodeScanner } from "@/register/barcode/useBarcodeScanner";
@@ -59,6 +59,7 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
     try {
       const { data } = await lookupStockBarcode(code.trim());
       if (!data) return toast(tr("Code-barres inconnu : {{p0}}", { p0: code.trim() }), "error");
+
       // The search or the filter may hide it.
       onSearch("");
       setStatus("all");

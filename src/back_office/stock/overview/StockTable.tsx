@@ -1,7 +1,7 @@
 import type { ReactNode, RefObject } from "react";
 import { LongList } from "@/back_office/shared/LongList";
-import { StockBadge } from "@/back_office/shared/stock/StockBadge";
 import { type SortState, SortableColumnHeader } from "@/back_office/shared/SortableColumnHeader";
+import { StockBadge } from "@/back_office/shared/stock/StockBadge";
 import { formatDay, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import type { OpenedStock } from "../StockPanel";

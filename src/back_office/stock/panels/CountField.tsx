@@ -29,6 +29,7 @@ export function CountField({ value, isOptional = false, onCommit, onEnd, classNa
 
   const commit = async () => {
     if (isSaving) return;
+
     isTyped.current = false;
     const count = draft === undefined ? value : parseStockInteger(draft);
     const isInvalid = count === undefined || (count === null && !isOptional);

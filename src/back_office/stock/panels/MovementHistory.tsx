@@ -1,6 +1,6 @@
 import { LoaderCircle } from "lucide-react";
-import { formatMovementDelta } from "@/back_office/shared/stock/movementText";
 import type { MovementPage } from "@/back_office/shared/stock/movementPages";
+import { formatMovementDelta } from "@/back_office/shared/stock/movementText";
 import type { StockMovement } from "@/back_office/shared/stock/records";
 import type { MovementType } from "@/core/menu/stockRules";
 import { formatDayAndTime, tr } from "@/i18n";

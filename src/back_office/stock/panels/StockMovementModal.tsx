@@ -1,9 +1,9 @@
 import { useId, useState } from "react";
-import type { NewStockMovement, StockProduct } from "@/back_office/shared/stock/records";
-import { countAfter, MOVEMENT_TYPES, type MovementType } from "@/core/menu/stockRules";
-import { parseStockInteger } from "@/back_office/shared/stock/stockForm";
-import { tr } from "@/i18n";
 import { Field } from "@/back_office/shared/Field";
+import type { NewStockMovement, StockProduct } from "@/back_office/shared/stock/records";
+import { parseStockInteger } from "@/back_office/shared/stock/stockForm";
+import { countAfter, MOVEMENT_TYPES, type MovementType } from "@/core/menu/stockRules";
+import { tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { guardedNavigate, stillSaving, useUnsavedGuard } from "@/ui/unsaved";
@@ -60,6 +60,7 @@ export function StockMovementModal({ product, onClose, onSubmit }: StockMovement
     if (isSaving) return false;
     if (!isValid) return refuse(tr("Quantite invalide"));
     if (quantity === 0 && type !== "ADJUSTMENT") return refuse(tr("La quantite doit etre superieure a 0"));
+
     setProblem("");
     setSaving(true);
     const isBooked = await onSubmit({ type, quantity, reason: reason.trim() });

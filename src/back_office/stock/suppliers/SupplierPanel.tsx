@@ -2,9 +2,9 @@ import { useId, useState } from "react";
 import { Field } from "@/back_office/shared/Field";
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
-import { toast } from "@/core/notify/notifStore";
 import { withStart } from "@/core/lib/edits";
 import { isValidCustomerEmail } from "@/core/lib/emailAddress";
+import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { ds, POSButton } from "@/ui/kit";
 import { refusal, RefusedEntry } from "@/ui/settings";
@@ -53,6 +53,7 @@ export function SupplierPanel({ supplier, onSaved, onClose }: SupplierPanelProps
       if (fields.name === "") throw new RefusedEntry(tr("Nom du fournisseur requis"));
       if (changed.includes("email") && fields.email && !isValidCustomerEmail(fields.email))
         throw new RefusedEntry(tr("Adresse email invalide"));
+
       onSaved(
         supplier
           ? await updateSupplier(supplier.id, supplier, withStart(fields, typed(loaded)))

@@ -1,7 +1,7 @@
-import { textFinder } from "@/core/lib/text";
 import { LoaderCircle, Mail, Pencil, Phone, Plus, Trash2, Truck } from "lucide-react";
 import { useState } from "react";
 import { reportError } from "@/core/errors/reportError";
+import { textFinder } from "@/core/lib/text";
 import { toast } from "@/core/notify/notifStore";
 import { tr, trPlural } from "@/i18n";
 import { AdminEmptyState, AdminToolbar, ds, HeadButton, PageBody, SearchInput } from "@/ui/kit";

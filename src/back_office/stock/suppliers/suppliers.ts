@@ -1,6 +1,6 @@
-import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { readList } from "@/back_office/shared/catalogue/adminCache";
 import { stockPath } from "@/back_office/shared/stock/products";
+import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { type Edit, withoutStart } from "@/core/lib/edits";
 
 /** Whom products are reordered from. */

@@ -1,8 +1,8 @@
 import { MonitorSmartphone } from "lucide-react";
+import type { Device } from "@/core/device/devices";
 import { tr } from "@/i18n";
 import { TimeField } from "@/ui/date";
 import { cn, ds, Panel, ToggleSwitch } from "@/ui/kit";
-import type { Device } from "@/core/device/devices";
 import { dayLabels, formatWorkHours, toggledDay, type WorkHours } from "./access";
 
 export interface EmployeeAccessSectionProps {

@@ -1,12 +1,12 @@
 import { useState } from "react";
+import { fetchDevices } from "@/core/device/devices";
 import { toast } from "@/core/notify/notifStore";
-import { type Employee, updateEmployee } from "../teamService";
 import { tr } from "@/i18n";
 import { ErrorRetry, StickySaveBar } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
-import { fetchDevices } from "@/core/device/devices";
 import { isSameSet } from "../rights/overrides";
+import { type Employee, updateEmployee } from "../teamService";
 import {
   allowedDeviceIdsFromSelection,
   sameWorkHours,

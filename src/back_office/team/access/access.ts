@@ -1,6 +1,6 @@
+import type { Device } from "@/core/device/devices";
 import { serverTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
-import type { Device } from "@/core/device/devices";
 
 export type WorkHours = { start: string; end: string } | null;
 

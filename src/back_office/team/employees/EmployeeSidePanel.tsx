@@ -1,13 +1,13 @@
 import { useId, useState } from "react";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
-import { createEmployee, fetchEmployees } from "../teamService";
 import { tr } from "@/i18n";
 import { ds, POSButton } from "@/ui/kit";
 import { Field } from "../../shared/Field";
 import { SidePanel } from "../../shared/SidePanel";
 import { useGuardedSave } from "../../shared/useGuardedSave";
 import { useSentOnce } from "../../shared/useSentOnce";
+import { createEmployee, fetchEmployees } from "../teamService";
 import { PinField } from "./PinField";
 
 interface EmployeeSidePanelProps {

@@ -1,8 +1,8 @@
-import { plural } from "@/core/lib/text";
 import { Plus, UserPlus } from "lucide-react";
 import { useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
+import { plural } from "@/core/lib/text";
 import { isRoleAbove } from "@/core/permissions/catalogue";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";

@@ -4,7 +4,6 @@ import { useStore } from "zustand";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { isRoleAbove } from "@/core/permissions/catalogue";
-import { deleteEmployee, updateEmployee } from "../teamService";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
@@ -15,12 +14,13 @@ import { guardedNavigate } from "@/ui/unsaved";
 import { MemberAccessTab } from "../access/MemberAccessTab";
 import { employeeDisplayName, roleLabel } from "../people";
 import { MemberPermissionsModal } from "../rights/MemberPermissionsModal";
+import { deleteEmployee, updateEmployee } from "../teamService";
 import { MemberOverviewTab } from "./MemberOverviewTab";
 import { MemberSettingsTab } from "./MemberSettingsTab";
 import { useMemberActivity } from "./memberStats";
-import { OwnPinTab } from "./OwnPinTab";
 import { MemberTipsTab } from "./MemberTipsTab";
 import { MemberTraceList } from "./MemberTraceList";
+import { OwnPinTab } from "./OwnPinTab";
 import { useMember } from "./useMember";
 
 const memberTabs = () =>

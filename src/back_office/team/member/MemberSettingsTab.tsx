@@ -2,12 +2,12 @@ import { useState } from "react";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
-import { type Employee, updateEmployee } from "../teamService";
 import { tr } from "@/i18n";
 import { StickySaveBar } from "@/ui/kit";
 import { InputRow, SettingsRow, SettingsSection } from "@/ui/settings";
 import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import { PIN_LENGTH, readPin } from "../employees/pins";
+import { type Employee, updateEmployee } from "../teamService";
 
 interface MemberSettingsTabProps {
   employee: Employee;

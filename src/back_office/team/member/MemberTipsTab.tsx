@@ -1,7 +1,7 @@
 import { round2 } from "@/core/lib/money";
-import type { MemberTip } from "../teamService";
 import { formatDayAndTime, formatMoney, tr } from "@/i18n";
 import { Panel } from "@/ui/kit";
+import type { MemberTip } from "../teamService";
 
 const paymentLabel = (method: string): string =>
   ({

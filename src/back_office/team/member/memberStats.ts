@@ -1,9 +1,9 @@
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
-import { fetchMemberActivity } from "../teamService";
 import { businessDayBounds } from "@/core/time";
 import { useLoaded } from "@/ui/page/useLoaded";
+import { fetchMemberActivity } from "../teamService";
 
 /** What a member did on these business days: a sale at one in the night belongs to the evening before. */
 export function useMemberActivity(memberId: string, from: string, to: string) {

@@ -1,7 +1,7 @@
 import { reportError } from "@/core/errors/reportError";
 import { fetchTeamPermissions } from "@/core/permissions/rolePermissions";
-import { fetchEmployees, fetchTeamMembers } from "../teamService";
 import { useLoaded } from "@/ui/page/useLoaded";
+import { fetchEmployees, fetchTeamMembers } from "../teamService";
 
 /** What is known of a person of the staff. An owner is a member of the team, but no employee. */
 export function useMember(memberId: string) {

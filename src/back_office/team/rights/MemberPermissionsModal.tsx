@@ -1,15 +1,15 @@
+import { useStore } from "zustand";
 import { isOwnerRole, isRoleAbove, type PermissionKey } from "@/core/permissions/catalogue";
 import { PERMISSION_GROUPS, permissionLabel } from "@/core/permissions/labels";
 import type { RoleGrid } from "@/core/permissions/rolePermissions";
-import { canNameOwners, type TeamMember } from "../teamService";
 import { usePermissions } from "@/core/permissions/usePermissions";
-import { useStore } from "zustand";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, Panel, POSButton, SegmentButton, SegmentedControl, StickySaveBar, ToggleSwitch } from "@/ui/kit";
 import { useUnsavedGuard } from "@/ui/unsaved";
 import { employeeDisplayName, roleLabel } from "../people";
+import { canNameOwners, type TeamMember } from "../teamService";
 import { mayGive } from "./handOn";
 import { isAllowed } from "./overrides";
 import { type GivenRole, useMemberRights } from "./useMemberRights";

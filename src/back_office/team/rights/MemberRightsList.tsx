@@ -2,12 +2,12 @@ import { useState } from "react";
 import { reportError } from "@/core/errors/reportError";
 import { isRoleAbove } from "@/core/permissions/catalogue";
 import type { RoleGrid } from "@/core/permissions/rolePermissions";
-import { fetchTeamMembers, type TeamMember } from "../teamService";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { ds, ErrorRetry, Panel, POSButton } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { employeeDisplayName, roleLabel } from "../people";
+import { fetchTeamMembers, type TeamMember } from "../teamService";
 import { MemberPermissionsModal } from "./MemberPermissionsModal";
 
 const rightsText = ({ role, overrides: { granted, revoked } }: TeamMember) => {

@@ -5,9 +5,9 @@ import { toast } from "@/core/notify/notifStore";
 import { PERMISSION_KEYS, type PermissionKey } from "@/core/permissions/catalogue";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import type { RoleGrid } from "@/core/permissions/rolePermissions";
-import { fetchTeamMembers, type TeamMember, updateMemberPermissions } from "../teamService";
 import { tr } from "@/i18n";
 import { employeeDisplayName } from "../people";
+import { fetchTeamMembers, type TeamMember, updateMemberPermissions } from "../teamService";
 import { editedOverrides, isSameSet, type OverrideMap, overrideMapOf, overridesOf, switchRight } from "./overrides";
 
 /** Owners make owners: the only one has to name another before they leave. */

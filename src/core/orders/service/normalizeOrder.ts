@@ -1,4 +1,5 @@
 import { asList, asRecord, asText, asTexts, isMissing, isRecord, type JsonRecord, toNumber } from "@/core/lib/json";
+import type { PaymentLine } from "@/core/payments/paymentDetails";
 import {
   type AppliedLineDiscount,
   CUSTOM_ITEM_PREFIX,
@@ -7,7 +8,6 @@ import {
   type OrderItemOption,
 } from "../order";
 import type { OrderCharge, OrderDue } from "../orderActs";
-import type { PaymentLine } from "@/core/payments/paymentDetails";
 
 const textOrNull = (value: unknown): string | null => (isMissing(value) ? null : (value as string));
 const numberOrNull = (value: unknown): number | null => (isMissing(value) ? null : toNumber(value));
@@ -32,6 +32,7 @@ function comboOptions(selections: unknown[]): JsonRecord[] {
 
 function optionsOf(line: JsonRecord): { options?: OrderItemOption[] } {
   if (isMissing(line.selectedOptions)) return {};
+
   const entries = asList(line.selectedOptions);
   const first = entries[0];
   const isCombo = Boolean(line.comboMenuId) && isRecord(first) && "stepName" in first && "productName" in first;
@@ -88,6 +89,7 @@ function normalizeItem(line: JsonRecord): OrderItem {
 
 function dueOf({ due: value }: JsonRecord): Pick<Order, "due"> {
   if (!isRecord(value)) return {};
+
   const amount = (name: keyof OrderDue) => toNumber(value[name]);
   const { payAt } = value;
   const place = isRecord(payAt)

@@ -1,10 +1,10 @@
 import { createStore } from "zustand/vanilla";
-import { textFinder } from "@/core/lib/text";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { compareTexts } from "@/core/lib/compareTexts";
 import { asList, storedJson } from "@/core/lib/json";
 import { replaceableKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
+import { textFinder } from "@/core/lib/text";
 import { onLogout } from "@/core/session/restaurantSession";
 import { isClosedStatus, type Order, OFFLINE_ORDER_PREFIX } from "../order";
 import { isMoneyTaken } from "../orderActs";
@@ -79,6 +79,7 @@ function noteDebts(orders: readonly Order[], gone?: string): void {
   const known = new Set(debts.read());
   const news = orders.filter((order) => isDebt(order) !== known.has(order.id));
   if (news.length === 0 && !(gone && known.has(gone))) return;
+
   const changed = new Set([gone, ...news.map(({ id }) => id)]);
   debts.write([...[...known].filter((id) => !changed.has(id)), ...news.filter(isDebt).map(({ id }) => id)]);
 }
@@ -86,6 +87,7 @@ function noteDebts(orders: readonly Order[], gone?: string): void {
 function readStored(cache: Cache): Order[] {
   const text = storage.get(cache.key) ?? "";
   if (cache.orders && cache.text === text) return cache.orders;
+
   cache.text = text;
   cache.orders = asList(storage.getJson(cache.key)) as Order[];
   return cache.orders;
@@ -235,6 +237,7 @@ export function queryCachedOrders(
 
   const matches = (order: Order): boolean => {
     if (status && status !== "ALL" && order.status !== status) return false;
+
     const isKiosk = Boolean(order.kioskId || order.kioskName);
     const otherOrigin = isKiosk ? "MANUAL" : "KIOSK";
     if (origin === otherOrigin) return false;

@@ -1,9 +1,9 @@
 import { expect, it } from "vitest";
 import { applyDiscount, formatDiscountLabel } from "../discount";
+import { noteForTable, readTableNote } from "../texts/tableNote";
 import { normalizeOrder } from "./normalizeOrder";
 import { buildCreateOrderPayload, buildOrderEditPayload, type RequestLine } from "./orderRequest";
 import { parseOrderListResponse, parseOrderResponse } from "./parseOrder";
-import { noteForTable, readTableNote } from "../texts/tableNote";
 
 const line = { id: "L7", quantity: 1, unitPrice: "4.50" };
 const serverOrder = {

@@ -7,6 +7,7 @@ import { kinds } from "../../../../server/model";
 import { isUnpaidKitchenOrder } from "../classifyOrders";
 import { buildOfflineOrder } from "../offlineOrder";
 import type { Order } from "../order";
+import { isDeferredUnpaid } from "../orderCapabilities";
 import {
   cacheOrder,
   cacheOrders,
@@ -16,7 +17,6 @@ import {
   readUnpaidOrders,
   replaceCachedOrder,
 } from "./orderCaches";
-import { isDeferredUnpaid } from "../orderCapabilities";
 import { createOrder, fetchActiveOrders, fetchOrders, updateOrderItems } from "./orderService";
 
 let backEnd: BackEnd;

@@ -1,16 +1,18 @@
 import { asServerKnows } from "@/core/adminQueue/beforeOrders";
 import { knowsAdditions } from "@/core/http/additions";
-import { isNetworkError, readFailure } from "@/core/http/failures";
 import { getClient } from "@/core/http/client";
+import { isNetworkError, readFailure } from "@/core/http/failures";
 import { bookOnce, editOnce, endEntry, sendKeyed, unansweredPosts, type WritePlan } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText, toNumber, withNumbers } from "@/core/lib/json";
 import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
 import { getDeviceId } from "@/core/session/device";
-import { normalizeOrder } from "./normalizeOrder";
+import { keepBalance } from "../keptBalances";
+import { type LineDiscount, OFFLINE_ORDER_PREFIX, type Order, type OrderDiscount } from "../order";
+import { isDeferredUnpaid } from "../orderCapabilities";
 import { type SeenLine, seenLineHeader } from "../seenLine";
 import { tableHeader } from "../texts/tableHeader";
-import { type LineDiscount, OFFLINE_ORDER_PREFIX, type Order, type OrderDiscount } from "../order";
+import { normalizeOrder } from "./normalizeOrder";
 import {
   cacheOrder,
   cachedOrder,
@@ -23,8 +25,6 @@ import {
   refreshActiveOrdersCache,
 } from "./orderCaches";
 import { buildCreateOrderPayload, buildOrderEditPayload, type RegisterOrderInput } from "./orderRequest";
-import { keepBalance } from "../keptBalances";
-import { isDeferredUnpaid } from "../orderCapabilities";
 import { parseOrderListResponse, parseOrderResponse } from "./parseOrder";
 import { type RefundsBefore, refundsBefore, refundSince } from "./tracedRefunds";
 

@@ -3,8 +3,8 @@ import type { Rect, Size } from "@/floor/geometry";
 import { tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { adjustCropRect, type CropHandle } from "./cropRect";
 import { compressBackgroundImage, loadImage } from "./compressBackgroundImage";
+import { adjustCropRect, type CropHandle } from "./cropRect";
 
 export interface BackgroundCropDialogProps {
   source: string;
@@ -64,6 +64,7 @@ export function BackgroundCropDialog({ source, onCancel, onConfirm, onError }: B
     },
     onPointerMove: (event: PointerEvent<HTMLElement>) => {
       if (!event.currentTarget.hasPointerCapture(event.pointerId) || !bounds) return;
+
       event.stopPropagation();
       const [dx, dy] = [event.clientX - last.current.x, event.clientY - last.current.y];
       last.current = { x: event.clientX, y: event.clientY };

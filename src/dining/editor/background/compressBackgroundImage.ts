@@ -23,6 +23,7 @@ export function compressBackgroundImage(image: HTMLImageElement, crop?: Rect): s
   canvas.height = Math.max(1, Math.round(part.height * scale));
   const context = canvas.getContext("2d");
   if (!context || part.width <= 0 || part.height <= 0) throw new Error("Image illisible");
+
   // A JPEG knows no transparency: it would become black.
   context.fillStyle = "#ffffff";
   context.fillRect(0, 0, canvas.width, canvas.height);

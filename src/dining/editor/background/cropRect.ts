@@ -22,6 +22,7 @@ export function adjustCropRect(
       width,
       height,
     };
+
   let [left, top, right, bottom] = [x, y, x + width, y + height];
   if (handle.endsWith("w")) left = between(left + dx, 0, right - MIN_SIDE);
   else right = between(right + dx, left + MIN_SIDE, bounds.width);

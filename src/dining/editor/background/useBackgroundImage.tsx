@@ -2,8 +2,8 @@ import { type ReactNode, useRef, useState } from "react";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import type { FloorRoom } from "@/tables/store/floorData";
 import { floorPlan } from "@/tables/floor/floorPlan";
+import type { FloorRoom } from "@/tables/store/floorData";
 import { currentPhotoToFile } from "@/ui/image/currentPhoto";
 import { BackgroundCropDialog } from "./BackgroundCropDialog";
 

@@ -1,8 +1,8 @@
 import { Crop, ImagePlus, Minus, Plus, Trash2 } from "lucide-react";
 import { tr } from "@/i18n";
+import { floorPlan } from "@/tables/floor/floorPlan";
 import { DEFAULT_CANVAS_WIDTH, nextCanvasWidth } from "@/tables/floor/geometry";
 import type { FloorRoom, FloorTable } from "@/tables/store/floorData";
-import { floorPlan } from "@/tables/floor/floorPlan";
 import { BarButton } from "./controls";
 
 export interface BackgroundBarProps {

@@ -72,6 +72,7 @@ function useEditorView(
   useEffect(() => {
     const element = box.current;
     if (!element) return;
+
     let frame = 0;
 
     const fit = () => {
@@ -105,6 +106,7 @@ function useEditorView(
     const item = latest.current;
     const element = box.current;
     if (!focusedId || !item || !element) return;
+
     const { zoom, ...offset } = getViewport();
     const [left, top] = [item.x * zoom + offset.x, item.y * zoom + offset.y];
     const isInView =
@@ -232,6 +234,7 @@ function Canvas(props: EditorCanvasProps) {
   const previewDragCollision = (node: FloorNode) => {
     const item = items.find(({ id }) => id === node.id);
     if (!item || isGroup(node.id)) return;
+
     const place = { ...item, ...node.position };
     const next = items
       .filter((other) => other.id !== item.id && collidesWithOthers(place, item.id, [other]))

@@ -1,8 +1,8 @@
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import type { DecorChanges, GroupMove, TableChanges } from "@/tables/floor/editActions";
-import type { FloorDecor, FloorTable } from "@/tables/store/floorData";
 import { floorPlan } from "@/tables/floor/floorPlan";
+import type { FloorDecor, FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import { nameOfDecor } from "../editorCatalogue";
 import { floorPlanUndoStore, type UndoEntry } from "./floorPlanUndoStore";
@@ -69,6 +69,7 @@ export const removalOf = (label: string, items: Items): Omit<UndoEntry, "id"> =>
 export function removeSelection(items: Items): boolean {
   const count = items.tables.length + items.decor.length;
   if (count === 0 || !remove(items)) return false;
+
   const { label, undo, redo } = removalOf(tr("Supprimer {{p0}} elements", { p0: count }), items);
   push(label, undo, redo);
   return true;
@@ -83,6 +84,7 @@ export function moveItem(kind: "table" | "decor", id: string, x: number, y: numb
   const after = find(id);
   if (!before || !after) return;
   if (before.x === after.x && before.y === after.y) return;
+
   const name = "name" in before ? before.name : nameOfDecor(before);
   push(
     `Deplacer ${name}`,
@@ -99,6 +101,7 @@ export function moveItems(moves: readonly GroupMove[]): void {
     });
   const before = placesNow();
   if (!floorPlan.moveGroup(moves)) return;
+
   const after = placesNow();
   push(
     `Deplacer ${moves.length} elements`,

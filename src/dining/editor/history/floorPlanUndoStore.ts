@@ -44,6 +44,7 @@ export const floorPlanUndoStore = createStore<FloorPlanUndoState>()((set, get) =
     const { entries, pointer } = get();
     const index = entries.findIndex((entry) => entry.id === id);
     if (index === -1) return;
+
     const kept = entries.toSpliced(index, 1);
     set({ entries: kept, pointer: index < pointer ? pointer - 1 : Math.min(pointer, kept.length) });
   },
@@ -52,6 +53,7 @@ export const floorPlanUndoStore = createStore<FloorPlanUndoState>()((set, get) =
     const { entries, pointer } = get();
     const entry = entries[pointer - 1];
     if (!entry) return;
+
     set({ pointer: pointer - 1 });
     entry.undo();
   },
@@ -60,6 +62,7 @@ export const floorPlanUndoStore = createStore<FloorPlanUndoState>()((set, get) =
     const { entries, pointer } = get();
     const entry = entries[pointer];
     if (!entry) return;
+
     set({ pointer: pointer + 1 });
     entry.redo();
   },

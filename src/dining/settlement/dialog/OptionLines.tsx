@@ -1,6 +1,6 @@
 import { isMoney } from "@/core/lib/money";
-import { formatMoney } from "@/i18n";
 import { optionText } from "@/core/orders/texts/optionText";
+import { formatMoney } from "@/i18n";
 
 export interface ShownOption {
   name: string;

@@ -1,10 +1,10 @@
-import { tableLabel } from "@/tables/tableName";
 import { useState } from "react";
 import { round2 } from "@/core/lib/money";
 import { currentTime } from "@/core/time/clock";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { recordPaidValue } from "@/tables/rules/paymentRecords";
 import type { TablePaymentRecord } from "@/tables/store/tableData";
+import { tableLabel } from "@/tables/tableName";
 import { ModalShell } from "@/ui/dialogs";
 import { PaidProgress } from "./PaidProgress";
 import { PaidShareCard } from "./PaidShareCard";

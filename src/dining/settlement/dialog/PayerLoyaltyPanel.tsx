@@ -3,8 +3,8 @@ import { useState } from "react";
 import { useStore } from "zustand";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { toast } from "@/core/notify/notifStore";
-import type { CustomerRef } from "@/customers/records";
 import type { LoyaltyAccount } from "@/customers/loyaltyService";
+import type { CustomerRef } from "@/customers/records";
 import { formatMoney, tr } from "@/i18n";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { LoyaltyPointsPicker } from "@/payments/customer/LoyaltyPointsPicker";
@@ -138,6 +138,7 @@ function PayerAccount({
 }: PayerLoyaltyPanelProps & { payer: TablePayer }) {
   const { account, isLoading } = useLoyaltyAccount(payer.phone, redeem !== null);
   if (isLoading && !account) return <p className="mt-1 text-sm text-muted">{tr("Recherche du compte…")}</p>;
+
   const program = account && parseLoyaltyProgram(account);
   const earned = program && earnedForShare(program.mode, account.pointsPerEuro, amount - (redeem?.value ?? 0));
   const options = program ? redeemOptionsForShare(program, account.points, lines, amount) : [];

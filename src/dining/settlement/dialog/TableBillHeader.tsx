@@ -1,6 +1,6 @@
 import { ChevronRight } from "lucide-react";
-import { formatMoney, tr, trPlural } from "@/i18n";
 import { isMoney, round2 } from "@/core/lib/money";
+import { formatMoney, tr, trPlural } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { PaidProgress } from "./PaidProgress";
 

@@ -1,4 +1,3 @@
-import { tableLabel } from "@/tables/tableName";
 import { TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { useStore } from "zustand";
@@ -14,6 +13,7 @@ import { unpaidQuantity } from "@/tables/rules/lines";
 import { givenLegs, legsInHand, returnedLegs, sumOfLegs } from "@/tables/rules/money";
 import { givenTip, openTip } from "@/tables/rules/tips";
 import type { PaymentLeg, TableLine, TableSession } from "@/tables/store/tableData";
+import { tableLabel } from "@/tables/tableName";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { MessagesAbout } from "@/ui/toasts";

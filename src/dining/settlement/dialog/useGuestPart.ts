@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { isLess, isMoney, readDecimal, round2 } from "@/core/lib/money";
-import { isRedeemStillValid, type LoyaltyShareLine } from "@/tables/rules/payerLoyalty";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { sumOfLegs } from "@/tables/rules/money";
+import { isRedeemStillValid, type LoyaltyShareLine } from "@/tables/rules/payerLoyalty";
 import { joinedPart } from "@/tables/rules/sessions";
 import { amountForPoints, amountForSelection, type SessionTotals } from "@/tables/rules/totals";
 import type {

@@ -115,6 +115,7 @@ export function reprintPaymentReceipt(table: ReceiptTable, record: TablePaymentR
   const { legs, selection, loyalty } = record;
   const [only] = legs;
   if (!only) return;
+
   const total = sumOfLegs(legs);
   const leg: PaymentLeg = legs.length > 1 ? { method: "MIXED", amount: total } : only;
   const done = receiptDoneFor(session.tableId, record.id);

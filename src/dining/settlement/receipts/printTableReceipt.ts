@@ -18,6 +18,7 @@ export async function printTableReceipt(
 ): Promise<void> {
   const { autoPrintMode } = getPrinterSettings();
   if (autoPrintMode === "none") return;
+
   const receipt = mergeTableOrders(orders, tableName, {
     ...(legs ? { legs } : {}),
     ...(covers === undefined ? {} : { covers }),

@@ -64,6 +64,7 @@ export function buildPaidItemsReceipt(payment: PaidItemsReceipt): ReceiptOrder |
   });
 
   if (items.length === 0) return null;
+
   const at = time.toISOString();
   const tip = round2(Math.max(0, payment.tip ?? 0));
   const totalAmount = round2(leg.amount - tip);
@@ -134,6 +135,7 @@ export function mergeTableOrders(
   { legs = [], covers }: { legs?: readonly PaymentLeg[]; covers?: number } = {},
 ): ReceiptOrder | null {
   if (!orders[0]) return null;
+
   const { paymentLines: _ofOne, ...first } = orders[0];
   const sums = Object.fromEntries(
     SUMMED.map((field) => [field, round2(orders.reduce((sum, order) => sum + (order[field] ?? 0), 0))]),

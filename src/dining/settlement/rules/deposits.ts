@@ -111,6 +111,7 @@ function allocate(
   const kept = round2(dues.reduce((sum, { id }) => sum + held(id), 0));
   const allocation = allocateLegsToOrders(rests, withoutLegs(legs, [{ method: "CASH", amount: kept }]));
   if (!allocation.ok) return { allocation, dues: rests, returned };
+
   const planned = allocation.settlements.map((settlement, index) => {
     const { orderId } = settlement;
     // Its deposit has paid all of it, as every till would say.

@@ -18,6 +18,7 @@ export type Allocation = { ok: true; settlements: OrderSettlement[] } | { ok: fa
  */
 export function allocateLegsToOrders(dues: readonly OrderDue[], legs: readonly PaymentLeg[]): Allocation {
   if (dues.length === 0) return { ok: true, settlements: [] };
+
   const taken = legs.filter(isTaken);
   const due = dues.reduce((sum, order) => sum + cents(order.due), 0);
   const collected = taken.reduce((sum, leg) => sum + cents(leg.amount), 0);
@@ -71,6 +72,7 @@ export const settlementPayments = ({ method, payments }: OrderSettlement, due: n
 export function fitLegsToAmount(legs: readonly PaymentLeg[], total: number): PaymentLeg[] | null {
   const last = legs.at(-1);
   if (!last || legs.length < 2) return null;
+
   const others = legs.slice(0, -1).map(({ method, amount }) => ({ method, amount: round2(amount) }));
   const rest = round2(total - sumOfLegs(others));
 

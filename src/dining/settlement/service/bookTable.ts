@@ -5,8 +5,8 @@
  */
 import { isFrenchTaxContext } from "@/core/business/taxContext";
 import { reportError } from "@/core/errors/reportError";
-import { toast } from "@/core/notify/notifStore";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
@@ -19,9 +19,9 @@ import { bookedLegs, givenLegs, isOrderPaid, paidAhead, spentElsewhere, withoutL
 import { settleShares } from "@/tables/server/loyaltyShares";
 import type { TableBooking, TableSession } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
-import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { amountToReturn } from "@/tables/sync/paidElsewhere";
 import { settleTableBill, withdrawTableBillPayments } from "@/tables/sync/tableBills";
+import { tableLabel, tableNameOf } from "@/tables/tableName";
 import {
   type PaidItems,
   printPaidItemsReceipt,
@@ -74,6 +74,7 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
   });
 
   if (payments.length === 0) return true;
+
   const outcome = await collect({ collector: "table", work: { tableId }, payments, attempts: CONFIRM_ATTEMPTS });
   const bookings = outcome.state === "booked" ? outcome.bookings : [];
   const paid = bookings.filter((entry) => entry.state === "paid");
@@ -81,6 +82,7 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
   for (const entry of paid) {
     const plan = planned.get(entry.order.id);
     if (!plan) continue;
+
     const isOurs = isPaidByThis(entry, plan);
     const legs = settlementPayments(plan, plan.due);
     tableStore.getState().payOrder(tableId, plan.orderId, plan.tip, isOurs ? legs : []);
@@ -125,6 +127,7 @@ async function beginFinalReceipt(
 
   if (isOwnPaper && printPaidItemsReceipt({ session, tableName, vatRateOf: lastGuest.vatRateOf }, lastGuest)) return;
   if (getPrinterSettings().autoPrintMode === "none") return;
+
   // An order that was paid at another till has its receipt from there.
   const ownIds = session.orders.flatMap(({ id, paid }) => (paid === "here" ? [id] : []));
   const creditNote = bookedLegs(session).filter(({ method }) => method === "CREDIT_NOTE");
@@ -182,6 +185,7 @@ export async function finishBooking(
   const session = sessionOf(tableId);
   const booking = session?.booking;
   if (!session || !booking) return false;
+
   const open = booking.orders.filter(({ orderId }) => !isOrderPaid(session, orderId));
 
   try {

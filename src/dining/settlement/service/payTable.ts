@@ -48,17 +48,17 @@ import {
 } from "../receipts/paymentReceipts";
 import type { VatRateOf } from "../receipts/tableReceipts";
 import { type BillFigures, billFigures, type ChargedOrder } from "../rules/billFigures";
-import { planBooking } from "../rules/planBooking";
 import { fitLegsToAmount } from "../rules/legs";
+import { planBooking } from "../rules/planBooking";
 import { finishBooking } from "./bookTable";
 import { oneAtATime } from "./oneAtATime";
-import { PATIENTLY } from "./readEach";
+import { isTableOpen } from "./openTables";
 // What could not be booked is told again by itself.
 import "./resumeBookings";
+import { PATIENTLY } from "./readEach";
 import { chargedOrdersOf, readTableBill, tableBillStore } from "./tableBillStore";
 import { openDrawerForTableCash, pushPartialCash } from "./tableCash";
 import { inTurn, takeBackDeposits } from "./tableDeposits";
-import { isTableOpen } from "./openTables";
 
 export type TableMethod = "CASH" | "COUNTER";
 
@@ -127,6 +127,7 @@ async function refusedElsewhere(tableId: string): Promise<PaymentOutcome | null>
   const isHere = await isStillServedHere(tableId);
   if (isHere === true) return null;
   if (isHere === "passed on") return "part";
+
   toast(tr("Cette table continue sur l’autre caisse : rien n’a été encaissé ici."), "error");
   return "refused";
 }
@@ -394,6 +395,7 @@ async function takeRest(
 
   const figures = figuresOf(session, orders);
   if (!isSameAmount(figures.left, payment.shown)) return refuseChanged(figures.left, payment.shown);
+
   // What was taken for dishes that were cancelled since goes back to the guests.
   const legs =
     figures.left < 0 ? returnedLegs(legsInHand(session), -figures.left) : legsFor(session, figures.left, payment);
@@ -408,6 +410,7 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   if (!before || !signedInRestaurant() || trainingGuard()) return "refused";
   // The money is there since an earlier attempt: nobody is asked for it again.
   if (before.booking) return outcomeOf(tableId, await finishBooking(tableId));
+
   if (!payment.isNoted) noteGiven(tableId, payment);
   const elsewhere = await refusedElsewhere(tableId);
   if (elsewhere) return elsewhere;
@@ -417,6 +420,7 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
 
   const session = sessionOf(tableId);
   if (!session) return "refused";
+
   const figures = figuresOf(session);
   const part = amountForSelection(session, figures.totals, selection);
   const redeemed = choice?.redeem?.value ?? 0;
@@ -471,18 +475,23 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
   const { tableId } = table;
   const before = sessionOf(tableId);
   if (!before || trainingGuard()) return "refused";
+
   const shown = figuresOf(before).left;
   if (!isLess(amount, shown)) return payTableSelection(table, { selection: wholeRest(before), method, shown });
+
   const outcome = await oneAtATime(tableId, async (): Promise<PaymentOutcome> => {
     const given = round2(amount);
     if (given <= 0) return "refused";
+
     const elsewhere = await refusedElsewhere(tableId);
     if (elsewhere) return elsewhere;
+
     // The till that served the table before may just have told what it had taken there.
     const session = sessionOf(tableId);
     const figures = session && figuresOf(session);
     if (!figures || !isLess(given, figures.left)) return refuseChanged(figures?.left ?? 0, shown);
     if (session.guestPart) return refuseOthers(session.guestPart.legs);
+
     const legs = withTip([{ method, amount: given }], openTip(session));
     const part = { table, payment: { selection: [], method, shown }, session, figures, legs };
     const outcome = takePart(part, unpaidOrderIds(session)[0]);
@@ -528,6 +537,7 @@ async function settlePaidUp(isKept = isTableOpen): Promise<void> {
     const orders = await readTableBill(tableId);
     const session = sessionOf(tableId);
     if (!orders || !session || !isPaidUp(session) || isKept(tableId)) continue;
+
     const table = { tableId, kitchenNote: "", vatRateOf: () => undefined };
     const outcome = await payTableSelection(table, { selection: wholeRest(session), method: "CASH", shown: 0 });
     const left = sessionOf(tableId);

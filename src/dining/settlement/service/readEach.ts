@@ -22,6 +22,7 @@ export async function readEach(
     const answers = await Promise.allSettled(open.map(async (id) => void found.set(id, await read(id))));
     const failures = answers.flatMap((answer) => (answer.status === "rejected" ? [answer.reason as unknown] : []));
     if (failures.length === 0) return ids.flatMap((id) => found.get(id) ?? []);
+
     const refusal = failures.find((error) => readFailure(error).kind !== "unanswered");
     if (refusal !== undefined || found.size === 0 || attempt >= attempts) throw refusal ?? failures[0];
   }

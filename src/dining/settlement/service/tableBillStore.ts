@@ -4,8 +4,8 @@ import { apiErrorMessage } from "@/core/http/serverMessages";
 import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { isPaid, isUnpaid } from "@/core/orders/orderActs";
-import { fetchOrder } from "@/core/orders/service/orderService";
 import { amountToPay } from "@/core/orders/owedFor";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { onLogout } from "@/core/session/restaurantSession";
 import { isOlder } from "@/orders/liveOrders";
 import { withDue } from "@/payments/credits/withDue";
@@ -54,6 +54,7 @@ async function chargedBill(tableId: string, attempts: number): Promise<ChargedBi
   if (sessionOf(tableId)?.externalBillIds?.length) await reconcileTableBills();
   const before = sessionOf(tableId);
   if (!before) return null;
+
   const orders = await readEach(unpaidOrderIds(before), fetchOrder, attempts);
 
   for (const order of orders) {
@@ -67,9 +68,11 @@ async function chargedBill(tableId: string, attempts: number): Promise<ChargedBi
   // The kitchen got something meanwhile: it belongs on the same bill.
   if (unpaidOrderIds(session).some((id) => !orders.some((order) => order.id === id)))
     return chargedBill(tableId, attempts);
+
   const key = billKey(session);
   const unpaid = orders.filter(isUnpaid);
   if (unpaid.length === 0) return { key, orders: [] };
+
   await reapplyTablePricing(session, unpaid);
   const unpaidIds = unpaid.map(({ id }) => id);
   const readDue = (id: string) => fetchOrder(id).then(withDue);

@@ -5,9 +5,9 @@ import { readFailure } from "@/core/http/failures";
 import { round2 } from "@/core/lib/money";
 import { withoutOtherWindows } from "@/core/lib/windowLock";
 import { toast } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
 import { amountToPay, withDeposit } from "@/core/orders/owedFor";
-import type { Order } from "@/core/orders/order";
 import { fetchOrder, setOrderTip } from "@/core/orders/service/orderService";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
@@ -90,6 +90,7 @@ const unansweredAt = (session: TableSession) => unansweredTableCash(ordersWithCa
 async function withCashTip(session: TableSession, orders: readonly Order[], given: number): Promise<Order[]> {
   const [first, ...others] = orders;
   if (!first) return [];
+
   const tip = Math.max(first.tip ?? 0, round2(given - sum(others.map((order) => order.tip ?? 0))));
   if (tip > (first.tip ?? 0)) await setOrderTip(first.id, tip, session.servedBy?.id);
   return [{ ...first, tip }, ...others];
@@ -98,8 +99,10 @@ async function withCashTip(session: TableSession, orders: readonly Order[], give
 async function depositUntold(tableId: string): Promise<void> {
   const session = sessionOf(tableId);
   if (!session || session.booking || !keepsDeposits(session)) return;
+
   for (const deposit of unansweredAt(session)) await send(deposit);
   if (!hasCashToTell(session)) return;
+
   const cash = untoldCash(session);
   const orderIds = unpaidOrderIds(session);
   const [orders, deposits] = await Promise.all([Promise.all(orderIds.map(fetchOrder)), getDeposits(orderIds)]);
@@ -123,9 +126,11 @@ export async function keepUntoldCash(tableId: string): Promise<void> {
     await depositUntold(tableId);
   } catch (error) {
     if (!isRefused(error)) throw error;
+
     const session = sessionOf(tableId);
     const [orderId] = session ? unpaidOrderIds(session) : [];
     if (!session || !orderId) return;
+
     // Told in both ways, it would be in the drawer's figures twice.
     tableStore.getState().takeNoDeposit(tableId);
     tellTableCash(orderId, untoldCash(session), tableNameOf(tableId) ?? "");
@@ -175,6 +180,7 @@ export async function takeBackDeposits(tableId: string, orderIds: readonly strin
     const session = sessionOf(tableId);
     const noted = session && depositOn(session, orderId);
     if (!noted) continue;
+
     const { [orderId]: held = 0 } = await getDeposits([orderId]);
     if (held > 0) await refundDeposit(orderId, held);
     tableStore.getState().changeDeposit(orderId, -noted);

@@ -14,16 +14,16 @@ import { flushTableChanges } from "@/kitchen/table/flushTable";
 import { settleTableSends } from "@/kitchen/table/sendTableItems";
 import { changedTable } from "@/kitchen/table/tableChanges";
 import { createDeposit } from "@/payments/credits/deposits";
-import { releaseShares } from "@/tables/server/loyaltyShares";
 import { cashIn, cashOnOrders, depositOn, legsInHand, sumOfLegs, unpaidOrderIds } from "@/tables/rules/money";
+import { releaseShares } from "@/tables/server/loyaltyShares";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 import type { ChargedOrder } from "../../settlement/rules/billFigures";
 import { type Deposit, spreadCashDeposits } from "../../settlement/rules/deposits";
-import { inTurn, keepUntoldCash, withoutDeposit } from "../../settlement/service/tableDeposits";
 import { PATIENTLY } from "../../settlement/service/readEach";
 import { readTableBill, tableBillStore } from "../../settlement/service/tableBillStore";
+import { inTurn, keepUntoldCash, withoutDeposit } from "../../settlement/service/tableDeposits";
 import type { Deferral } from "../dialogs/CloseTableDialog";
 
 export interface LegSummary {
@@ -53,6 +53,7 @@ async function planDeposits(tableId: string, orders: readonly ChargedOrder[]): P
     const session = sessionOf(tableId);
     const cash = session ? round2(summarizePendingLegs(session).cash - cashOnOrders(session)) : 0;
     if (!session || cash <= 0) return [];
+
     const { deposits, leftover } = spreadCashDeposits(
       cash,
       orders.map(({ order: { id }, total }) => ({ id, due: round2(total - depositOn(session, id)) })),
@@ -85,8 +86,10 @@ async function leaveUnpaid(tableId: string, { reason, customerName }: Deferral):
 
   // Paid at another till just now, it is free already.
   if (!sessionOf(tableId)) return true;
+
   const deposits = await planDeposits(tableId, orders);
   if (!deposits) return false;
+
   const orderIds = orders.map(({ order }) => order.id);
   const deferrals = await Promise.allSettled(orderIds.map((id) => deferOrder(id, reason, customerName)));
 
@@ -133,6 +136,7 @@ async function leaveUnpaid(tableId: string, { reason, customerName }: Deferral):
 export async function deferTableAsUnpaid(tableId: string, deferral: Deferral, kitchenNote: string): Promise<boolean> {
   const before = sessionOf(tableId);
   if (!before || trainingGuard()) return false;
+
   const tableName = tableNameOf(tableId) ?? "";
   const { other } = summarizePendingLegs(before);
 
@@ -188,12 +192,15 @@ async function cancelOrder(orderId: string, table: string): Promise<Cancellation
 export async function cancelTable(tableId: string): Promise<boolean> {
   const session = sessionOf(tableId);
   if (!session) return true;
+
   const tableName = tableNameOf(tableId) ?? "";
   // A dish whose order may be on its way would come back after the table is gone.
   if (!(await settleTableSends(tableId))) return false;
+
   const settled = sessionOf(tableId) ?? session;
   // What was only typed in for practice can go.
   if (settled.orders.length > 0 && trainingGuard()) return false;
+
   const orderIds = unpaidOrderIds(settled);
   const change = {
     orderIds,

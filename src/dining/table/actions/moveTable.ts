@@ -3,13 +3,13 @@ import { knowsAdditions } from "@/core/http/additions";
 import { toast } from "@/core/notify/notifStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
-import { openUnits } from "@/kitchen/table/tableSends";
 import { settleTableSends } from "@/kitchen/table/sendTableItems";
+import { openUnits } from "@/kitchen/table/tableSends";
 import { tableSaving } from "@/register/formulas/tableSaving";
 import { unpaidQuantity } from "@/tables/rules/lines";
+import { unpaidOrderIds } from "@/tables/rules/money";
 import { restBehind } from "@/tables/rules/sentLines";
 import { hasConflictingCreditNotes } from "@/tables/rules/sessions";
-import { unpaidOrderIds } from "@/tables/rules/money";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { relocateTableBills } from "@/tables/sync/tableBills";
@@ -30,6 +30,7 @@ async function relocateWaiterBills(tableId: string, targetId: string): Promise<b
   if (billIds.length === 0) return true;
   if (trainingGuard()) return false;
   if (await relocateTableBills(billIds, targetId)) return true;
+
   toast(tr("Impossible de déplacer l’addition de l’app serveurs : réessaie"), "error");
   return false;
 }
@@ -52,6 +53,7 @@ export async function transferTable(tableId: string, targetId: string): Promise<
   }
 
   if (!(await relocateWaiterBills(tableId, targetId))) return false;
+
   const isElsewhere = isKnownByOrders(tableId);
   const isMoved = tableStore.getState().transferSession(tableId, targetId);
   if (isMoved) tellMoved(tr("Table transferee"), tableNameOf(tableId), isElsewhere);
@@ -71,6 +73,7 @@ export async function withSettledLines(
   move: (lines: MovedLines) => Promise<boolean>,
 ): Promise<boolean> {
   if (!lines.some(({ item }) => !item.sent && openUnits(item.id) > 0)) return move(lines);
+
   const before = new Set(sessionOf(tableId)?.items.map(({ id }) => id));
 
   if (!(await settleTableSends(tableId))) {
@@ -84,6 +87,7 @@ export async function withSettledLines(
     lines.flatMap(({ item, quantity }) => {
       const line = items.find(({ id }) => id === item.id);
       if (!line) return [];
+
       const next = restBehind(items, item.id, before);
       const ordered = Math.min(quantity, unpaidQuantity(line) - (line.pendingCancel?.quantity ?? 0));
       const rest = next ? Math.min(quantity - ordered, unpaidQuantity(next)) : 0;

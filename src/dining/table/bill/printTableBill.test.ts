@@ -43,6 +43,7 @@ it("asks the guests on paper for what they will pay: not for what went back, and
   const [returned] = await serve(T1, [CURRY, FRITES]);
   const [wine] = await serve(T2, [{ menuItemId: "rose", name: "Rosé", price: 5.5, quantity: 1 }, FRITES]);
   if (!returned || !wine) throw new Error("nothing was sent");
+
   stageLineCancel(T1, returned, 1, "Retour cuisine / qualité");
   backEnd.faults.dropAnswer = () => true;
   expect(await transferTableLine(T2, wine, 1, T1, "T1")).toBe(false);
@@ -51,6 +52,7 @@ it("asks the guests on paper for what they will pay: not for what went back, and
 
   const session = tableStore.getState().sessions[T1];
   if (!session) throw new Error("the table is closed");
+
   await printTableBill(session, "T1", () => 10);
   const [bill = ""] = shell.tickets(COUNTER);
   expect(bill.match(/\dx .*/g)).toEqual([expect.stringMatching(/Frites.*4\.90/), expect.stringMatching(/Ros.*5\.50/)]);
@@ -62,6 +64,7 @@ it("waits once for a line that has failed, and prints the bill as the till has i
   tableStore.setState({ sessions: {} });
   const [curry] = await serve(T1, [CURRY, FRITES]);
   if (!curry) throw new Error("nothing was sent");
+
   stageLineCancel(T1, curry, 1, "Retour cuisine / qualité");
   ConnectionStore.setState({ isServerReachable: true });
   shell.clear(COUNTER);
@@ -76,6 +79,7 @@ it("waits once for a line that has failed, and prints the bill as the till has i
 
   const session = tableStore.getState().sessions[T1];
   if (!session) throw new Error("the table is closed");
+
   await printTableBill(session, "T1", () => 10);
   expect(shell.tickets(COUNTER)).toEqual([expect.stringMatching(/TOTAL TTC: +20\.80/)]);
   expect(reads).toHaveLength(1);

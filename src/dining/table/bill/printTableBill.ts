@@ -13,9 +13,9 @@ import { printBill } from "@/printing/service/tablePrints";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import type { VatRateOf } from "../../settlement/receipts/tableReceipts";
 import { figuresOf } from "../../settlement/service/payTable";
 import { readTableBill } from "../../settlement/service/tableBillStore";
-import type { VatRateOf } from "../../settlement/receipts/tableReceipts";
 import { fetchTableBillOrders, itemOfLine, resolveLineTaxRate } from "./billOrders";
 
 const USUAL_RATE = 10;
@@ -58,11 +58,13 @@ async function readBill(shown: TableSession): Promise<TableSession> {
   const now = () => tableStore.getState().sessions[tableId] ?? shown;
   const isReachable = () => ConnectionStore.getState().isServerReachable;
   if (!isReachable() || trainingModeStore.getState().isTraining || shown.booking) return shown;
+
   // What was taken off or changed since the last send too, as before a payment.
   await sendTableModifications(tableId);
   const session = now();
   // A line that has just failed is not waited for twice: the guests want to leave.
   if (!isReachable() || session.orders.length === 0 || session.items.some(({ sent }) => !sent)) return session;
+
   await readTableBill(tableId);
   return now();
 }

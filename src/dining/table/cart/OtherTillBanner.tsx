@@ -3,8 +3,8 @@ import { useState } from "react";
 import { formatMoney, tr } from "@/i18n";
 import { payPlace } from "@/tables/otherTills/payPlace";
 import { useOtherTills } from "@/tables/otherTills/useOtherTills";
-import { useIsShown } from "@/ui/page/useIsShown";
 import { cn, ds } from "@/ui/kit";
+import { useIsShown } from "@/ui/page/useIsShown";
 
 /**
  * Two waiters have opened the same table, each at a till of their own: the guests would leave without paying what

@@ -72,6 +72,7 @@ export function TableLineCard(props: TableLineCardProps) {
   const card = useRef<HTMLElement>(null);
   useShownWhenChanged(card, quantity);
   if (quantity <= 0) return null;
+
   const { tone, text } = stateOf(line);
   const { optionsLabel } = cartLineViewModel(line, { hasEditHandler: false, hasEditableOptions: false });
   const staged = sent ? pendingOptions?.selectedOptions : undefined;

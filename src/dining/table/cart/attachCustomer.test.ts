@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import * as orderService from "@/core/orders/service/orderService";
 import type { Order } from "@/core/orders/order";
+import * as orderService from "@/core/orders/service/orderService";
 import { attachCustomerToOrders } from "./attachCustomer";
 
 beforeEach(() => void vi.useFakeTimers());

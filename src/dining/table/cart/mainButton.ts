@@ -49,6 +49,7 @@ export function tableMainButton(
 ): MainButton | null {
   const isModification = pendingCount > 0;
   if (isBare) return { label: tr("Libérer la table"), action: "free", isModification, disabled: false };
+
   const hasWork = readyQuantity > 0 || isModification;
   if (!hasWork && !isSending && !canPay) return null;
 

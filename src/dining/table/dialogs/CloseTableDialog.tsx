@@ -1,8 +1,8 @@
 import { useId, useState } from "react";
 import { formatMoney, tr } from "@/i18n";
+import { tableLabel } from "@/tables/tableName";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { tableLabel } from "@/tables/tableName";
 
 /** Why a table leaves without paying. They go through `tr` when they are shown, and are kept as they were read. */
 export const DEFER_REASONS = ["Client parti sans payer", "Paiera plus tard", "Compte client"] as const;

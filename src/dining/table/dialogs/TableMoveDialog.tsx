@@ -1,7 +1,7 @@
-import { textFinder } from "@/core/lib/text";
 import { ArrowRightLeft, Merge } from "lucide-react";
 import { useMemo, useState } from "react";
 import { useStore } from "zustand";
+import { textFinder } from "@/core/lib/text";
 import { tr } from "@/i18n";
 import { useTablePickerView } from "@/register/table/useTablePickerView";
 import { ViewModeToggle } from "@/register/table/ViewModeToggle";

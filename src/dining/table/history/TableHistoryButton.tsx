@@ -15,6 +15,7 @@ export function TableHistoryButton({ handoffs, cancelled }: TableHistoryButtonPr
   const [isOpen, setOpen] = useState(false);
   const entries = useMemo(() => buildTableHistory(handoffs, cancelled), [handoffs, cancelled]);
   if (entries.length === 0) return null;
+
   const struck = entries.filter((entry) => entry.struck).length;
 
   return (

@@ -1,6 +1,6 @@
 import { compareTexts } from "@/core/lib/compareTexts";
-import type { CancelledItem, TableEvent } from "@/tables/store/tableData";
 import { tr } from "@/i18n";
+import type { CancelledItem, TableEvent } from "@/tables/store/tableData";
 
 export type HistoryKind = "cancel" | "discount" | "change" | "move" | "takeover" | "unpaid";
 

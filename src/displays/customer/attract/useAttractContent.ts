@@ -22,6 +22,7 @@ export function useAttractContent(): AttractContent | undefined {
   const [known, setKnown] = useState<{ restaurantId: string; content: AttractContent }>();
   useEffect(() => {
     if (!restaurantId) return undefined;
+
     let isCurrent = true;
 
     const load = async () => {
@@ -29,11 +30,13 @@ export function useAttractContent(): AttractContent | undefined {
         const { data } = await getClient().get<unknown>(`/api/menu/${restaurantId}`);
         const content = attractContentFromMenu(data, resolveApiImageUrl);
         if (!isCurrent) return;
+
         // The same welcome again must not start its slides anew.
         setKnown((current) =>
           JSON.stringify(current) === JSON.stringify({ restaurantId, content }) ? current : { restaurantId, content },
         );
         if (!content.logo || (await canLoad(content.logo)) || !isCurrent) return;
+
         const { logo, ...withoutLogo } = content;
         setKnown((current) => (current?.content.logo === logo ? { restaurantId, content: withoutLogo } : current));
       } catch {

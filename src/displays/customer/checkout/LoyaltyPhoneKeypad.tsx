@@ -1,7 +1,7 @@
 import { Delete } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { tr } from "@/i18n";
 import { formatPhone, normalizePhoneFr } from "@/core/lib/phone";
+import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 
 interface LoyaltyPhoneKeypadProps {

@@ -1,5 +1,5 @@
-import { allergenLabel } from "@/core/menu/allergens";
 import { TriangleAlert } from "lucide-react";
+import { allergenLabel } from "@/core/menu/allergens";
 import { formatMoney, tr } from "@/i18n";
 import type { DisplayPreview } from "@/register/display/displayPreview";
 import { DisplayImage } from "../DisplayImage";

@@ -11,6 +11,7 @@ export function DeliveryAddress({ order }: { order: Order }) {
   );
 
   if ((serviceMode && serviceMode !== "DELIVERY") || place.length === 0) return null;
+
   // A customer of the restaurant's own list is named beside it.
   const lines = customerId ? place : [customerName, ...place, customerPhone].filter(Boolean);
 

@@ -5,11 +5,11 @@ import { knowsAdditions } from "@/core/http/additions";
 import { doOnce, OutcomeUnknown } from "@/core/http/doOnce";
 import { mayHaveBeenDone } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { uuid } from "@/core/lib/ids";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder, type OrderItemsEdit } from "@/core/orders/service/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
-import { uuid } from "@/core/lib/ids";
 import { formatAmount, tr } from "@/i18n";
 import { withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
@@ -165,6 +165,7 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
 
   const save = async () => {
     if (trainingGuard()) return;
+
     const chosen = JSON.stringify([[...marked], additions]);
     // The order may show the change by now although its answer was lost. Worked out anew it would be another edit, and
     // add the dish again.

@@ -17,6 +17,7 @@ const linesOf = ({ items }: Order) =>
 export async function findEdit(before: Order, { remove = [], add = [] }: OrderItemsEdit): Promise<Order | undefined> {
   const now = await fetchOrder(before.id);
   if (linesOf(now) === linesOf(before)) return undefined;
+
   const wanted = [
     ...before.items.filter(({ id }) => !remove.includes(id)),
     ...add.map(({ productId, quantity }) => ({ menuItemId: productId, quantity })),
@@ -33,6 +34,7 @@ export async function findAdjustment(before: Order, order: Order): Promise<Order
 
   keepBalance(order, delta);
   if (delta >= 0) return { order, delta, deltaKind: delta > 0 ? "TO_COLLECT" : "NONE" };
+
   const notes = await listCreditNotes().then(
     ({ data }) => data,
     () => [],

@@ -3,10 +3,10 @@ import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { onLogout } from "@/core/session/restaurantSession";
 import { tr } from "@/i18n";
-import { refusedPayment, type TpePaymentResult } from "../../terminal/tpePayment";
 import { sumOf } from "../../split/splitPayment";
-import { besideCard } from "../inHand/besideCard";
+import { refusedPayment, type TpePaymentResult } from "../../terminal/tpePayment";
 import { type Collection, numbersOf } from "../collection";
+import { besideCard } from "../inHand/besideCard";
 import { isKnownToPeopleOnly, openChargeById } from "../openCollections";
 import { isKnown, lookUpCharge, payWithTpe } from "./payWithTpe";
 
@@ -91,6 +91,7 @@ export async function awaitCharge(collection: Collection): Promise<TpePaymentRes
       show(true);
       const result = await findCharge(collection);
       if (result || isSetAside) return result;
+
       show(false);
       await pause();
       if (isSetAside) return null;

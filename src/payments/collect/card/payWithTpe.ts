@@ -32,11 +32,13 @@ export async function lookUpCharge(charge: OpenCharge): Promise<TpePaymentResult
 
   try {
     if (!(await askAdditions())) return null;
+
     const { data } = await getClient().post<unknown>(`/api/admin/tpe/payment/${encodeURIComponent(charge.id)}/lookup`, {
       orderId: charge.payments[0]?.order.id,
     });
     const { state, result } = asRecord(asRecord(data).data);
     if (state === "NONE") return refusedPayment(tr("Le terminal n'a pas reçu la demande de paiement"));
+
     const found = state === "DONE" ? parseTpePayment(result) : null;
     return found && isKnown(found) ? found : null;
   } catch {
@@ -60,6 +62,7 @@ async function findTerminal(): Promise<Terminal> {
   if (config?.provider !== "sumup" || config.sumupMode !== "android_payment_switch")
     return { pay: chargeThroughServer };
   if (!config.hasSumupAffiliateKey) return { pay: async () => refusedPayment("Affiliate Key SumUp manquante") };
+
   const app = await fetchSumupSwitchConfig();
   return { isInApp: true, pay: (request) => sumupPaymentSwitch(request, app) };
 }

@@ -2,12 +2,12 @@ import { afterEach, expect, it, vi } from "vitest";
 import { getClient } from "@/core/http/client";
 import type { Order } from "@/core/orders/order";
 import { authStore } from "@/core/session/authStore";
-import { setAsideUnknownCharge, unknownChargeStore } from "./chargeCard";
+import { getTpeStatus, integratedCardStatusLabel } from "../../terminal/tpeStatus";
 import { collect } from "../collect";
 import type { Collection } from "../collection";
 import { openChargeOf } from "../openCollections";
+import { setAsideUnknownCharge, unknownChargeStore } from "./chargeCard";
 import { payWithTpe } from "./payWithTpe";
-import { getTpeStatus, integratedCardStatusLabel } from "../../terminal/tpeStatus";
 
 type Answer = { success: boolean; transactionId?: string; errorMessage?: string; status?: string };
 

@@ -5,10 +5,10 @@ import { amountToPay } from "@/core/orders/owedFor";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
 import { sumOf } from "../../split/splitPayment";
-import { counterOf } from "./chargeRest";
 import type { OrderPayment } from "../collection";
-import { moneyInHandOf, paidByCard } from "./moneyInHand";
 import { openChargeOf } from "../openCollections";
+import { counterOf } from "./chargeRest";
+import { moneyInHandOf, paidByCard } from "./moneyInHand";
 
 /** What was handed over beside the card. */
 export const besideCard = (lines: readonly PaymentLine[] = []): PaymentLine[] =>
@@ -42,6 +42,7 @@ export function cardInNoBook(order: OrderPayment["order"]): CardInNoBook | undef
   const charge = openChargeOf(order.id);
   const inHand = paidByCard(moneyInHandOf(order.id));
   if (!charge && inHand === 0) return undefined;
+
   const { cardAmount = 0 } = charge ?? {};
 
   return {
@@ -66,6 +67,7 @@ export function leavesCardOut({ id }: OrderPayment["order"], payments: readonly 
 export function withPartsBeside(payment: OrderPayment): OrderPayment {
   const { order, method, details, balance, tableId, expected = amountToPay(order) } = payment;
   if (method !== "COUNTER" || balance !== undefined || tableId || !cardInNoBook(order)) return payment;
+
   const { creditNoteCode, parts: received } = partsBeside(order);
   const parts = received.filter((line) => line.method !== "COUNTER");
   const rest = round2(expected - sumOf(parts));

@@ -35,6 +35,7 @@ export function withoutPaid(payment: OrderPayment, cardAmount: number): { paymen
   const chosen = payment.method === "MIXED" ? payment.details?.payments : undefined;
   // Whoever shares the payment out has counted it, as the till had said.
   if (!last || (chosen && counterOf(chosen) >= paidByCard(money))) return { payment, cardAmount };
+
   const others = chosen ? chosen.filter(({ method }) => method !== "CARD") : money.parts;
   const legs = [...others, ...cardLegs(money)];
   const rest = round2((chosen ? sumOf(chosen) : cardAmount) - sumOf(legs));

@@ -9,8 +9,9 @@ import { owedFor } from "@/core/orders/owedFor";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
 import { sumOf } from "../../split/splitPayment";
-import { containsCards, type WayPaid } from "./chargeRest";
 import { type OrderPayment, type PaidBooking, wasPaidBefore } from "../collection";
+import { isBeingPaid, isTakenHere } from "../taking";
+import { containsCards, type WayPaid } from "./chargeRest";
 import {
   allMoneyInHand,
   forgetMoneyInHand,
@@ -22,7 +23,6 @@ import {
   paidByCard,
   transactionsOf,
 } from "./moneyInHand";
-import { isBeingPaid, isTakenHere } from "../taking";
 
 export function endedText(order: Order): string {
   const p0 = getDisplayOrderNumber(order);
@@ -117,6 +117,7 @@ function uncountedText(
 ): string | undefined {
   if (parts.length === 0) return undefined;
   if (stageOf(order) === "cancelled") return partsText(parts, false);
+
   const { method, lines = parts } = wayPaid(order, own);
   // A plain server says nothing more of the deposit of a paid order.
   const { total, tip, deposit } = owedFor(own?.order ?? order);
@@ -124,6 +125,7 @@ function uncountedText(
   // The parts have paid all of it, also where this till has heard no answer.
   if (!isTakenByOthers && !isLess(sumOf(parts), total + tip - deposit)) return undefined;
   if (method === "MIXED" && areIn(parts, lines)) return undefined;
+
   const methods = method === "MIXED" ? lines.map((line) => line.method) : [method];
 
   // Whoever took the rest in the same way may have counted them in.
@@ -172,11 +174,13 @@ export function endMoneyInHand(order: Order, booking?: PaidBooking): void {
   const stage = stageOf(order);
   if (!isAnyInHand(money) || (stage !== "paid" && stage !== "cancelled")) return;
   if (money.toGiveBack && !own) return tellAgain(money);
+
   const { settleNotif } = notifStore.getState();
   // What was still to be done for its payment.
   settleNotif(order.id);
   const texts = { cards: cardsText(money, order, own), parts: uncountedText(money, order, isTakenByOthers, own) };
   if (texts.cards || texts.parts) return tellToGiveBack(money, order, texts);
+
   forgetMoneyInHand(order.id);
   settleNotif(subjectOf(order.id));
 }

@@ -1,7 +1,7 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
-import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import type { Order } from "@/core/orders/order";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { tr } from "@/i18n";
 
 /** The order was paid before the page was loaded anew, and its tickets may be out: who looks prints what is missing. */

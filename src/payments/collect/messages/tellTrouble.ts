@@ -1,10 +1,10 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
-import { isTold, notifStore, toast } from "@/core/notify/notifStore";
 import { round2 } from "@/core/lib/money";
+import { isTold, notifStore, toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { amountToPay } from "@/core/orders/owedFor";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
 import { sumOf } from "../../split/splitPayment";
 import { type Collection, isSilent, numbersOf, type OrderPayment, type Outcome } from "../collection";
@@ -67,6 +67,7 @@ const told = new Set<string>();
 export function tellCardAgain(order: Order): void {
   const money = moneyInHandOf(order.id);
   if (money.cards.length === 0 || told.has(order.id)) return;
+
   told.add(order.id);
   const charged = { amount: paidByCard(money), transaction: transactionsOf(money) };
   const dearerBy = round2(amountToPay(order) - charged.amount - sumOf(money.parts));

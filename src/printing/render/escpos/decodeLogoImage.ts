@@ -38,6 +38,7 @@ function prediction(filter: number, left: number, up: number, corner: number): n
   if (filter === 2) return up;
   if (filter === 3) return (left + up) >> 1;
   if (filter !== 4) return 0;
+
   const [toLeft, toUp, toCorner] = [Math.abs(up - corner), Math.abs(left - corner), Math.abs(left + up - 2 * corner)];
   if (toLeft <= toUp && toLeft <= toCorner) return left;
   return toUp <= toCorner ? up : corner;
@@ -98,6 +99,7 @@ export async function decodeLogoImage(dataUrl: string): Promise<DecodedLogo | un
   try {
     const bytes = dataUrlBytes(dataUrl);
     if (SIGNATURE.some((byte, index) => bytes[index] !== byte)) return undefined;
+
     const view = new DataView(bytes.buffer);
     const chunks = new Map<string, Uint8Array<ArrayBuffer>[]>();
 
@@ -110,6 +112,7 @@ export async function decodeLogoImage(dataUrl: string): Promise<DecodedLogo | un
 
     const header = chunks.get("IHDR")?.[0];
     if (!header) return undefined;
+
     const size = new DataView(header.buffer);
     const none = new Uint8Array();
     const [depth = 0, colour = 0, , , interlaced = 0] = header.subarray(8);
@@ -123,6 +126,7 @@ export async function decodeLogoImage(dataUrl: string): Promise<DecodedLogo | un
     };
     const channels = CHANNELS[colour];
     if (!channels || interlaced || png.width * png.height > MAX_PIXELS) return undefined;
+
     const bits = channels * depth;
     const rowBytes = Math.ceil((png.width * bits) / 8);
     const raw = await inflate(chunks.get("IDAT") ?? []);

@@ -54,8 +54,10 @@ function otsuThreshold(histogram: readonly number[], pixels: number): number {
   for (const [level, count] of histogram.entries()) {
     background += count;
     if (background === 0) continue;
+
     const foreground = pixels - background;
     if (foreground === 0) break;
+
     backgroundSum += level * count;
     const difference = backgroundSum / background - (total - backgroundSum) / foreground;
     const variance = background * foreground * difference * difference;

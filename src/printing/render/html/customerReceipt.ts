@@ -171,6 +171,7 @@ function payment(order: ReceiptOrder): string {
   const { cashReceived, cashChange } = order;
   const paymentMethod = methodOf(order);
   if (!paymentMethod) return leftRow(order);
+
   const tendered = paymentMethod === "CASH" && cashReceived !== null && cashReceived !== undefined;
 
   return (

@@ -1,8 +1,8 @@
 import { getTaxIdLabel } from "@/core/business/taxContext";
 import type { RestaurantInfo } from "@/core/session/user";
 import { currencySymbol, tr } from "@/i18n";
-import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import { DEFAULT_RECEIPT_CUSTOMIZATION } from "@/settings/receipts/layoutDefaults";
+import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import { plainAmount } from "../templates/shared";
 
 /* A plain browser reaches no receipt printer: it prints these pages through its own dialogue, on the paper's width. */
@@ -129,6 +129,7 @@ export function receiptHtmlHeader(restaurant: RestaurantInfo | null | undefined,
   ].flatMap((line) => (line ? [escapeHtml(line)] : []));
 
   if (!logo && !title && lines.length === 0) return "";
+
   const heading = title ? [`<span class="bold s16">${escapeHtml(title)}</span>`] : [];
   return `<div class="center">${logo}${[...heading, ...lines].join("<br>")}</div>${SEPARATOR}`;
 }

@@ -1,13 +1,13 @@
-import { plural } from "@/core/lib/text";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { plural } from "@/core/lib/text";
 import type { OrderItem } from "@/core/orders/order";
 import { isChangeTicket, type KitchenOrder } from "@/printing/model/kitchenOrder";
-import type { KitchenReceiptCustomization } from "@/settings/receipts/layouts";
 import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION } from "@/settings/receipts/layoutDefaults";
+import type { KitchenReceiptCustomization } from "@/settings/receipts/layouts";
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
 import { kitchenHeadline } from "../templates/kitchenTicket";
-import { escapeHtml, htmlLine, SEPARATOR } from "./htmlDocument";
 import { htmlItemLine, htmlOptionRows, htmlOptions, orderOriginLabels } from "./customerReceipt";
+import { escapeHtml, htmlLine, SEPARATOR } from "./htmlDocument";
 
 export type KitchenLayout = Partial<KitchenReceiptCustomization> | null | undefined;
 

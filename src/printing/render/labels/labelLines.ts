@@ -1,5 +1,5 @@
-import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
 import { serviceModeBadge } from "../../model/orderBadges";
+import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
 import { kitchenChangeTitles, kitchenPaperTitles } from "../templates/kitchenTicket";
 
 /** A line of a product label, as the label printer lays it out. */
@@ -46,6 +46,7 @@ const RULE = "-".repeat(labelCharsPerLine(1));
 
 export function wrapLabelText(text: string, width: number): string[] {
   if (text.length <= width) return [text];
+
   const pieces: string[] = [];
   let piece = "";
 

@@ -1,9 +1,9 @@
-import { plural } from "@/core/lib/text";
 import { round2 } from "@/core/lib/money";
+import { plural } from "@/core/lib/text";
+import { DEFAULT_VAT_RATE, withoutVat } from "@/pricing/vat";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { PrintItem, PrintPayload } from "../../model/printPayload";
 import type { ReceiptBuilder } from "../../model/receiptBuilder";
-import { DEFAULT_VAT_RATE, withoutVat } from "@/pricing/vat";
 import { effectiveReceiptCustomization } from "../receiptFormat";
 import { printDateLine } from "../receiptTimes";
 import {

@@ -8,6 +8,7 @@ import { euros, feedAndCut, paymentLabel, printBold, printLarge, printRow } from
 export function renderPaymentSlip(builder: ReceiptBuilder, payload: PrintPayload): void {
   const { paymentReceipt: slip, restaurant } = payload;
   if (!slip) return;
+
   const { cutFeedLines, timeFormat } = effectiveReceiptCustomization(payload);
   builder.alignCenter();
   if (restaurant?.name) printBold(builder, restaurant.name);

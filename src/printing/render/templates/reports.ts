@@ -100,6 +100,7 @@ function printClosing(builder: ReceiptBuilder, payload: PrintPayload): void {
 
 function printGrandTotal(builder: ReceiptBuilder, payload: PrintPayload): void {
   if (payload.grandTotalRevenue === undefined || payload.grandTotalRevenue === null) return;
+
   printSection(builder, "GRAND TOTAL CUMULATIF");
   printRow(builder, "CA total:", euros(payload.grandTotalRevenue));
   printRow(builder, "Especes total:", euros(payload.grandTotalCash));

@@ -1,8 +1,8 @@
-import { plural } from "@/core/lib/text";
 import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
-import { itemBasePrice } from "../../model/itemBasePrice";
+import { plural } from "@/core/lib/text";
 import { PNG_DATA_URL } from "@/settings/receipts/layouts";
+import { itemBasePrice } from "../../model/itemBasePrice";
 import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
 import type { ReceiptBuilder } from "../../model/receiptBuilder";
 import { effectiveReceiptCustomization } from "../receiptFormat";
@@ -86,6 +86,7 @@ export async function printReceiptHeader(builder: ReceiptBuilder, payload: Print
     await printHeaderLogo(builder, layout.logoDataUrl);
   const title = layout.headerTitle || restaurant?.name;
   if (!title && !layout.headerSubtitle && !restaurant) return;
+
   if (title) printLarge(builder, [1, 1], () => builder.println(title));
   if (layout.headerSubtitle) builder.println(layout.headerSubtitle);
   if (layout.showAddress && restaurant?.address) builder.println(restaurant.address);
@@ -127,6 +128,7 @@ function receiptMark({ isTraining, isOfflineProvisional, nonFiscalPaymentSlip }:
 export function printReceiptMarks(builder: ReceiptBuilder, payload: PrintPayload): void {
   const [title, ...lines] = receiptMark(payload);
   if (title === undefined) return;
+
   builder.alignCenter();
   printBold(builder, title);
   for (const line of lines) builder.println(line);
@@ -192,6 +194,7 @@ export function printLineDiscount(builder: ReceiptBuilder, discount: PrintItem["
 export function printVatTable(builder: ReceiptBuilder, { tvaBreakdown }: Pick<PrintPayload, "tvaBreakdown">): void {
   const rates = Object.entries(tvaBreakdown ?? {});
   if (rates.length === 0) return;
+
   const printColumns = (first: string, ...others: string[]) =>
     builder.tableCustom([
       { text: first, align: "LEFT", width: 0.25 },
@@ -246,6 +249,7 @@ function printMethods(builder: ReceiptBuilder, payload: PrintPayload): void {
 
   const method = legs[0]?.method ?? payload.paymentMethod;
   if (!method) return;
+
   builder.println(`Paye par: ${paymentLabel(method)}`);
   printCashTendered(builder, payload);
 }

@@ -1,11 +1,11 @@
 import { memo, useRef } from "react";
 import { round2 } from "@/core/lib/money";
-import type { FormulaApplication } from "@/pricing/formulaEngine";
 import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
-import { CartLineRow, type CartLineRowProps } from "./CartLineRow";
-import { FormulaLinesFrame } from "./FormulaLinesFrame";
+import type { FormulaApplication } from "@/pricing/formulaEngine";
 import { shortageIn } from "../../catalog/shortages";
 import { useShortages } from "../useShortages";
+import { CartLineRow, type CartLineRowProps } from "./CartLineRow";
+import { FormulaLinesFrame } from "./FormulaLinesFrame";
 import { type CartLineEntry, groupCartLinesByFormula } from "./groupCartLines";
 import { useSteadyLines } from "./useSteadyLines";
 

@@ -69,8 +69,10 @@ export function groupCartLinesByFormula<Line extends { cartId: string; quantity:
     const formulaId = ownerOf(item);
     const share = formulaId === undefined ? undefined : shares.get(formulaId);
     if (formulaId === undefined || !share) return [{ kind: "item", item }];
+
     const items = owned.get(formulaId) ?? [];
     if (items[0] !== item) return [];
+
     const regular = round2(items.reduce((sum, line) => sum + lineTotal(line), 0));
     // Part of the saving lies on lines outside the frame: it cannot be taken off what stands inside.
     const isComplete = items.length === share.units.size;

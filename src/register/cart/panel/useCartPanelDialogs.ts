@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
-import { FREE_ITEM_EVENT } from "../cartPanelTexts";
 import { type CartPanelRequest, cartPanelRequestStore } from "../cartPanelRequestStore";
+import { FREE_ITEM_EVENT } from "../cartPanelTexts";
 
 export type CartPanelDialog = "free-item" | "discount" | "credit-note" | "customer" | "group" | "table";
 

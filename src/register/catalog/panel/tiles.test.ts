@@ -59,6 +59,7 @@ it.each([
 ])("always draws the tiles in view, and never many more: %s", (_, starts) => {
   const layout = computeTileGrid({ ...area, itemCount: 2000 });
   if (!layout) throw new Error("no layout");
+
   const { columns, tileHeight } = layout;
   const tops = Array.from({ length: Math.ceil(2000 / columns) }, (_row, row) => rowTop(layout, starts, row));
 

@@ -11,6 +11,7 @@ export function DisplayFlowBanner() {
   const step = useStore(customerDisplayFlowStore, (state) => state.step);
   const isConfirmed = useStore(customerDisplayFlowStore, (state) => state.isConfirmed);
   if (step === null) return null;
+
   const line = "flex min-h-11 items-center gap-2 rounded-md px-3 text-sm font-medium";
 
   if (step === "done") {

@@ -1,20 +1,20 @@
 import { createStore } from "zustand/vanilla";
 import { wait } from "@/core/lib/wait";
+import { notifStore, toast } from "@/core/notify/notifStore";
 import { isPaid } from "@/core/orders/orderActs";
 import { amountToPay } from "@/core/orders/owedFor";
 import { fetchOrder } from "@/core/orders/service/orderService";
-import { notifStore, toast } from "@/core/notify/notifStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
-import { type EarlierPayment, leftBookings, resumeBooking } from "@/payments/collect/resumeCollections";
 import { tellTicketsToCheck } from "@/payments/collect/messages/tellTicketsToCheck";
+import { type EarlierPayment, leftBookings, resumeBooking } from "@/payments/collect/resumeCollections";
 import { CartStore } from "../../cart/CartStore";
 import { checkoutStore } from "../checkoutStore";
 import { SALE_COLLECTOR } from "../collectSale";
-import { clearSoldCart, isCartHere } from "./endedSales";
 import { recordOfflineSale } from "../offlineSale";
 import { buildRegisterOrderPayload, type Sale, type SentSale, takeSale } from "../sale";
+import { clearSoldCart, isCartHere } from "./endedSales";
 import { orderIdOf } from "./saleKey";
 
 /** What the person at the till says of it: "later" when they do not know either. */
@@ -58,12 +58,15 @@ const ask = (amount: number): Promise<EarlierAnswer> =>
 export async function maySellCart(): Promise<boolean> {
   const earlier = trainingModeStore.getState().isTraining ? undefined : earlierPayment();
   if (!earlier) return true;
+
   const state = await Promise.race([resumeBooking(earlier.id), wait(PATIENCE_MS).then((): EarlierPayment => "open")]);
   const hasRest = () => CartStore.getState().items.length > 0;
   if (state !== "open") return hasRest();
+
   const answer = await ask(amountToPay(earlier.order));
   if (answer !== "later") notifStore.getState().settleNotif(earlier.order.id);
   if (answer !== "paid") return answer === "unpaid";
+
   // The sale is made like one without the server, which counts it once whatever it knows of it.
   recordOfflineSale(earlier.sale);
   return hasRest() && !isCartHere(earlier.sale);
@@ -74,12 +77,14 @@ export const hasEarlierPayment = (): boolean => earlierPayment() !== undefined;
 /** An order that stayed unpaid here may have been collected from a list: its lines are not sold once more. */
 export async function endSaleOfKey(): Promise<void> {
   if (hasEarlierPayment() || trainingModeStore.getState().isTraining || CartStore.getState().items.length === 0) return;
+
   const sale = takeSale("COUNTER");
   const built = buildRegisterOrderPayload(sale);
   const orderId = "error" in built ? undefined : orderIdOf(built.orderPayload, sale.cart.id);
   const order = orderId && (await fetchOrder(orderId).catch(() => undefined));
   // Whoever pays it meanwhile learns the same from the server.
   if (!order || !isPaid(order) || checkoutStore.getState().isProcessing) return;
+
   clearSoldCart(sale);
   tellTicketsToCheck(order);
 }
@@ -88,10 +93,12 @@ export async function endSaleOfKey(): Promise<void> {
 export async function endEarlierPayment(): Promise<void> {
   const earlier = trainingModeStore.getState().isTraining ? undefined : earlierPayment();
   if (!earlier) return;
+
   const { id, order } = earlier;
   const state = await resumeBooking(id);
   if (state === "unpaid") notifStore.getState().settleNotif(order.id);
   if (state !== "open") return;
+
   const p0 = formatMoney(amountToPay(order));
   toast(
     tr(

@@ -55,6 +55,7 @@ function clearEndedCart(): void {
   const { id } = CartStore.getState();
   const sale = id ? ended.read().find(({ cart }) => cart.id === id) : undefined;
   if (!sale) return;
+
   ended.drop(id);
   clearCart(sale);
 }

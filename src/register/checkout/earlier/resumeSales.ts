@@ -12,9 +12,9 @@ import {
 import { awaitPrintRun } from "../../lazyParts";
 import { checkoutStore } from "../checkoutStore";
 import { SALE_COLLECTOR } from "../collectSale";
+import type { Sale } from "../sale";
 import { endEarlierPayment, endSaleOfKey } from "./earlierPayment";
 import { isCartHere } from "./endedSales";
-import type { Sale } from "../sale";
 
 let running: Promise<void> | undefined;
 

@@ -29,6 +29,7 @@ const KEY = keptKey("caisse_sale_key");
 function readKept(): SaleKey | null {
   const value = storage.getJson(KEY);
   if (!isRecord(value)) return null;
+
   const { signature, key, cartId, orderId } = value;
   if (typeof signature !== "string" || typeof key !== "string" || typeof cartId !== "string") return null;
   return { signature, key, cartId, ...(typeof orderId === "string" ? { orderId } : {}) };
@@ -56,6 +57,7 @@ async function endFormerSale(request: RegisterOrderInput, cartId: string): Promi
 /** The same request gives the same key until it is sold: the server then makes one order of all its copies. */
 export function idempotencyKeyFor(request: RegisterOrderInput, cartId: string): string {
   if (current && isCurrent(request, cartId)) return current.key;
+
   if (current?.orderId && current.cartId === cartId) notePaidAgain(current.orderId);
   const key = uuid();
   current = { signature: signatureOf(request), key, cartId };

@@ -20,8 +20,8 @@ import { CartStore } from "../../cart/CartStore";
 import { catalogStore } from "../../catalog/catalogStore";
 import { loadOrderIntoCart } from "../../page/editedOrder";
 import { checkoutStore } from "../checkoutStore";
-import { onEditedOrderHeard } from "./followColleague";
 import { processOrder } from "../processOrder";
+import { onEditedOrderHeard } from "./followColleague";
 import { saveEditWithoutPayment } from "./saveEdit";
 
 /** An order is open in the register while somebody else, or the clock, changes it. */
@@ -259,6 +259,7 @@ describe.each([
         [expect.stringMatching(told)],
       ]);
       if (left.length === 0) return;
+
       const known = new Set(
         records()
           .orders.list(COMPTOIR.id)

@@ -1,10 +1,10 @@
 import { failedAnswer } from "@/core/http/failures";
 import { isRecord, isSameJson } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
-import { aboutOrder } from "@/core/orders/texts/aboutOrder";
-import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { unitsApart } from "@/core/orders/unitsApart";
 import { tr } from "@/i18n";
 import { besideCard } from "@/payments/collect/inHand/besideCard";
@@ -69,9 +69,11 @@ function carryOn(base: Order, now: Order): void {
   const { items, setItems, restoreDiscount, setTip } = CartStore.getState();
   // Laid over it once more, its dishes would come twice.
   if (hasLastSave(now, base, sent)) return setItems(dedupeCartIds([...items, ...addedSince(sent, mine)]));
+
   const kept = items.flatMap((line) => {
     const was = before.get(line.cartId);
     if (!was) return [line];
+
     const own = wanted.get(line.cartId);
     const quantity = line.quantity + (own?.quantity ?? 0) - was.quantity;
     return quantity > 0 ? [{ ...withOwnEdits(line, own, was), quantity }] : [];
@@ -103,6 +105,7 @@ const hasUnsavedEdits = (lines: readonly CartLine[], before: readonly CartLine[]
 function leaveSettled(order: Order, { details }: Pick<Sale, "details"> = {}): boolean {
   const stage = stageOf(order);
   if (stage !== "paid" && stage !== "cancelled") return false;
+
   const { editingOrder: base, sent, saleBefore, leaveEndedOrder } = editingOrderStore.getState();
   const cart = CartStore.getState();
   const isLoaded = base && cart.editedOrder?.id === order.id;
@@ -139,6 +142,7 @@ export function followColleague(error: unknown, sale: Pick<Sale, "details"> = {}
   const { editingOrder } = editingOrderStore.getState();
   if (!now || !editingOrder) return false;
   if (leaveSettled(now, sale)) return true;
+
   carryOn(editingOrder, now);
   toast(
     withReceivedParts(

@@ -9,9 +9,9 @@ import { tr } from "@/i18n";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { checkoutStore } from "../checkoutStore";
 import { clearSoldCart } from "../earlier/endedSales";
-import { followColleague } from "./followColleague";
 import { buildRegisterOrderPayload, takeSale } from "../sale";
 import { withToldDiscount } from "../toldDiscount";
+import { followColleague } from "./followColleague";
 import { writeEdit } from "./writeEdit";
 
 /**
@@ -22,6 +22,7 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
   const { editingOrder } = editingOrderStore.getState();
   const { isSavingEdit, isProcessing } = checkoutStore.getState();
   if (!editingOrder || isSavingEdit || isProcessing) return false;
+
   const sale = takeSale("COUNTER");
 
   if (trainingModeStore.getState().isTraining) {

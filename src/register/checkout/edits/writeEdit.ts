@@ -1,6 +1,6 @@
-import { WHEN_CALLED } from "@/core/kitchen/heldWords";
 import { knowsAdditions } from "@/core/http/additions";
 import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
+import { WHEN_CALLED } from "@/core/kitchen/heldWords";
 import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
 import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
@@ -128,6 +128,7 @@ export const writeEdit = (
     const called = calledSince(taken, now);
     const isChanged = now && !knowsAdditions() && !isAsTaken(taken, now, called) && !isAsSent(taken, now, request);
     if (now && (isOver(now) || isChanged)) throw new OrderChanged(now);
+
     const lines = request.items.map((line, index) => {
       const inCart = items[index];
       if (!inCart) return line;

@@ -89,6 +89,7 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
     const file = event.target.files?.[0];
     event.target.value = "";
     if (!file) return;
+
     setFileName(file.name);
     setError("");
     const read = parseMenuCsv(decodeText(await file.arrayBuffer()));

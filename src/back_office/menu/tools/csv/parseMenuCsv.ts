@@ -66,6 +66,7 @@ export function parseMenuCsv(text: string): { rows: CsvMenuRow[]; skipped: numbe
     const cell = (column: number) => line[column]?.trim() ?? "";
     const name = cell(columns.name);
     if (name === "") continue;
+
     const price = parsePrice(cell(columns.price));
     const vat = cell(columns.vat);
     const vatRate = vat === "" ? undefined : parsePrice(vat);

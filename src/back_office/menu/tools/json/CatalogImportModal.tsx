@@ -211,6 +211,7 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
   const load = (text: string) => {
     const parsed = parseCatalogFile(text);
     if (!parsed.ok) return setError(parsed.error);
+
     setCatalog(parsed.catalog);
     forget();
     setRates({});

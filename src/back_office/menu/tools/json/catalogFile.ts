@@ -16,6 +16,7 @@ const refuse = (error: string): ParsedCatalog => ({ ok: false, error });
 
 export function parseCatalogFile(text: string): ParsedCatalog {
   if (text.trim() === "") return refuse(tr("Le fichier est vide."));
+
   let content: unknown;
 
   try {
@@ -27,6 +28,7 @@ export function parseCatalogFile(text: string): ParsedCatalog {
   // Some exports wrap the menu.
   const catalog = isRecord(content) && isRecord(content.data) && content.version === undefined ? content.data : content;
   if (typeof catalog !== "object" || catalog === null) return refuse(tr("Le contenu ne ressemble pas a un catalogue."));
+
   const { version, source, categories, formulas } = catalog as JsonRecord;
   if (typeof version !== "number") return refuse(tr("Il manque le numero de version du format (champ « version »)."));
   if (!Array.isArray(categories)) return refuse(tr("Il manque la liste des categories (champ « categories »)."));

@@ -2,8 +2,8 @@ import { updateCategory } from "@/back_office/shared/catalogue/categories";
 import { translateBatch, type TranslationItem } from "@/back_office/shared/catalogue/menuOverview";
 import { updateProduct } from "@/back_office/shared/catalogue/products";
 import type { AdminCategory, AdminProduct, Translations } from "@/back_office/shared/catalogue/records";
-import { withStart } from "@/core/lib/edits";
 import { failedAnswer } from "@/core/http/failures";
+import { withStart } from "@/core/lib/edits";
 
 export interface TranslationWork {
   item: TranslationItem;

@@ -64,6 +64,7 @@ export function AdHocOptionRow({ onAdd }: { onAdd: (option: NewOption, success: 
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (name.trim() === "" || isUploading) return;
+
     setDrafts(([, ...others]) => others);
     void saveInTurn([{ name, price, image }]);
     if (document.activeElement instanceof HTMLInputElement) nameField.current?.focus();

@@ -1,15 +1,15 @@
 import { useEffect, useState } from "react";
-import { PriceDraftBar } from "@/back_office/shared/prices/PriceField";
-import { usePriceDrafts } from "@/back_office/shared/prices/usePriceDrafts";
-import { deleteOptionItem, reorderOptionItems, updateOptionItem } from "@/back_office/shared/catalogue/optionGroups";
 import {
   createCatalogEntry,
   fetchAllOptionItemsFlat,
   fetchOptionCatalog,
 } from "@/back_office/shared/catalogue/optionCatalog";
+import { deleteOptionItem, reorderOptionItems, updateOptionItem } from "@/back_office/shared/catalogue/optionGroups";
 import { fetchAdminProducts } from "@/back_office/shared/catalogue/products";
 import type { AdminOptionItem } from "@/back_office/shared/catalogue/records";
 import { PanelTabs } from "@/back_office/shared/PanelTabs";
+import { PriceDraftBar } from "@/back_office/shared/prices/PriceField";
+import { usePriceDrafts } from "@/back_office/shared/prices/usePriceDrafts";
 import { SortableItem, SortableList } from "@/back_office/shared/SortableList";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { reportError } from "@/core/errors/reportError";

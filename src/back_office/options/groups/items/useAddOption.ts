@@ -37,6 +37,7 @@ export function useAddOption(groupId: string, confirmChoice: ConfirmChoice, onRe
 
       if (choice === "secondary")
         return create({ ...option, force: true }, tr("{{p0}} (doublon volontaire)", { p0: success }));
+
       if (choice === "primary") toast(tr('"{{p0}}" existant conservé, rien à créer', { p0: conflict.name }), "info");
       return choice === "primary";
     }

@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { getClient } from "@/core/http/client";
+import type { OrderNumberSettings } from "@/core/orders/orderNumbers";
 import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import type { OrderNumberSettings } from "@/core/orders/orderNumbers";
 import { ds } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { InputRow, SegmentedChoiceRow, SettingsSection } from "@/ui/settings";

@@ -21,6 +21,7 @@ export async function prepareLogoFile(file: File): Promise<string> {
   canvas.height = height;
   const context = canvas.getContext("2d");
   if (!context) throw new Error("Canvas indisponible");
+
   context.fillStyle = "#fff";
   context.fillRect(0, 0, width, height);
   context.imageSmoothingQuality = "high";

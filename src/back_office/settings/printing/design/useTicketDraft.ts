@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { useStore } from "zustand";
 import { notifStore } from "@/core/notify/notifStore";
+import { mergeOrderNumberSettings, type OrderNumberSettings } from "@/core/orders/orderNumbers";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
-import { mergeOrderNumberSettings, type OrderNumberSettings } from "@/core/orders/orderNumbers";
 import { changedFields } from "@/ui/settings";
 import { useUnsavedGuard } from "@/ui/unsaved";
 

@@ -1,14 +1,14 @@
-import type { RestaurantInfo } from "@/core/session/user";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { round2 } from "@/core/lib/money";
 import type { Order, OrderItem } from "@/core/orders/order";
+import type { RestaurantInfo } from "@/core/session/user";
 import { getCurrency } from "@/i18n";
 import { buildKitchenPayload } from "@/kitchen/tickets/kitchenPayload";
 import { itemBasePrice } from "@/printing/model/itemBasePrice";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import type { PrintPayload } from "@/printing/model/printPayload";
-import { billVatSummary, buildReceiptPayload, restaurantField } from "@/printing/service/receiptPayload";
 import type { BillLine } from "@/printing/model/printPayload";
+import { billVatSummary, buildReceiptPayload, restaurantField } from "@/printing/service/receiptPayload";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 
 const TABLE = "12";

@@ -1,10 +1,10 @@
 import { withoutLabelMark } from "@/core/platform/printerAddress";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { addKnownPrinter, type KnownPrinter } from "@/settings/printers/knownPrinters";
 import { changeKnownPrinters } from "@/settings/printers/knownPrintersStore";
 import { addManualPrinter as addManual } from "@/settings/printers/printerPaths";
 import { assignedPrinterTargets, mergeAssignedPrinters, removeKnownPrinter } from "@/settings/printers/printerRoles";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 
 /*
  * What the printing screens do to this till's printers and zones. Each starts from what is stored at that moment, not

@@ -26,6 +26,7 @@ export function printerDisplayName(name: string, path: string): string {
 
 export function shortPrinterPath(path: string | null | undefined): string | null {
   if (!path) return null;
+
   const plain = withoutLabelMark(path);
   if (plain.startsWith("printer:")) return plain.slice("printer:".length);
   if (plain.startsWith("usb://")) return "USB";

@@ -2,8 +2,9 @@ import fc from "fast-check";
 import { expect, it } from "vitest";
 import type { MenuCategory } from "@/core/menu/menu";
 import type { ServiceMode } from "@/core/orders/order";
-import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { routeKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { buildLabelLines, wrapLabelText } from "@/printing/render/labels/labelLines";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { newKitchenRoute } from "@/settings/printers/kitchenZones";
 import {
@@ -12,12 +13,14 @@ import {
   flattenMenuCategories,
   flattenMenuProducts,
 } from "@/settings/printers/menuLists";
+import { NO_PRINTER } from "@/settings/printers/printerRoles";
+import { KITCHEN_LAYOUT_DEFAULTS, RECEIPT_LAYOUT_DEFAULTS } from "@/settings/receipts/layouts";
 import { categoryChainIndex } from "./categoryIndex";
-import { buildLabelLines, wrapLabelText } from "@/printing/render/labels/labelLines";
 import { kitchenPreviewPayload, previewOrderFixture } from "./previewOrder";
 import { printerDisplayName, printerLabel, printerPathKindLabel, printerUsageMap } from "./printerLabels";
 import { scanNoticeText } from "./scanNotice";
 import { isTicketPrinterMirrorZone, zoneCoverageRows } from "./zoneCoverage";
+import { zoneOverviewEntries } from "./zoneEntries";
 import {
   addWizardZone,
   choiceOnlyCategories,
@@ -28,9 +31,6 @@ import {
   wizardStepProblem,
   zoneWizardSteps,
 } from "./zoneWizard";
-import { zoneOverviewEntries } from "./zoneEntries";
-import { NO_PRINTER } from "@/settings/printers/printerRoles";
-import { KITCHEN_LAYOUT_DEFAULTS, RECEIPT_LAYOUT_DEFAULTS } from "@/settings/receipts/layouts";
 
 const zone = (name: string, patch: Partial<KitchenPrinterRoute> = {}): KitchenPrinterRoute => ({
   ...newKitchenRoute(`tcp://${name}`),

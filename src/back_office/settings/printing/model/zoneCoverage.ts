@@ -1,10 +1,10 @@
-import { NO_PRINTER } from "@/settings/printers/printerRoles";
 import type { ServiceMode } from "@/core/orders/order";
 import { withoutLabelMark } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { routeCoversWholeMenu, zoneCoversProduct } from "@/settings/printers/kitchenZones";
 import type { FlatCategory, FlatProduct } from "@/settings/printers/menuLists";
+import { NO_PRINTER } from "@/settings/printers/printerRoles";
 import { categoryChainIndex } from "./categoryIndex";
 import { zoneLabel } from "./printerLabels";
 

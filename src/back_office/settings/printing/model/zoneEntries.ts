@@ -1,9 +1,9 @@
 import { withoutLabelMark } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
-import { restPrinterPath } from "@/settings/printers/printerRoles";
 import { routeCoversWholeMenu, ZONE_SERVICE_MODE_OPTIONS } from "@/settings/printers/kitchenZones";
 import type { KnownPrinter } from "@/settings/printers/knownPrinters";
+import { restPrinterPath } from "@/settings/printers/printerRoles";
 import type { Tone } from "@/ui/settings";
 import { printerLabel } from "./printerLabels";
 
@@ -45,6 +45,7 @@ function categoriesLabel(zone: KitchenPrinterRoute): string {
   const { categoryIds, productIds } = zone;
   if (routeCoversWholeMenu(zone)) return tr("Toute la carte");
   if (categoryIds.length + productIds.length === 0) return tr("Rien pour l’instant");
+
   const categories = pluralCount(categoryIds.length, tr("catégorie"), tr("catégories"));
 
   return productIds.length > 0

@@ -56,6 +56,7 @@ const takesNothing = (zone: KitchenPrinterRoute) =>
 export function wizardStepProblem(step: WizardStep, state: ZoneWizardState): string | null {
   if (step.kind === "stations")
     return state.zones.length > 0 ? null : tr("Ajoute au moins un poste (la cuisine par exemple).");
+
   const zone = zoneOf(step, state);
   if (!zone) return null;
   if (!zone.printerPath) return tr("Choisis l’imprimante de ce poste.");

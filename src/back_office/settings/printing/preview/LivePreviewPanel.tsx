@@ -1,15 +1,15 @@
 import { Printer } from "lucide-react";
 import { useMemo, useState } from "react";
 import { useStore } from "zustand";
-import { authStore } from "@/core/session/authStore";
+import { previewDisplayOrderNumber } from "@/core/orders/orderNumbers";
 import { withoutLabelMark } from "@/core/platform/printerAddress";
+import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { isLabelPrinterPath } from "@/settings/printers/printerPaths";
 import { printerNameForPath } from "@/settings/printers/printerRoles";
-import { previewDisplayOrderNumber } from "@/core/orders/orderNumbers";
 import { restaurantInfoForm } from "@/settings/receipts/ticketDraft";
 import { ds, POSButton } from "@/ui/kit";
 import { SettingsAside } from "@/ui/settings";

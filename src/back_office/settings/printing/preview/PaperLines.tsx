@@ -57,8 +57,10 @@ export function PaperLines({ lines, columns, logo, label }: PaperLinesProps) {
               />
             )
           );
+
         const text = line.text.trimEnd();
         if (!text) return null;
+
         const length = text.length * CHARACTER_WIDTH;
         const x = line.centred ? Math.max(0, (width - length * line.width) / 2) : 0;
 

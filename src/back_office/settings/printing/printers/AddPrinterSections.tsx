@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { tr } from "@/i18n";
 import { getPlatform } from "@/core/platform/platform";
+import { tr } from "@/i18n";
 import {
   buildManualPrinterPath,
   findPrinterPreset,

@@ -1,8 +1,8 @@
 import { Check } from "lucide-react";
 import { useStore } from "zustand";
 import { usePermissions } from "@/core/permissions/usePermissions";
-import { tr } from "@/i18n";
 import { getPlatform } from "@/core/platform/platform";
+import { tr } from "@/i18n";
 import { type CashDrawerMode, deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn } from "@/ui/kit";
 import { InputRow, SettingsRow, SettingsSection } from "@/ui/settings";

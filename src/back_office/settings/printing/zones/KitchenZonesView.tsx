@@ -161,6 +161,7 @@ export function KitchenZonesView({
   if (page === TICKET)
     return <TicketPrinterEditor zones={zones} ticketSettings={ticketSettings} onBack={showOverview} />;
   if (page === MAIN_ZONE) return <MainZoneEditor zones={zones} onBack={showOverview} />;
+
   const zone = zones.find(({ id }) => id === page);
 
   if (zone) {

@@ -64,8 +64,10 @@ function remarksOf({
 export function ZoneCoverageTable({ zones, mainPath, onAssign }: ZoneCoverageTableProps) {
   const { menu } = usePrinting();
   if (menu.hasFailed) return <ErrorRetry message={tr("La carte n'a pas pu être chargée.")} onRetry={menu.reload} />;
+
   const rows = zoneCoverageRows(menu.categories, menu.products, zones, mainPath);
   if (rows.length === 0) return null;
+
   // A zone of the whole menu would lose the rest of it to the one category.
   const targets = zones.filter((zone) => zone.enabled && !routeCoversWholeMenu(zone));
 
