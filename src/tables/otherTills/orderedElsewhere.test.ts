@@ -91,6 +91,7 @@ it("leaves each table its own order where two tills call theirs by the same numb
   expect(
     found(
       order("theirs", "9", numbered("0012", "05")),
+      order("forgotten the day before", "7", { ...numbered("0011", "00"), createdAt: "2027-03-11T20:00:00Z" }),
       order("starter", "7", numbered("0011", "00")),
       order("dessert", "7", { ...numbered("0013", "40"), kitchenNote: tableNote("7", "", ["11"]) }),
       order("after it", "9", numbered("0011", "50")),

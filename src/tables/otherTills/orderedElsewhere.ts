@@ -18,6 +18,9 @@ export interface OrderedElsewhere {
 /** Nobody orders nothing for longer: what is unpaid since then is a debt, and no guest of now. */
 const LONGEST_MEAL_MS = 6 * 3600_000;
 
+/** Nobody sits for longer. The numbers of orders begin again each day: one from the day before is of other guests. */
+const LONGEST_VISIT_MS = 12 * 3600_000;
+
 /** A server writes an order and what it tells the kitchen within this time. */
 const SAME_MOMENT_MS = 2000;
 
@@ -49,7 +52,8 @@ export function orderedElsewhere(orders: readonly Order[], floor: Floor, now: Da
   for (const order of open) {
     const { tableName: ordered } = tableOfOrder(order, floor);
     const named = latest.get(numberOfDay(order));
-    const last = named && named.createdAt >= order.createdAt ? named : order;
+    const later = named ? Date.parse(named.createdAt) - Date.parse(order.createdAt) : -1;
+    const last = named && later >= 0 && later <= LONGEST_VISIT_MS ? named : order;
     if (!ordered || !isOfNow(last)) continue;
 
     const tableName = tableOfOrder(last, floor).tableName ?? ordered;
