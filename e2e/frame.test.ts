@@ -117,6 +117,8 @@ describe("from a cold start to the inner pages", () => {
     // The Enter that ends a scan is not that of a hand.
     await scan(page, "3017620422003");
     expect(await focused()).toBe("Aller au contenu");
+    // No hand is there as fast as the end of a scan.
+    await page.waitForTimeout(300);
     await page.keyboard.press("Enter");
     await page.keyboard.press("Tab");
     expect(await focused()).toBe(await firstDish.innerText());
