@@ -2,7 +2,7 @@ import { useRef } from "react";
 
 /**
  * An amount under the fingers. What was suggested or chosen with one tap is not the beginning of what is typed after
- * it: 50 € and then "20" are 20 €, not 5020 €. A point and a zero go on with it, for no amount begins so.
+ * it: 50 € and then "20" are 20 €, not 5020 €. A point and a zero go on with it, as in 100 € and one more zero.
  */
 export function useTypedAmount<Amount extends string | null>(
   amount: Amount,

@@ -12,7 +12,6 @@ import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel } from "@/tables/tableName";
 
 /** What the people at a table's till must know when another one collects it. */
-
 interface PaidTable {
   name: string;
   before: TableSession;
