@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { wait } from "@/core/lib/wait";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
@@ -12,11 +13,13 @@ let backEnd: BackEnd;
 let isNew: (orderId: string) => boolean;
 /** What does not reach the server. */
 let lost = "";
+let repriced = 0;
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
       app.addHook("onRequest", async ({ url, raw }, reply) => {
+        if (url.endsWith("/formulas/reapply")) repriced += 1;
         if (!lost || !url.endsWith(lost)) return;
         reply.hijack();
         raw.socket.destroy();
@@ -111,6 +114,38 @@ it.each([
   for (const step of steps) await step(bar);
   await vi.waitFor(() => expect(bar.asked()).toEqual(sums), 5000);
   expect([await bar.page.left(), await bar.page.left(OTHER)]).toEqual(sums);
+});
+
+it.each([
+  { act: "adds the fourth beer to one of its orders", beers: [1, 2], left: 2, sum: 12 },
+  { act: "takes one of four off", beers: [2, 2], left: 1, sum: 12 },
+  { act: "cancels one of its orders", beers: [2, 2], left: 0, sum: 8 },
+])("has the counter ask for what the table shows when it $act", async ({ beers, left, sum }) => {
+  const bar = await openBar();
+  const { hearOfOrder } = await import("@/app/realtime/serverEvents");
+  const { fetchOrder } = await import("@/core/orders/service/orderService");
+  for (const quantity of beers) await bar.order(TABLE, quantity);
+  const orderIds = bar.page.session()?.orders.map(({ id }) => id) ?? [];
+  /** What the server announces of a change. */
+  const hearOfAll = async () => (await Promise.all(orderIds.map(fetchOrder))).forEach(hearOfOrder);
+
+  const [orderId = ""] = orderIds;
+  const [line] = (await fetchOrder(orderId)).items;
+  const counter = demoClient(backEnd, "claire", "counter");
+  if (left === 0) await counter("POST", "/api/payments/counter/reject", { orderId });
+  else
+    await counter("PATCH", `/api/orders/${orderId}/full-edit`, {
+      items: [{ id: line?.id, productId: "blonde", quantity: left }],
+      applyFormulas: true,
+    });
+  repriced = 0;
+  await hearOfAll();
+  await vi.waitFor(() => expect(bar.asked()).toEqual([sum, 0]), 5000);
+  // It hears of that too.
+  await hearOfAll();
+  await wait(1500);
+  expect(repriced).toBe(1);
+  expect(await bar.page.left()).toBe(sum);
 });
 
 it("leaves guests their deal when one order of it is paid at the counter before the other", async () => {

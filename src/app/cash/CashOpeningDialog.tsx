@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import { failedAnswer } from "@/core/http/failures";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { currencySymbol, formatDayAndTime, formatMoney, tr } from "@/i18n";
-import { amountAfterKey } from "@/payments/cash/amountKeypad";
+import { amountAfterKey, typeAmount } from "@/payments/cash/amountKeypad";
 import { AmountPad } from "@/payments/cash/AmountPad";
 import { FloatPresets } from "@/payments/cash/FloatPresets";
 import { useTypedAmount } from "@/payments/cash/useTypedAmount";
@@ -131,7 +131,7 @@ export function CashOpeningDialog({ text, setText, error, setError, onLeave }: C
           </output>
 
           <FloatPresets amount={amount} onChoose={count.choose} />
-          <AmountPad onChange={count.type} className="mt-3" />
+          <AmountPad onKey={(key) => count.type((current) => typeAmount(current, key))} className="mt-3" />
 
           {error && (
             <p role="alert" className="mt-3 rounded-md bg-error/10 p-3 text-center text-sm font-medium text-error">

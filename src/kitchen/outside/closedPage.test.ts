@@ -53,8 +53,8 @@ describe.each([
       ...(await import("./externalOrderPrinting")),
       ...(await import("@/core/orders/service/orderService")),
       /** From now on it reaches nobody, and hears no answer. */
-      close: () => {
-        globalThis.dispatchEvent(new Event("pagehide"));
+      close: ({ isCut = false } = {}) => {
+        if (!isCut) globalThis.dispatchEvent(new Event("pagehide"));
         leaveSharedStorage();
         authStore.setState({ apiUrl: "http://127.0.0.1:9" });
       },
@@ -62,7 +62,10 @@ describe.each([
   }
 
   /** Closes a page once the server has granted what it asks for. */
-  async function closeWhileAsking(ask: (page: Awaited<ReturnType<typeof openPage>>) => Promise<unknown>) {
+  async function closeWhileAsking(
+    ask: (page: Awaited<ReturnType<typeof openPage>>) => Promise<unknown>,
+    how?: { isCut: boolean },
+  ) {
     const page = await openPage();
     await new Promise<void>((granted) => {
       holdAnswer = (url) => {
@@ -75,7 +78,7 @@ describe.each([
     });
 
     holdAnswer = () => Promise.resolve();
-    page.close();
+    page.close(how);
     return openPage();
   }
 
@@ -90,6 +93,22 @@ describe.each([
     await next.catchUpWaiterKitchenTickets();
     const { granted } = (await otherTill("POST", `/api/admin/table-bill-events/${id}/kitchen-claim`)).body.data;
     expect([shell.tickets(KITCHEN), granted]).toEqual([[expect.stringContaining("Daube")], false]);
+  });
+
+  it("leaves it to the next one after a power cut too, a moment later", async ({ onTestFinished }) => {
+    shell.clear(KITCHEN);
+    const { id } = announceWaiterTicket(backEnd.context, COMPTOIR.id, {
+      label: "6",
+      kind: "COMMANDE",
+      lines: [{ categoryId: null, name: "Gratin", quantity: 1 }],
+    });
+    const next = await closeWhileAsking((page) => page.claimWaiterKitchenTicket(id), { isCut: true });
+    const { now } = Date;
+    const later = vi.spyOn(Date, "now").mockImplementation(() => now() + 11_000);
+    onTestFinished(() => later.mockRestore());
+    await next.catchUpWaiterKitchenTickets();
+    await next.catchUpWaiterKitchenTickets();
+    expect(shell.tickets(KITCHEN)).toEqual([expect.stringContaining("Gratin")]);
   });
 
   // Our back end gives it to any till after two minutes.

@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { wait } from "@/core/lib/wait";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
@@ -22,8 +23,14 @@ describe.each([
   let otherTill: DemoClient;
   let shell: ReturnType<typeof openInShell>;
   let hurry: ReturnType<typeof setInterval>;
+  /** How long a ticket that is given back is on its way. */
+  let returnWay = async () => {};
   beforeAll(async () => {
-    backEnd = await openPageOnBackEnd({ additions: !plain });
+    backEnd = await openPageOnBackEnd({
+      additions: !plain,
+      extend: (app) =>
+        void app.addHook("onRequest", async ({ method }) => (method === "DELETE" ? returnWay() : undefined)),
+    });
     otherTill = demoClient(backEnd, "lea", "till-b");
     await signIn(COMPTOIR.members[0]?.email, demoPassword());
   });
@@ -66,6 +73,29 @@ describe.each([
       [expect.stringContaining("Daube")],
       false,
     ]);
+  });
+
+  it.runIf(plain)("keeps a ticket that it got again while it was still giving it back", async () => {
+    const eventId = ofWaiter();
+    loseClaims(1);
+    let returns = 0;
+    let isGranted = false;
+
+    returnWay = async () => {
+      returns += 1;
+      if (returns === 1) await wait(300);
+      else while (!isGranted) await wait(50);
+    };
+
+    const claiming = claimWaiterKitchenTicket(eventId);
+    await vi.waitFor(() => expect(returns).toBe(1));
+    // The line is back: the till looks what it has left open.
+    const pass = catchUpWaiterKitchenTickets();
+    await claiming;
+    isGranted = true;
+    await pass;
+    returnWay = async () => {};
+    expect([shell.tickets(KITCHEN).length, await claimAtOtherTill(eventId)]).toEqual([1, false]);
   });
 
   it.each(["another till has printed", "somebody has told the kitchen of"])(

@@ -48,7 +48,7 @@ const note = (eventId: string, step: Claim["step"]) =>
   void claims.put({ eventId, step, page: PAGE, since: Date.now() });
 const RETURNABLE_MS = 2 * 3_600_000;
 
-async function giveBack(eventId: string): Promise<void> {
+async function returnTicket(eventId: string): Promise<void> {
   if (claimOf(eventId)?.step !== "to return") note(eventId, "to return");
 
   try {
@@ -58,6 +58,15 @@ async function giveBack(eventId: string): Promise<void> {
     if (readFailure(error).kind === "refused") claims.drop(eventId);
     throw error;
   }
+}
+
+const returning = new Map<string, Promise<void>>();
+
+/** Once at a time: a second call that arrives late would free the ticket while this till prints it after all. */
+function giveBack(eventId: string): Promise<void> {
+  const way = returning.get(eventId) ?? returnTicket(eventId).finally(() => returning.delete(eventId));
+  returning.set(eventId, way);
+  return way;
 }
 
 /** Lets another till print the ticket. */

@@ -140,7 +140,14 @@ export async function postTableSend(asked: OpenSend, isQuiet: boolean): Promise<
 
   // The power went before the server had the order: no ticket of it is out.
   const isNew = openBefore && !openBefore.has(order.id) && (await openOrderIds())?.has(order.id);
-  const ticket = printTableKitchenTicket({ ...order, covers, kitchenNote }, nameOf(send), send.isDoubted && !isNew);
+  const lineOf = new Map(sent.map(({ id, backendLineId }) => [backendLineId, id]));
+  const items = order.items.map((item) => ({ ...item, ...send.timed?.[lineOf.get(item.id) ?? ""] }));
+  const ticket = printTableKitchenTicket(
+    { ...order, items, covers, kitchenNote },
+    nameOf(send),
+    send.isDoubted && !isNew,
+  );
+
   await startInKitchen(ordered);
   // The kitchen reads it after the dishes. Nobody waits for the printer.
   if (isLess) void ticket.then(() => sendTableModifications(tableOf(send)));

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { round2 } from "@/core/lib/money";
 import { currencySymbol, formatAmount, tr } from "@/i18n";
+import { typeAmount } from "@/payments/cash/amountKeypad";
 import { AmountPad } from "@/payments/cash/AmountPad";
 import { useTypedAmount } from "@/payments/cash/useTypedAmount";
 import { cn, ds, POSButton } from "@/ui/kit";
@@ -70,7 +71,7 @@ export function CashChangeKeypad({ total, isPaying, onConfirm, onBack }: CashCha
         <span>{tr("Rendu monnaie")}</span>
         <span dir="ltr">{isEnough ? formatAmount(change) : "—"}</span>
       </p>
-      <AmountPad onChange={type} />
+      <AmountPad onKey={(key) => type((current) => typeAmount(current, key))} />
       <POSButton variant="action" size="lg" disabled={!isEnough || isPaying} onClick={onConfirm} className="px-3">
         {tr("Confirmer — rendu")} {formatAmount(Math.max(0, change))}
       </POSButton>

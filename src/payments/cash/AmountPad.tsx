@@ -1,37 +1,29 @@
 import { Delete } from "lucide-react";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import { eraseAmount, typeAmount } from "./amountKeypad";
-
-const KEYS = ["7", "8", "9", "4", "5", "6", "1", "2", "3", ".", "0"];
+import { CASH_KEYS, type CashKey } from "./cashTender";
 
 interface AmountPadProps {
-  onChange: (change: (text: string) => string) => void;
+  onKey: (key: CashKey) => void;
   className?: string;
 }
 
-/** The keys that an amount is typed with. They stand as on a till, also where people read from right to left. */
-export function AmountPad({ onChange, className }: AmountPadProps) {
-  return (
-    <div dir="ltr" data-taps="type" className={cn(ds.keypad.grid, className)}>
-      {KEYS.map((key) => (
-        <button
-          key={key}
-          type="button"
-          onClick={() => onChange((text) => typeAmount(text, key))}
-          className={ds.keypad.key}
-        >
-          {key}
-        </button>
-      ))}
+/**
+ * The keys that an amount is typed with, in the same places on every screen: 20, typed by heart, would be 80 on another
+ * pad. They stand so also where people read from right to left.
+ */
+export const AmountPad = ({ onKey, className }: AmountPadProps) => (
+  <div dir="ltr" data-taps="type" className={cn(ds.keypad.grid, className)}>
+    {CASH_KEYS.map((key) => (
       <button
+        key={key}
         type="button"
-        aria-label={tr("Effacer")}
-        onClick={() => onChange(eraseAmount)}
-        className={ds.keypad.erase}
+        aria-label={key === "←" ? tr("Effacer") : key}
+        onClick={() => onKey(key)}
+        className={key === "←" ? ds.keypad.erase : ds.keypad.key}
       >
-        <Delete aria-hidden size={24} />
+        {key === "←" ? <Delete aria-hidden size={24} /> : key}
       </button>
-    </div>
-  );
-}
+    ))}
+  </div>
+);

@@ -1,11 +1,11 @@
-import { Delete } from "lucide-react";
 import { useState } from "react";
 import { currencySymbol, formatMoney, tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { useHandTyping } from "@/ui/keyboard";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useToldTotal } from "../collect/useToldTotal";
-import { CASH_KEYS, cashKeyOf, pressCashKey, quickNotes, type Tender, tenderAmount } from "./cashTender";
+import { AmountPad } from "./AmountPad";
+import { cashKeyOf, pressCashKey, quickNotes, type Tender, tenderAmount } from "./cashTender";
 import { useTypedAmount } from "./useTypedAmount";
 
 export interface CashCalculatorModalProps {
@@ -96,19 +96,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
         >
           {isEnough ? tr("Rendu") : tr("Manque")} : {formatMoney(Math.abs(given - total))}
         </p>
-        <div dir="ltr" data-taps="type" className={ds.keypad.grid}>
-          {CASH_KEYS.map((key) => (
-            <button
-              key={key}
-              type="button"
-              aria-label={key === "←" ? tr("Effacer") : key}
-              onClick={() => press((current) => pressCashKey(current, key))}
-              className={key === "←" ? ds.keypad.erase : ds.keypad.key}
-            >
-              {key === "←" ? <Delete aria-hidden size={24} /> : key}
-            </button>
-          ))}
-        </div>
+        <AmountPad onKey={(key) => press((current) => pressCashKey(current, key))} />
       </DialogBody>
       <footer className="flex shrink-0 gap-2 border-t border-border px-5 py-3">
         <POSButton variant="secondary" size="lg" onClick={onCancel}>

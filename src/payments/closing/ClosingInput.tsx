@@ -3,6 +3,7 @@ import { usePermissions } from "@/core/permissions/usePermissions";
 import { currencySymbol, dateLocale, formatTime, tr } from "@/i18n";
 import { DialogBody } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { typeAmount } from "../cash/amountKeypad";
 import { AmountPad } from "../cash/AmountPad";
 import { FloatPresets } from "../cash/FloatPresets";
 import type { useTypedAmount } from "../cash/useTypedAmount";
@@ -48,7 +49,7 @@ export function ClosingInput({ closing, count, onCancel }: ClosingInputProps) {
           {floatText} <span className="text-muted">{currencySymbol()}</span>
         </output>
         <FloatPresets amount={Number(floatText) || 0} onChoose={count.choose} />
-        <AmountPad onChange={count.type} className="mt-2" />
+        <AmountPad onKey={(key) => count.type((current) => typeAmount(current, key))} className="mt-2" />
         <ClosingMessage text={closing.message} />
         <div className="mt-3 grid grid-cols-2 gap-2">
           <POSButton

@@ -32,6 +32,7 @@ import { payLater } from "../checkout/payLater";
 import { processOrder } from "../checkout/processOrder";
 import { editingOrderStore } from "../editing/editingOrderStore";
 import { loadOrderIntoCart } from "../page/editedOrder";
+import { sendCartToTable } from "../table/sendCartToTable";
 
 /** "Dans 5 min": the cook waits for the paper that says "MAINTENANT", and makes the dish once for each. */
 
@@ -124,6 +125,7 @@ describe.each([
   it.each<[string, () => Promise<unknown>]>([
     ["paid", () => processOrder("CASH")],
     ["put off", putOff],
+    ["sent to a table", () => sendCartToTable({ id: "default-t5", name: "T5" }, 2)],
   ])("calls for a dish of an order that was %s when its time has come, and once", async (_how, end) => {
     await sell(end);
     expect(await after(4)).toEqual([]);

@@ -16,6 +16,7 @@ import type { FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { CartStore, cartTotals } from "../cart/CartStore";
+import { holdOnTicket } from "../cart/lines/hold";
 import { checkoutStore } from "../checkout/checkoutStore";
 import { maySellCart } from "../checkout/earlier/earlierPayment";
 import { tableSaving } from "../formulas/tableSaving";
@@ -115,11 +116,20 @@ export async function sendCartToTable(
   clear();
   setMode(mode);
 
+  // "Dans 5 min" goes out with the others, and is called for by itself. "Plus tard" waits at the table for somebody.
+  const timed = Object.fromEntries(
+    added.flatMap(({ id, isHeld }, index) => {
+      const minutes = moved[index]?.holdDelayMinutes;
+      return isHeld && minutes ? [[id, holdOnTicket(minutes)]] : [];
+    }),
+  );
+
   await sendTableItemsToKitchen({
     tableId,
     tableName,
     restaurantId,
-    items: added.filter((line) => !line.isHeld),
+    items: added.filter(({ id, isHeld }) => !isHeld || id in timed),
+    timed,
     customer: before?.customer,
     kitchenNote,
   });

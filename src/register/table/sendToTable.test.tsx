@@ -69,8 +69,10 @@ afterEach(() => {
 const openDialog = () => render(<SendToTableDialog onClose={onClose} />);
 const press = (name: string | RegExp) => userEvent.click(screen.getByRole("button", { name }));
 
-it("moves the cart to a free table and sends the kitchen what is not held", async () => {
+it("moves the cart to a free table and sends the kitchen what does not wait for somebody", async () => {
   cart().setItemHold("curry", true);
+  cart().addItem({ menuItemId: "cola", name: "Cola", price: 4.2 });
+  cart().setItemHold("cola", true, 10);
   cart().setKitchenNote("Allergie aux noix");
   cart().setCustomer({ id: "nadia-benali", name: "Nadia" });
   cart().setCreditNote({ code: "AV-1", available: 5 });
@@ -90,6 +92,7 @@ it("moves the cart to a free table and sends the kitchen what is not held", asyn
     items: [
       { menuItemId: "frites", sent: true },
       { menuItemId: "curry", sent: false, isHeld: true },
+      { menuItemId: "cola", sent: true, isKeptBack: true },
     ],
   });
   expect(session("default-t2")?.customer).toBeUndefined();
@@ -97,7 +100,7 @@ it("moves the cart to a free table and sends the kitchen what is not held", asyn
   expect(order).toMatchObject({
     status: "PREPARING",
     kitchenNote: "Table T2 — Allergie aux noix",
-    items: [{ productId: "frites" }],
+    items: [{ productId: "frites" }, { productId: "cola", isHeld: true, holdDelayMinutes: 10 }],
   });
   expect(messages()).toContain("T2 : envoyé en cuisine");
 });

@@ -7,6 +7,8 @@ export interface SentQuantity {
   quantity: number;
   /** The server's line that holds them, where it is known. */
   backendLineId?: string;
+  /** It waits there until it is called for. */
+  isKeptBack?: boolean;
   /** The server's own id of a product that was created here while that was away. */
   menuItemId?: string;
   orderedAt?: string;
@@ -74,7 +76,7 @@ export function splitSentLines(
 
   const sentLine = (
     line: TableLine,
-    { quantity, backendLineId, menuItemId, charged, orderedAt }: SentQuantity,
+    { quantity, backendLineId, isKeptBack, menuItemId, charged, orderedAt }: SentQuantity,
     dropped = 0,
   ): TableLine => ({
     ...line,
@@ -85,6 +87,7 @@ export function splitSentLines(
     ...chargedPrice(line, charged),
     ...(orderId ? { backendOrderId: orderId } : {}),
     ...(backendLineId ? { backendLineId } : {}),
+    ...(isKeptBack ? { isKeptBack } : {}),
     ...(menuItemId ? { menuItemId } : {}),
     ...(dropped > 0 ? { pendingCancel: { quantity: dropped, reason: dropReason } } : {}),
   });

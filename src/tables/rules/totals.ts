@@ -79,8 +79,16 @@ function paidParts({ items, payments }: Pick<TableSession, "items" | "payments">
   return [{ units: Object.fromEntries(left), amount: null }, ...paid];
 }
 
-const sharedLines = ({ items }: Pick<TableSession, "items">): SharedLine[] =>
-  items.map(({ id, price, quantity }) => ({ id, quantity, amount: price * quantity }));
+/** What another till has taken off an order belongs to its dishes. */
+const sharedLines = ({ items, orders, discount }: Pick<TableSession, "items" | "orders" | "discount">): SharedLine[] =>
+  items.map(({ id, price, quantity, backendOrderId }) => {
+    const amount = price * quantity;
+    const reduction = discountElsewhere({ orders: orders.filter((order) => order.id === backendOrderId), discount });
+    if (reduction === 0) return { id, quantity, amount };
+
+    const dishes = items.filter((line) => line.backendOrderId === backendOrderId);
+    return { id, quantity, amount, reduction: (reduction * amount) / (worth(dishes, (line) => line.quantity) || 1) };
+  });
 
 const unpaidUnits = ({ items }: Pick<TableSession, "items">): BillPart =>
   Object.fromEntries(items.map((line) => [line.id, unpaidQuantity(line)]));
@@ -104,17 +112,17 @@ export function computeSessionTotals(
   const full = worth(session.items, ({ quantity }) => quantity);
   const remainingFull = worth(session.items, unpaidQuantity);
   const formulaDiscount = round2(Math.min(full, Math.max(0, formulaSaving)));
-  const base = full - formulaDiscount;
+  const reduction = discountElsewhere(session);
+  const base = full - formulaDiscount - reduction;
   const discountAmount = tableDiscountAmount(base, session.discount);
   const creditApplied = session.creditNote
     ? round2(Math.max(0, Math.min(session.creditNote.available, base - discountAmount)))
     : 0;
-  const worthOfAll = full - deals.reduce((sum, { saving }) => sum + saving, 0);
-  const ratio =
-    worthOfAll <= 0 ? 1 : Math.max(0, (full - formulaDiscount - discountAmount - creditApplied) / worthOfAll);
+  const worthOfAll = full - reduction - deals.reduce((sum, { saving }) => sum + saving, 0);
+  const ratio = worthOfAll <= 0 ? 1 : Math.max(0, (base - discountAmount - creditApplied) / worthOfAll);
   const paid = paidParts(session);
   const worths = worthOfParts(sharedLines(session), deals, [...paid.map(({ units }) => units), unpaidUnits(session)]);
-  const remainingWorth = deals.length > 0 ? (worths.at(-1) ?? 0) : remainingFull;
+  const remainingWorth = deals.length > 0 || reduction > 0 ? (worths.at(-1) ?? 0) : remainingFull;
   const amountPaid = paidAhead(session);
   // What is paid is paid, whatever the same dishes would cost by now.
   const paidLess = paid.reduce(

@@ -39,7 +39,7 @@ interface Cache {
   keepsBeyond?: (order: Order) => boolean;
   /** What this window last read or wrote: parsing hundreds of orders at every event would be felt at the till. */
   text?: string;
-  orders?: Order[];
+  orders?: Order[] | undefined;
   /** What this window has changed and not stored yet. */
   changes?: { fresh: readonly Order[]; gone: ReadonlySet<string>; timer: ReturnType<typeof setTimeout> } | undefined;
 }
@@ -116,11 +116,10 @@ function store(cache: Cache, orders: readonly Order[]): Order[] {
   const kept = arrange(cache, orders);
   const text = `[${kept.map(textOf).join(",")}]`;
 
-  if (storage.get(cache.key) === text || storage.set(cache.key, text)) {
-    cache.text = text;
-    cache.orders = kept;
-  }
-
+  const isStored = storage.get(cache.key) === text || storage.set(cache.key, text);
+  // A device without room still has the former list: this page goes by what it has heard since.
+  cache.text = isStored ? text : (storage.get(cache.key) ?? "");
+  cache.orders = kept;
   return kept;
 }
 
@@ -150,6 +149,9 @@ function unknownOrders(orders: readonly Order[]): readonly Order[] {
   });
 }
 
+/** What is heard of orders while the server's list of them is read. */
+const readings = new Set<{ heard: readonly Order[] }>();
+
 /** Grows whenever this till hears of orders. */
 export const heardOrders = createStore(() => ({ count: 0 }));
 const countHeard = () => heardOrders.setState(({ count }) => ({ count: count + 1 }));
@@ -167,12 +169,18 @@ function change(cache: Cache, fresh: readonly Order[], gone?: string): void {
     timer: before.timer,
   };
   if (cache === history) noteDebts(fresh, gone);
+  else for (const reading of readings) reading.heard = [...fresh, ...reading.heard.filter(({ id }) => id !== gone)];
   countHeard();
 }
 
 globalThis.addEventListener?.("pagehide", () => [active, history].forEach(storeChanges));
 // The next restaurant must not find the orders of the last one.
-onLogout(() => [active, history].forEach(forgetChanges));
+onLogout(() => {
+  for (const cache of [active, history]) {
+    forgetChanges(cache);
+    cache.orders = undefined;
+  }
+});
 
 export const readActiveOrdersCache = (): Order[] => [...read(active)];
 
@@ -216,13 +224,27 @@ export function mergeHistoryCache(orders: readonly Order[]): void {
   if (fresh.length > 0) change(history, fresh);
 }
 
-/** Takes the server's full list of open orders, and gives it back with the sales that wait in the offline queue. */
-export function refreshActiveOrdersCache(fresh: readonly Order[]): Order[] {
-  mergeHistoryCache(fresh);
-  forgetChanges(active);
-  const open = store(active, [...readStored(active).filter(({ id }) => id.startsWith(OFFLINE_ORDER_PREFIX)), ...fresh]);
-  countHeard();
-  return [...open];
+/**
+ * Takes the server's full list of open orders, and gives it back with the sales that wait in the offline queue. What is
+ * heard of an order while that list is read is newer than it: a table that has just paid would be asked again.
+ */
+export async function refreshActiveOrdersCache(readList: () => Promise<readonly Order[]>): Promise<Order[]> {
+  const reading: { heard: readonly Order[] } = { heard: [] };
+  readings.add(reading);
+
+  try {
+    const listed = await readList();
+    const { heard } = reading;
+    const fresh = listed.filter(({ id }) => !heard.some((order) => order.id === id));
+    mergeHistoryCache(fresh);
+    forgetChanges(active);
+    const offline = readStored(active).filter(({ id }) => id.startsWith(OFFLINE_ORDER_PREFIX));
+    const open = store(active, [...heard, ...offline, ...fresh]);
+    countHeard();
+    return [...open];
+  } finally {
+    readings.delete(reading);
+  }
 }
 
 /** The page that the history list would have got from the server, as far as this till remembers it. */

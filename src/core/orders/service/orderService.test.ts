@@ -74,11 +74,30 @@ it("loses no open order when one is closed between two pages", async () => {
   expect(others.filter((id) => !read.includes(id))).toEqual([]);
 });
 
-it("shows the server's open orders although the storage is full", async () => {
+it("keeps what it hears of orders while the list of the open ones is on its way", async () => {
+  const { order: table } = await createOrder(sale("Daube"));
+  const isOwed = () => ids(readUnpaidOrders()).includes(table.id);
+  expect(isOwed()).toBe(true);
+
+  backEnd.faults.dropAnswer = ({ url }) => {
+    if (url.includes("status=ACTIVE"))
+      cacheOrders([{ ...table, paymentStatus: "SUCCEEDED" }, order("just-ordered", { status: "PREPARING" })]);
+    return false;
+  };
+
+  const read = ids(await fetchActiveOrders());
+  backEnd.faults.dropAnswer = () => false;
+  expect([read.includes("just-ordered"), isOwed()]).toEqual([true, false]);
+});
+
+it("shows the server's open orders, and what it hears of them, although the storage is full", async () => {
   const known = (await fetchActiveOrders()).length;
   const full = vi.spyOn(storage, "set").mockReturnValue(false);
-  await createOrder(sale("plein"));
+  const { order: table } = await createOrder(sale("plein"));
   expect(await fetchActiveOrders()).toHaveLength(known + 1);
+  cacheOrder({ ...table, paymentStatus: "SUCCEEDED" });
+  globalThis.dispatchEvent(new Event("pagehide"));
+  expect(ids(readUnpaidOrders())).not.toContain(table.id);
   full.mockRestore();
 });
 

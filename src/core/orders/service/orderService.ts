@@ -131,7 +131,7 @@ export async function readActiveOrders(): Promise<Order[]> {
 export async function fetchActiveOrders(): Promise<Order[]> {
   try {
     // Not read back from storage: when storage is full it still holds the former list.
-    return refreshActiveOrdersCache(await readActiveOrders());
+    return await refreshActiveOrdersCache(readActiveOrders);
   } catch (error) {
     if (!isNetworkError(error)) throw error;
     return readActiveOrdersCache();

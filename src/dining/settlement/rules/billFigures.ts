@@ -1,7 +1,7 @@
 import { round2, ROUNDING } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { unpaidQuantity } from "@/tables/rules/lines";
-import { bookedLegs, discountElsewhere, moneyInHand, sumOfLegs } from "@/tables/rules/money";
+import { bookedLegs, moneyInHand, sumOfLegs } from "@/tables/rules/money";
 import { openTip } from "@/tables/rules/tips";
 import { restByMoney, type SessionTotals, withRemaining } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
@@ -32,7 +32,7 @@ export interface BillFigures {
 
 /** What the till makes of it by itself: by the lines, unless more is in hand than they say. */
 function estimate(session: TableSession, totals: SessionTotals): number {
-  const byLines = round2(Math.max(0, totals.remainingToPay - discountElsewhere(session)) + openTip(session));
+  const byLines = round2(totals.remainingToPay + openTip(session));
   const byMoney = restByMoney(session, totals);
   return byMoney < byLines - ROUNDING ? Math.max(0, byMoney) : byLines;
 }
