@@ -335,6 +335,36 @@ it("shows all of a large table's total on a tablet, also while the end of its or
   expect(lines).toBe(1);
 });
 
+it("shows on a phone what a guest of a table pays, and the ways to pay it, under the dishes", async () => {
+  await page.setViewportSize({ width: 390, height: 780 });
+  await go("#/tables/table-9");
+  await page.getByRole("button", { name: /^Table 9 · / }).click();
+  await page.getByRole("button", { name: /^Envoyer en cuisine/ }).click();
+  await page.getByRole("button", { name: "Appeler l'addition" }).first().click();
+  const bill = page.getByRole("dialog", { name: "Addition de la table" });
+  for (const dish of [/Risotto/, /Curry/]) await bill.getByRole("button", { name: dish }).first().click();
+  expect(await isWhole(bill.getByText("Cette personne paie"))).toBe(true);
+  expect(await isWhole(bill.getByRole("button", { name: /^Espèces/ }))).toBe(true);
+  await bill.getByRole("button", { name: "Fermer" }).click();
+});
+
+it.each([360, 768, 834])(
+  "has the title of the reservations beside their date, not under it, %i wide",
+  async (width) => {
+    await page.setViewportSize({ width, height: 1024 });
+    await go("#/reservations");
+    const date = await page.getByRole("main").getByRole("button", { name: "Date", exact: true }).boundingBox();
+    const title = await page.getByRole("heading", { name: "Reservations", level: 1 }).evaluate((heading) => {
+      const text = document.createRange();
+      text.selectNodeContents(heading);
+      const { right, bottom } = text.getBoundingClientRect();
+      return { right, bottom };
+    });
+
+    expect((date?.x ?? 0) >= title.right || (date?.y ?? 0) >= title.bottom).toBe(true);
+  },
+);
+
 it("says on the board of a tablet held upright who is still to pay, with the whole name", async () => {
   await page.setViewportSize({ width: 768, height: 1024 });
   await go("#/manual");

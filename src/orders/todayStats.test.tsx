@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { computeTodayStats } from "@/core/orders/classifyOrders";
 import type { Order } from "@/core/orders/order";
 import { createOrder } from "@/core/orders/service/orderService";
+import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { compareClocks } from "@/core/time/clock";
@@ -37,17 +38,34 @@ it("counts an order once from the counter to the history", async () => {
   await waitFor(() => expect(result.current).toEqual({ orders: 1, revenue: 12 }));
 });
 
-it("says nothing of the day before it has read all of it: what is still on the board is a part of it", async () => {
+it("says nothing of the day before it has read all of it, for the board has a part of it, and then knows it at every visit", async () => {
+  authStore.getState().logout();
+  await signIn();
   await createOrder({
     restaurantId: "bistro",
     items: [{ menuItemId: "custom-2", name: "Café", price: 3, quantity: 1 }],
   });
   await ordersStore.getState().initLoad();
   expect(ordersStore.getState().orders).toHaveLength(1);
-  const shown: unknown[] = [];
-  renderHook(() => void shown.push(useTodayStats("more:todayStats")?.orders));
-  await waitFor(() => expect(shown).toContain(2));
-  expect(new Set(shown)).toEqual(new Set([undefined, 2]));
+
+  const visit = () => {
+    const shown: unknown[] = [];
+    const page = renderHook(() => void shown.push(useTodayStats("more:todayStats")?.orders));
+    return { shown, leave: page.unmount };
+  };
+
+  const first = visit();
+  await waitFor(() => expect(first.shown).toContain(2));
+  expect(new Set(first.shown)).toEqual(new Set([undefined, 2]));
+  first.leave();
+
+  const { order } = await createOrder({
+    restaurantId: "bistro",
+    items: [{ menuItemId: "custom-3", name: "Thé", price: 4, quantity: 1 }],
+  });
+
+  ordersStore.getState().onOrderUpdated(order);
+  expect(new Set(visit().shown)).toEqual(new Set([3]));
 });
 
 it("counts the evening's orders on a device whose clock is past midnight already", () => {

@@ -4,6 +4,7 @@ import { toast } from "@/core/notify/notifStore";
 import { computeTodayStats } from "@/core/orders/classifyOrders";
 import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
 import { fetchOrder, fetchOrders } from "@/core/orders/service/orderService";
+import { onLogout } from "@/core/session/restaurantSession";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { onOrderHeard, ordersStore } from "./ordersStore";
@@ -34,12 +35,16 @@ async function fetchTodayOrders(signal: AbortSignal): Promise<Order[]> {
 
 type Context = "more:todayStats" | "dashboard:todayStats" | "history:todayStats";
 
+type Show = (orders: readonly Order[]) => void;
+
 /**
- * Follows the orders of today. A live order is known from the event channel; one that leaves is read once more, to see
- * whether it was handed over or cancelled. The whole day is read at the start, and after each time without the channel.
+ * Follows the orders of today, also between two screens that show them: the next one has its sums at once. A live order
+ * is known from the event channel; one that leaves is read once more, to see whether it was handed over or cancelled.
+ * The whole day is read for each screen, and after each time without the channel.
  */
-function watchTodayOrders(context: Context, show: (orders: Order[]) => void): () => void {
+function followTodayOrders() {
   const abort = new AbortController();
+  const screens = new Map<Show, Context>();
   const known = new Map<string, Order>();
   const left = new Set<string>();
   let isWholeWanted = true;
@@ -48,8 +53,11 @@ function watchTodayOrders(context: Context, show: (orders: Order[]) => void): ()
   let isDayKnown = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
+  const latest = () => (isDayKnown ? [...known.values()] : undefined);
+
   const tell = () => {
-    if (isDayKnown) show([...known.values()]);
+    const orders = screens.size > 0 && latest();
+    if (orders) for (const show of screens.keys()) show(orders);
   };
 
   const takeLive = () => {
@@ -76,8 +84,12 @@ function watchTodayOrders(context: Context, show: (orders: Order[]) => void): ()
       if (abort.signal.aborted) return;
 
       isWholeWanted = true;
-      reportError(context, error);
-      if (context === "dashboard:todayStats") toast(tr("Erreur de chargement des statistiques"), "error");
+
+      for (const context of screens.values()) {
+        reportError(context, error);
+        if (context === "dashboard:todayStats") toast(tr("Erreur de chargement des statistiques"), "error");
+      }
+
       return;
     } finally {
       isReading = false;
@@ -88,11 +100,16 @@ function watchTodayOrders(context: Context, show: (orders: Order[]) => void): ()
 
   const plan = () => {
     clearTimeout(timer);
-    if (!isReading && (isWholeWanted || left.size > 0)) timer = setTimeout(() => void read(), QUIET_MS);
+    if (screens.size > 0 && !isReading && (isWholeWanted || left.size > 0))
+      timer = setTimeout(() => void read(), QUIET_MS);
   };
 
   const stop = ordersStore.subscribe(({ orders, isLoading }, before) => {
-    if (before.isLoading && !isLoading) isWholeWanted = true;
+    if (before.isLoading && !isLoading) {
+      isWholeWanted = true;
+      // Orders may have come and gone without the channel.
+      isDayKnown &&= screens.size > 0;
+    }
 
     if (orders !== before.orders) {
       const live = new Set(orders.map(({ id }) => id));
@@ -117,22 +134,39 @@ function watchTodayOrders(context: Context, show: (orders: Order[]) => void): ()
     tell();
   });
 
-  plan();
-
-  return () => {
-    stop();
-    stopHearing();
-    clearTimeout(timer);
-    abort.abort();
+  return {
+    latest,
+    tellTo: (show: Show, context: Context) => {
+      screens.set(show, context);
+      isWholeWanted = true;
+      tell();
+      plan();
+      return () => void screens.delete(show);
+    },
+    end: () => {
+      stop();
+      stopHearing();
+      clearTimeout(timer);
+      abort.abort();
+    },
   };
 }
+
+let today: ReturnType<typeof followTodayOrders> | undefined;
+onLogout(() => {
+  today?.end();
+  today = undefined;
+});
 
 /**
  * Every order of today, each once, whether it is still live or already in the history. Undefined until that was read.
  */
 export function useTodayOrders(context: Context): readonly Order[] | undefined {
-  const [orders, setOrders] = useState<readonly Order[]>();
-  useEffect(() => watchTodayOrders(context, setOrders), [context]);
+  const [orders, setOrders] = useState<readonly Order[] | undefined>(() => today?.latest());
+  useEffect(() => {
+    today ??= followTodayOrders();
+    return today.tellTo(setOrders, context);
+  }, [context]);
   return orders;
 }
 

@@ -3,8 +3,10 @@ import { MemoryRouter, Route, Routes } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
 import { notifStore } from "@/core/notify/notifStore";
+import { createOrder } from "@/core/orders/service/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { saleOf } from "@/core/testing/tillWindow";
 import { CartStore } from "@/register/cart/CartStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { UnsavedChangesDialog } from "@/ui/unsaved";
@@ -288,6 +290,20 @@ it("asks before balances are lost, keeps what is typed meanwhile, and switches e
   press("Enregistrer");
   await waitFor(() => expect(businessStore.getState().features.loyalty).toBe(false));
   businessStore.getState().applyFeaturesUpdate({ loyalty: true });
+});
+
+it("says what a customer owes before nobody can ask them for it any more", async () => {
+  await createOrder({
+    ...saleOf("bistro", "Menu"),
+    paymentDeferred: true,
+    customerId: "tom",
+    customerName: "Tom Roux",
+  });
+  open("/customers/tom?tab=rgpd");
+  fireEvent.click(await screen.findByRole("button", { name: /^Anonymiser/ }));
+  const question = await screen.findByRole("alertdialog");
+  expect(question.textContent).toMatch(/Ce client doit encore 4,50.€/);
+  fireEvent.click(within(question).getByRole("button", { name: "Annuler" }));
 });
 
 it("tells a customer who does not exist from a server that does not answer", async () => {

@@ -1,4 +1,5 @@
 import { type ReactElement, useState } from "react";
+import { leftOfAll } from "@/core/orders/owedFor";
 import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
 import { CustomerConfirmDialog } from "@/customers/CustomerConfirmDialog";
@@ -6,8 +7,22 @@ import { anonymizeCustomer, exportCustomerData } from "@/customers/customerServi
 import { customerTranslate } from "@/customers/i18n";
 import type { Customer } from "@/customers/records";
 import { refusalText } from "@/customers/refusalText";
+import { formatMoney } from "@/i18n";
+import { loadUnpaidOrders } from "@/orders/unpaid/loadUnpaid";
+import { asKnown, askDues } from "@/payments/credits/withDue";
 
 type Person = Pick<Customer, "id" | "name">;
+
+/** What they are still to pay, as far as whoever asks may know it. */
+async function owedBy({ id }: Person): Promise<number> {
+  try {
+    const orders = (await loadUnpaidOrders()).orders.filter(({ customerId }) => customerId === id);
+    await askDues(orders);
+    return leftOfAll(orders.map(asKnown)) ?? 0;
+  } catch {
+    return 0;
+  }
+}
 
 interface Privacy {
   /** Whose data are being fetched. */
@@ -24,7 +39,7 @@ export function usePrivacy(onAnonymized: () => void): Privacy {
   const client = useCustomerApiClient();
   const notify = useCustomerNotify();
   const [exporting, setExporting] = useState<string | null>(null);
-  const [doomed, setDoomed] = useState<Person | null>(null);
+  const [doomed, setDoomed] = useState<(Person & { owed: number }) | null>(null);
   const [isBusy, setBusy] = useState(false);
 
   const exportData = async ({ id, name }: Person) => {
@@ -61,12 +76,23 @@ export function usePrivacy(onAnonymized: () => void): Privacy {
     <CustomerConfirmDialog
       isOpen={doomed !== null}
       title={customerTranslate("Anonymiser les donnees client")}
-      message={customerTranslate(
-        'Les donnees personnelles de "{{p0}}" seront anonymisees (nom, telephone, email, adresse). Les commandes seront conservees sans donnees personnelles. Cette action est irreversible.',
-        {
-          p0: doomed?.name ?? "",
-        },
-      )}
+      message={
+        <>
+          {customerTranslate(
+            'Les donnees personnelles de "{{p0}}" seront anonymisees (nom, telephone, email, adresse). Les commandes seront conservees sans donnees personnelles. Cette action est irreversible.',
+            {
+              p0: doomed?.name ?? "",
+            },
+          )}
+          {doomed && doomed.owed > 0 && (
+            <strong className="mt-3 block text-error">
+              {customerTranslate("Ce client doit encore {{p0}} : plus personne ne saura à qui les demander.", {
+                p0: formatMoney(doomed.owed),
+              })}
+            </strong>
+          )}
+        </>
+      }
       confirmText={customerTranslate("Anonymiser (RGPD)")}
       variant="danger"
       isPending={isBusy}
@@ -75,5 +101,10 @@ export function usePrivacy(onAnonymized: () => void): Privacy {
     />
   );
 
-  return { exporting, exportData: (customer) => void exportData(customer), anonymize: setDoomed, dialog };
+  return {
+    exporting,
+    exportData: (customer) => void exportData(customer),
+    anonymize: (customer) => void owedBy(customer).then((owed) => setDoomed({ ...customer, owed })),
+    dialog,
+  };
 }

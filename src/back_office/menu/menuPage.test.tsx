@@ -273,9 +273,66 @@ it("brings one dish into a menu by its price there, and nothing of its category"
   records().menus.remove(R, "soir");
 });
 
-it("does not close over a stock or a menu price that was typed beside the article's own fields", async () => {
+it("puts a new article on the menu in whose list it was made, and says that a category goes from all of them", async () => {
+  const [terrine] = named("Terrine de campagne");
+  records().menus.create(R, {
+    ...records().menus.get(R, "carte-du-midi"),
+    id: "soir",
+    name: "Soir",
+    categoryIds: [],
+    overrides: [{ id: "soir-terrine", productId: terrine?.id ?? "", priceOverride: null, isVisible: true }],
+  });
+  menuAdminUiStore.getState().setFilterMenuId("soir");
   open("/menu?section=overview");
   await press("Deplier la categorie Entrées");
+  await press("Ajouter un article");
+  type("Nom *", "Bar rôti");
+  type("Prix : Sur place", "24");
+  await press("Creer l'article");
+  await button(/^Bar rôti/);
+  expect(
+    records()
+      .menus.get(R, "soir")
+      .overrides.map(({ productId }) => productId),
+  ).toEqual([terrine?.id, named("Bar rôti")[0]?.id]);
+
+  await press("Supprimer la categorie Entrées");
+  await screen.findByText(/^Entrées · \d+ articles$/);
+  await screen.findByText(/de tout le restaurant, et pas seulement du menu « Soir »/);
+  await press("Annuler");
+  records().menus.remove(R, "soir");
+});
+
+it("taxes a new wine as the others, whenever its category is chosen, and leaves a rate that somebody chose", async () => {
+  open("/menu?section=overview");
+  await press("Deplier la categorie Vins");
+  await press("Ajouter un article");
+  const rate = () => screen.getByLabelText<HTMLSelectElement>("TVA : Sur place").value;
+
+  const choose = (category: string) => {
+    fireEvent.click(screen.getByLabelText("Catégorie *"));
+    fireEvent.click(screen.getByRole("option", { name: category }));
+  };
+
+  expect(rate()).toBe("20");
+  type("Nom *", "Rosé");
+  choose("Desserts");
+  expect(rate()).toBe("10");
+  type("TVA : Sur place", "5.5");
+  choose("Vins");
+  expect(rate()).toBe("5.5");
+});
+
+it("saves a typed stock with the article, and does not close over a menu price that was typed beside its own fields", async () => {
+  open("/menu?section=overview");
+  await press("Deplier la categorie Entrées");
+  await press(/^Terrine de campagne/);
+  fireEvent.click(await screen.findByRole("tab", { name: "Stock" }));
+  type(/^Quantite en stock/, "9");
+  await press("Enregistrer les modifications");
+  await waitFor(() => expect(screen.queryByRole("heading", { name: "Terrine de campagne" })).toBeNull());
+  expect(named("Terrine de campagne")).toMatchObject([{ stock: { quantity: 9 } }]);
+
   await press(/^Terrine de campagne/);
   fireEvent.click(await screen.findByRole("tab", { name: "Stock" }));
   type(/^Quantite en stock/, "12");

@@ -35,7 +35,7 @@ afterAll(() => backEnd.dispose());
 const reservations = () => kinds(backEnd.context.store).reservations;
 
 /** Guests for a table in so many minutes. */
-const expectGuests = (minutes: number, tableId: string) => {
+const expectGuests = (minutes: number, tableId: string, notes: string | null = null) => {
   const date = new Date(Date.now() + minutes * 60_000).toISOString();
 
   return reservations().create(COMPTOIR.id, {
@@ -46,7 +46,7 @@ const expectGuests = (minutes: number, tableId: string) => {
     partySize: 6,
     status: "CONFIRMED",
     source: "PHONE",
-    notes: null,
+    notes,
     tableId,
     createdAt: date,
   }).id;
@@ -74,6 +74,25 @@ it("proposes the covers of the guests who are expected, and seats them", async (
   expect(screen.getByText("/tables/table-8")).toBeTruthy();
   expect(tableStore.getState().sessions["table-8"]?.couverts).toBe(5);
   await waitFor(() => expect(reservations().get(COMPTOIR.id, id).status).toBe("SEATED"));
+});
+
+it("tells whoever opens the table, and then the kitchen with each course, what was said when it was booked", async () => {
+  expectGuests(1, "table-2", "Allergie aux noix\nAnniversaire");
+  open();
+  fireEvent.click(await screen.findByRole("button", { name: /^2.*Réservée/ }));
+  screen.getByText(/^Allergie aux noix/);
+  fireEvent.click(screen.getByRole("button", { name: "Ouvrir la table" }));
+
+  const { setKitchenNote, endKitchenNote } = tableStore.getState();
+  const note = () => tableStore.getState().sessions["table-2"]?.kitchenNote;
+  const said = "Allergie aux noix · Anniversaire";
+  expect(note()).toBe(said);
+  setKitchenNote("table-2", `${said} · sans sel`);
+  endKitchenNote("table-2");
+  expect(note()).toBe(said);
+  setKitchenNote("table-2", "");
+  endKitchenNote("table-2");
+  expect(note()).toBe("");
 });
 
 it("keeps the table of guests who were shown to it, until they leave", async () => {

@@ -101,7 +101,7 @@ export function ReservationsPage() {
     <div className="flex h-full flex-col bg-background text-main">
       <PageHeader
         title={tr("Reservations")}
-        className="gap-x-2 gap-y-1 border-b border-border bg-surface px-4 py-1 md:px-6"
+        className="gap-x-1 gap-y-1 border-b border-border bg-surface px-4 py-1 sm:gap-x-2 md:px-6"
         actions={
           <>
             <DateField

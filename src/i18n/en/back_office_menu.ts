@@ -391,6 +391,9 @@ export const backOfficeMenuTexts = {
   "Supprimer cet article ?": "Delete this item?",
   "Supprimer la categorie": "Delete the category",
   "Supprimer la sous-categorie": "Delete the subcategory",
+  "Elle sera supprimée de tout le restaurant, et pas seulement du menu « {{p0}} ».":
+    'It will be deleted from the whole restaurant, and not only from the menu "{{p0}}".',
+  '"{{p0}}" n\'a pas pu être ajouté au menu « {{p1}} »': '"{{p0}}" could not be added to the menu "{{p1}}"',
   "Supprimer {{p0}} article{{p1}} de tout le restaurant, et pas seulement du menu « {{p2}} » ?":
     'Delete {{p0}} {{p0|item|items}} from the whole restaurant, and not only from the menu "{{p2}}"?',
   "Supprimer {{p0}} article{{p1}} ?": "Delete {{p0}} {{p0|item|items}}?",

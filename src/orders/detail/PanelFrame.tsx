@@ -62,7 +62,6 @@ export function PanelFrame({ variant, onClose, children }: PanelFrameProps) {
       label={label}
       maxWidth="max-w-lg"
       onDismiss={onClose}
-      onKeyDown={onKeyDown}
       side={isDrawer ? "end" : undefined}
       className={isDrawer ? "" : "max-h-[90dvh]"}
       layerClassName={isDrawer ? "bg-black/20" : ""}

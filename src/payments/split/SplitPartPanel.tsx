@@ -101,7 +101,12 @@ export function SplitPartPanel(props: SplitPartPanelProps) {
           <span className="text-sm font-semibold text-muted">{subtotalLabel}</span>
           <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(subtotal)}</span>
         </div>
-        {hasSelection ? details : <p className="mt-1 text-sm text-muted">{tr("Touchez les articles à gauche")}</p>}
+        {hasSelection ? (
+          details
+        ) : (
+          // On a phone they are above, where the same is said.
+          <p className="mt-1 text-sm text-muted max-md:hidden">{tr("Touchez les articles à gauche")}</p>
+        )}
       </div>
       <PersonLegs {...props} />
       {showPartInput && isOwing && (

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { SelectedOption } from "@/core/orders/order";
+import { KITCHEN_NOTE_LENGTH } from "@/core/orders/texts/tableNote";
 import { formatMoney, tr } from "@/i18n";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
@@ -53,8 +54,6 @@ export interface CartPanelProps {
   onShowItemInfo: (menuItemId: string) => void;
   onOpenDeliveryModal: () => void;
 }
-
-const KITCHEN_NOTE_LENGTH = 200;
 
 /** The order being taken at the counter: its lines, what concerns it as a whole, and the way to its payment. */
 export function CartPanel({

@@ -81,12 +81,14 @@ function endEarlierSale(
   clearSoldCart(sale);
   showLoyaltyResultOnDisplay(loyalty);
   const message = tr("Commande #{{p0}} bien encaissée : {{p1}}", { p0, p1 });
-  // The drawer opens only now: nobody has had their change yet.
-  const change =
-    isCustomerHere && paid.cashChange ? ` · ${tr("à rendre : {{p0}}", { p0: formatMoney(paid.cashChange) })}` : "";
+  const change = isCustomerHere ? changeOf(paid) : "";
 
   toast(endText(collection, message + change), "success", change ? about : { link: about.link });
 }
+
+/** The drawer opens only now: nobody has had their change yet, and the pad that showed it has gone. */
+const changeOf = ({ cashChange }: Order): string =>
+  cashChange ? ` · ${tr("à rendre : {{p0}}", { p0: formatMoney(cashChange) })}` : "";
 
 async function endSale(collection: Collection<SentSale>, outcome: Outcome): Promise<void> {
   const { work: sale, isSetAside = false, earlier, payments } = collection;
@@ -117,7 +119,7 @@ async function endSale(collection: Collection<SentSale>, outcome: Outcome): Prom
   finishPaidSale(sale, booking, { isInKitchen: isInKitchen(collection) });
   clearSoldCart(sale);
   showLoyaltyResultOnDisplay(booking.loyalty);
-  toast(endText(collection, tr("Commande encaissee")), "success");
+  toast(endText(collection, tr("Commande encaissee") + changeOf(booking.paid)), "success");
 }
 
 defineCollector<SentSale>(SALE_COLLECTOR, { end: endSale, isWaitedFor: true });

@@ -10,6 +10,7 @@ import { createOrder, fetchOrder, updateOrderItems } from "@/core/orders/service
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { formatMoney } from "@/i18n";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
 import { ordersStore } from "@/orders/ordersStore";
 import { createDeposit } from "@/payments/credits/deposits";
@@ -109,7 +110,10 @@ it("brings an order back as it was taken, though the menu has changed, and pays 
 
   const before = records().orders.list(restaurantId).length;
   await processOrder("CASH", { cashAmount: 100 });
-  expect(notifStore.getState().notifs.map(({ message }) => message)).toContain("Commande encaissee");
+  // The keypad that showed the change has gone when the drawer opens.
+  expect(notifStore.getState().notifs.at(-1)?.message).toBe(
+    `Commande encaissee · à rendre : ${formatMoney(100 - order.totalAmount - 3)}`,
+  );
   expect(records().orders.list(restaurantId)).toHaveLength(before);
   const paid = findOrder(order.id);
   expect(paid).toMatchObject({ total: order.totalAmount, paymentStatus: "SUCCEEDED" });

@@ -114,6 +114,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
           [tableId]: {
             ...openedSession(tableId, covers, currentTime().toISOString(), currentStaff()),
             ...(reservation ? { reservation } : {}),
+            ...(reservation?.note ? { kitchenNote: reservation.note } : {}),
           },
         },
       });

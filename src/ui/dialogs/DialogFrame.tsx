@@ -25,7 +25,7 @@ export interface DialogFrameProps {
   isAlert?: boolean;
   /** A tap beside the dialog. Without it such a tap does nothing. */
   onDismiss?: (() => void) | undefined;
-  /** What Escape does. Without it the key does nothing. */
+  /** What Escape does: without it the same as such a tap. */
   onEscape?: (() => void) | undefined;
   /** Where the keyboard focus starts: in the first text field, unless the keys mean something to the dialog itself. */
   focus?: Extract<OpeningFocus, "dialog">;
@@ -84,7 +84,7 @@ export function DialogFrame({
   side,
   isAlert = false,
   onDismiss,
-  onEscape,
+  onEscape = onDismiss,
   focus,
   onKeyDown,
   "data-taps": taps,

@@ -130,6 +130,8 @@ it("keeps the focus in a dialog and gives it back", async () => {
   fireEvent.pointerDown(backdrop);
   fireEvent.click(backdrop);
   expect(onClose).toHaveBeenCalledOnce();
+  await user.keyboard("{Escape}");
+  expect(onClose).toHaveBeenCalledTimes(2);
   rerender(page(false));
   expect(document.activeElement).toBe(opener);
 });

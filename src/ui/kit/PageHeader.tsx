@@ -13,7 +13,7 @@ export function PageHeader({ title, subtitle, leading, actions, children, classN
   return (
     <header className={cn("flex shrink-0 flex-wrap items-center gap-3", className)} {...rest}>
       {leading}
-      <div className="min-w-0 flex-1">
+      <div className="min-w-min flex-1">
         <h1 className={ds.text.pageTitle}>{title}</h1>
         {subtitle && <p className={cn("mt-0.5", ds.text.pageSubtitle)}>{subtitle}</p>}
       </div>

@@ -50,7 +50,6 @@ export function ArticlesTab() {
   const lists = useCatalogueLists(tr("Erreur chargement"));
   const { products, categories, menus, status, reload, setProducts } = lists;
   const { confirm, confirmChoice, dialog } = useAdminConfirm();
-  const editor = useProductEditor(lists, confirmChoice);
   const search = useStore(menuAdminUiStore, (state) => state.search);
   const createIntent = useStore(menuAdminUiStore, (state) => state.createIntent);
   const [filterMenuId, setFilterMenuId] = useState<string>();
@@ -63,6 +62,7 @@ export function ArticlesTab() {
   const isPhone = !useMediaQuery("(min-width: 48rem)");
   const selection = useSelection();
   const menu = menus.find(({ id }) => id === filterMenuId);
+  const editor = useProductEditor(lists, menu, confirmChoice);
   const drafts = useProductPrices(lists, menu, tr("Erreur"));
   const bulk = useArticleBulkActions({
     selected: [...selection.ids],

@@ -36,6 +36,8 @@ import type { ProductSave } from "./saveProduct";
 export interface ItemSidePanelProps {
   /** None for a new product. */
   product: AdminProduct | undefined;
+  /** Every one of the restaurant. */
+  products: readonly AdminProduct[];
   categories: readonly AdminCategory[];
   optionGroups: readonly AdminOptionGroup[];
   isSaving: boolean;
@@ -68,22 +70,33 @@ const MissingMark = () => (
   <span role="img" aria-label={tr("Champ obligatoire manquant")} className="size-2 rounded-full bg-error-solid" />
 );
 
+/** The rate of all articles in a category: a new wine is taxed as the others, and not as a dish. */
+function sharedVatRate(products: readonly AdminProduct[], categoryId: string): number | undefined {
+  const rates = new Set(products.filter((each) => each.categoryId === categoryId).map(({ vatRate }) => vatRate));
+  return rates.size === 1 ? [...rates][0] : undefined;
+}
+
 /**
- * The default rate of a new product may be known only after the form has opened, and so may the latest record of
- * another one: it changes what nobody has edited.
+ * The usual rate of a new product may be known only after the form has opened or its category is chosen, and so may the
+ * latest record of another one: it changes what nobody has edited.
  */
-function useProductForm(product: AdminProduct | undefined, defaultCategoryId: string, defaultVatRate: number) {
+function useProductForm(
+  product: AdminProduct | undefined,
+  defaultCategoryId: string,
+  usualRateIn: (categoryId: string) => number,
+) {
   const [loaded, setLoaded] = useState<ProductFormState>(() =>
     product
       ? productForm(product)
-      : { ...PRODUCT_FORM_DEFAULTS, categoryId: defaultCategoryId, vatRate: String(defaultVatRate) },
+      : { ...PRODUCT_FORM_DEFAULTS, categoryId: defaultCategoryId, vatRate: String(usualRateIn(defaultCategoryId)) },
   );
   const [form, setForm] = useState(loaded);
-  const [lastDefaultRate, setLastDefaultRate] = useState(defaultVatRate);
+  const usualRate = String(usualRateIn(form.categoryId));
+  const [lastUsualRate, setLastUsualRate] = useState(usualRate);
 
-  if (lastDefaultRate !== defaultVatRate) {
-    setLastDefaultRate(defaultVatRate);
-    if (!product && form.name === "" && form.price === "") setForm({ ...form, vatRate: String(defaultVatRate) });
+  if (lastUsualRate !== usualRate) {
+    setLastUsualRate(usualRate);
+    if (!product && form.vatRate === lastUsualRate) setForm({ ...form, vatRate: usualRate });
   }
 
   const [lastProduct, setLastProduct] = useState(product);
@@ -105,6 +118,7 @@ function useProductForm(product: AdminProduct | undefined, defaultCategoryId: st
 
 function ProductEditor({
   product,
+  products,
   categories,
   optionGroups,
   isSaving,
@@ -115,7 +129,11 @@ function ProductEditor({
   defaultCategoryId = "",
   settings = DEFAULT_MENU_SETTINGS,
 }: ItemSidePanelProps & { settings?: typeof DEFAULT_MENU_SETTINGS | undefined }) {
-  const { form, set, loaded, setLoaded, isDirty } = useProductForm(product, defaultCategoryId, settings.defaultVatRate);
+  const { form, set, loaded, setLoaded, isDirty } = useProductForm(
+    product,
+    defaultCategoryId,
+    (categoryId) => sharedVatRate(products, categoryId) ?? settings.defaultVatRate,
+  );
   const [tab, setTab] = useState<ProductTab>("info");
   const [showsMissing, setShowsMissing] = useState(false);
   const [isUploading, setUploading] = useState(false);
@@ -141,7 +159,8 @@ function ProductEditor({
     return onSave({ product, fields: product ? productEdit(form, loaded) : buildPayload(form) });
   };
 
-  const save = useClosingSave({ isDirty, write, onSaved: () => setLoaded(form), onClose });
+  const writeStock = useRef<() => Promise<unknown>>(null);
+  const save = useClosingSave({ isDirty, write, writeRest: writeStock, onSaved: () => setLoaded(form), onClose });
 
   const tabProps: ProductTabProps = { form, set, missing };
   const attachedCount = form.optionGroupIds.filter((id) => optionGroups.some((group) => group.id === id)).length;
@@ -228,7 +247,12 @@ function ProductEditor({
       {tab === "options" && <ProductOptionsTab {...tabProps} optionGroups={optionGroups} />}
       {tab === "diet" && <DietTab {...tabProps} />}
       <div hidden={tab !== "stock"}>
-        <ProductStockTab productId={product?.id} stock={product?.stock} onStockUpdated={onStockUpdated} />
+        <ProductStockTab
+          productId={product?.id}
+          stock={product?.stock}
+          onStockUpdated={onStockUpdated}
+          saver={writeStock}
+        />
       </div>
       {tab === "translations" && (
         <TranslationFields

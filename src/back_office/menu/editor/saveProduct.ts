@@ -60,7 +60,12 @@ export interface ProductSave {
  * The writes of the product editor, for the lists that it stands beside. Each tells whether it was done: a refused save
  * leaves the editor as it is.
  */
-export function useProductSaves(confirmChoice: ConfirmChoice, onDone: (created?: AdminProduct) => void) {
+export function useProductSaves(
+  confirmChoice: ConfirmChoice,
+  /** Brings a new product into the list in which it was made. */
+  putInList: (created: AdminProduct) => Promise<void>,
+  onDone: (created?: AdminProduct) => void,
+) {
   const [isSaving, setSaving] = useState(false);
 
   const run = async (work: () => Promise<boolean>, failure: string): Promise<boolean> => {
@@ -101,12 +106,13 @@ export function useProductSaves(confirmChoice: ConfirmChoice, onDone: (created?:
       if (outcome.status === "cancelled") return false;
 
       tellOutcome(outcome);
+      if (outcome.status === "created") await putInList(outcome.product);
       onDone(outcome.status === "created" ? outcome.product : undefined);
       return true;
     }, tr("Erreur sauvegarde"));
   const duplicate = (product: AdminProduct) =>
     run(async () => {
-      await createProduct(productCopy(product));
+      await putInList(await createProduct(productCopy(product)));
       toast(tr('"{{p0}}" duplique', { p0: product.name }), "success");
       onDone();
       return true;

@@ -59,10 +59,10 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
 
   const { confirm, confirmChoice, dialog } = useAdminConfirm();
   const [suggestion, setSuggestion] = useState<AdminProduct>();
-  const editor = useProductEditor(lists, confirmChoice, (created) => {
+  const editor = useProductEditor(lists, selectedMenu, confirmChoice, (created) => {
     if (created.optionGroups.length === 0) setSuggestion(created);
   });
-  const categoryEditor = useCategoryEditor(lists, variant === "children-only");
+  const categoryEditor = useCategoryEditor(lists, selectedMenu, variant === "children-only");
   const expansion = useTreeExpansion(cards);
   const drag = useTreeDragAndDrop(lists, cards);
   const [isChoosingKind, setChoosingKind] = useState(false);

@@ -1,8 +1,14 @@
+import type { PricedMenu } from "@/back_office/shared/prices/usePriceDrafts";
 import { tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { articleCount } from "./TreeCategoryCard";
 
 interface DeleteCategoryDialogProps {
+  category: string;
+  productCount: number;
+  /** The one whose list was shown: whoever looks at it may mean to take the category out of that menu alone. */
+  menu: PricedMenu;
   /** The category that the products would move to. */
   destination: string | undefined;
   isBusy: boolean;
@@ -15,6 +21,9 @@ const answer = "focus-halo w-full rounded-md border px-4 py-3 text-start disable
 
 /** A category goes; its products may stay. */
 export function DeleteCategoryDialog({
+  category,
+  productCount,
+  menu,
   destination,
   isBusy,
   onKeepItems,
@@ -34,7 +43,15 @@ export function DeleteCategoryDialog({
         </div>
       }
     >
-      <p className="mb-4 text-[15px] text-muted">{tr("Que faire des articles de cette categorie ?")}</p>
+      <p className="font-semibold">
+        {category} · {articleCount(productCount)}
+      </p>
+      {menu && (
+        <p className="mt-1 text-[15px] text-error">
+          {tr("Elle sera supprimée de tout le restaurant, et pas seulement du menu « {{p0}} ».", { p0: menu.name })}
+        </p>
+      )}
+      <p className="mt-1 mb-4 text-[15px] text-muted">{tr("Que faire des articles de cette categorie ?")}</p>
       <div className="flex flex-col gap-2">
         <button
           type="button"

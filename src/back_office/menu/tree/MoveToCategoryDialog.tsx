@@ -2,7 +2,6 @@ import { CornerDownRight } from "lucide-react";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { tr } from "@/i18n";
 import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
-import { useEscapeKey } from "@/ui/dialogs/useEscapeKey";
 import { cn, ds } from "@/ui/kit";
 import { categoryOptions, indent } from "../../shared/catalogue/categoryOptions";
 
@@ -14,8 +13,6 @@ interface MoveToCategoryDialogProps {
 }
 
 export function MoveToCategoryDialog({ product, categories, onMove, onClose }: MoveToCategoryDialogProps) {
-  useEscapeKey(onClose);
-
   return (
     <DialogFrame label={tr("Choisir la categorie de destination")} maxWidth="max-w-sm" onDismiss={onClose}>
       <DialogHeader onClose={onClose}>

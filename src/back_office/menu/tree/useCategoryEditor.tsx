@@ -6,7 +6,7 @@ import {
   readCategories,
   updateCategory,
 } from "@/back_office/shared/catalogue/categories";
-import { fetchMenus, menuBranchIds, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
+import { fetchMenus, type Menu, menuBranchIds, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
 import { readAdminProducts, updateProduct } from "@/back_office/shared/catalogue/products";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { withStart } from "@/core/lib/edits";
@@ -87,8 +87,8 @@ async function moveProductsAway(
   if ((await inCategory()).length > 0) throw new Error("Some products have not been moved yet");
 }
 
-/** What happens to whole categories: their editor beside the tree, and their end. */
-export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: boolean) {
+/** What happens to whole categories: their editor beside the tree, which may be that of one `menu`, and their end. */
+export function useCategoryEditor(lists: CatalogueLists, menu: Menu | undefined, isSubcategoryMode: boolean) {
   const { categories, products, reload } = lists;
   const [target, setTarget] = useState<Target>();
   const [isSaving, setSaving] = useState(false);
@@ -187,6 +187,9 @@ export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: bool
     panel,
     dialog: deleted && (
       <DeleteCategoryDialog
+        category={deleted.name}
+        productCount={countProductsByCategory(products).get(deleted.id) ?? 0}
+        menu={menu}
         destination={destination?.name}
         isBusy={isSaving}
         onKeepItems={() => void remove(deleted, true)}

@@ -1,5 +1,5 @@
 import { Infinity as InfinityIcon } from "lucide-react";
-import { type ReactNode, useId, useState } from "react";
+import { type ReactNode, type Ref, useId, useImperativeHandle, useState } from "react";
 import { Field, missingFrame } from "@/back_office/shared/Field";
 import { isReturnPast } from "@/back_office/shared/saleStop";
 import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
@@ -18,6 +18,8 @@ interface StockEditorProps {
   save: (changes: StockUpdate) => Promise<StockRecord>;
   /** What a failed save is reported as. */
   context: string;
+  /** Gets what saves the edits, for the button of the editor that it stands in. */
+  saver?: Ref<() => Promise<unknown>>;
   children?: ReactNode;
 }
 
@@ -25,7 +27,7 @@ interface StockEditorProps {
  * The stock of a product or of an option, written by itself. Sales go on meanwhile: a newer record changes only the
  * fields that nobody has edited.
  */
-export function StockEditor({ stock, save, context, children }: StockEditorProps) {
+export function StockEditor({ stock, save, context, saver, children }: StockEditorProps) {
   const [loaded, setLoaded] = useState(() => stockForm(stock));
   const [form, setForm] = useState(loaded);
   const [lastStock, setLastStock] = useState(() => JSON.stringify(stock));
@@ -42,8 +44,9 @@ export function StockEditor({ stock, save, context, children }: StockEditorProps
   const quantity = parseStockInteger(form.quantity);
   const threshold = parseStockInteger(form.threshold);
 
+  const isDirty = JSON.stringify(form) !== JSON.stringify(loaded);
   const { isSaving, save: submit } = useGuardedSave({
-    isDirty: JSON.stringify(form) !== JSON.stringify(loaded),
+    isDirty,
     canSave: quantity !== undefined && threshold !== undefined,
     write: async () => {
       if (!form.isAvailable && !form.until)
@@ -63,6 +66,8 @@ export function StockEditor({ stock, save, context, children }: StockEditorProps
     },
     onFailed: refusal(context, tr("Erreur lors de la mise a jour du stock")),
   });
+
+  useImperativeHandle(saver, () => async () => isDirty && submit());
 
   return (
     <div className="flex flex-col gap-4">

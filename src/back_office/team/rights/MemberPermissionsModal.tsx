@@ -7,7 +7,7 @@ import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, Panel, POSButton, SegmentButton, SegmentedControl, StickySaveBar, ToggleSwitch } from "@/ui/kit";
-import { useUnsavedGuard } from "@/ui/unsaved";
+import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
 import { employeeDisplayName, roleLabel } from "../people";
 import { canNameOwners, type TeamMember } from "../teamService";
 import { mayGive } from "./handOn";
@@ -116,7 +116,8 @@ export function MemberPermissionsModal({
 }: MemberPermissionsModalProps) {
   const isOneself = useStore(authStore, (state) => state.user?.id) === member.id;
   const rights = useMemberRights(member, roleRights, roles, onSaved);
-  useUnsavedGuard(embedded && rights.isDirty, rights.save, rights.reset);
+  useUnsavedGuard(rights.isDirty, rights.save, rights.reset);
+  const close = () => guardedNavigate(onClose);
   const title = tr("Droits de {{p0}}", { p0: employeeDisplayName(member) });
   const save = () => void rights.save().catch(() => undefined);
   const content = (
@@ -144,11 +145,11 @@ export function MemberPermissionsModal({
   }
 
   return (
-    <DialogFrame label={title} maxWidth="max-w-2xl" height="tall" onDismiss={onClose}>
-      <DialogHeader onClose={onClose}>{title}</DialogHeader>
+    <DialogFrame label={title} maxWidth="max-w-2xl" height="tall" onDismiss={close}>
+      <DialogHeader onClose={close}>{title}</DialogHeader>
       <DialogBody className="bg-background">{content}</DialogBody>
       <footer className={cn(ds.dialogActions, "shrink-0 border-t border-border p-4")}>
-        <POSButton variant="secondary" onClick={onClose}>
+        <POSButton variant="secondary" onClick={close}>
           {tr("Annuler")}
         </POSButton>
         <POSButton variant="action" disabled={rights.isSaving} onClick={save}>

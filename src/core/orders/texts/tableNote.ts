@@ -1,3 +1,6 @@
+/** So much can be said to the kitchen of a whole order. */
+export const KITCHEN_NOTE_LENGTH = 200;
+
 const TABLE_NOTE = /^Table ([^—\r\n]+)(?:—\s*)?/;
 
 const FORMER_ORDERS = /\s*\(#([^()]+)\)\s*$/;

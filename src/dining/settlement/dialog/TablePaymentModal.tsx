@@ -184,6 +184,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
           />
         </div>
 
+        {/* On a phone, tip and loyalty stand under what the guest pays and the ways to pay it. */}
         <div className="flex flex-col gap-3 border-border p-4 *:shrink-0 max-md:border-t md:min-h-0 md:w-[24rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
           <TableBillHeader
             left={figures.left}

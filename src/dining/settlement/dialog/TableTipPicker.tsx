@@ -19,7 +19,7 @@ export function TableTipPicker({ tip, servedBy, onChange }: TableTipPickerProps)
   const cell = "h-11 min-w-0 px-1 text-sm";
 
   return (
-    <div data-keyboard-when-touched className="flex flex-col gap-1.5">
+    <div data-keyboard-when-touched className="flex flex-col gap-1.5 max-md:order-1 sideways:order-1">
       <div className="flex items-baseline justify-between gap-2 text-sm">
         <span className="font-semibold">{tr("Pourboire")}</span>
         {tip > 0 && servedBy && <span className="truncate text-muted">{tr("pour {{p0}}", { p0: servedBy })}</span>}

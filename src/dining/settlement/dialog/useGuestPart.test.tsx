@@ -1,5 +1,6 @@
 import { act, renderHook } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
 import { computeSessionTotals } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { useGuestPart } from "./useGuestPart";
@@ -29,6 +30,24 @@ it("has one person pay all that is left where bills are not shared", () => {
     true,
   ]);
   expect([guest(false).personPays, guest(false).selection]).toEqual([0, []]);
+});
+
+it("still says what a guest gets back once the pad that showed it has gone", () => {
+  const session = {
+    tableId: "t",
+    orders: [],
+    payments: [],
+    items: [{ id: "1", menuItemId: "a", name: "Soupe", price: 8, quantity: 1, paidQuantity: 0, sent: true }],
+  } as unknown as TableSession;
+  const { result } = renderHook(() =>
+    useGuestPart({ session, totals: computeSessionTotals(session), payerLoyalty: null, paysAll: true, onPay: vi.fn() }),
+  );
+
+  act(() => result.current.take("CASH"));
+  act(() => result.current.confirmCash(20));
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/^12,00.€ à rendre en espèces$/),
+  ]);
 });
 
 it("offers the last guest points for their dishes, not for the tip", () => {

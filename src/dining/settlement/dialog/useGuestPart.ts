@@ -1,5 +1,7 @@
 import { useState } from "react";
 import { isLess, isMoney, readDecimal, round2 } from "@/core/lib/money";
+import { toast } from "@/core/notify/notifStore";
+import { formatMoney, tr } from "@/i18n";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { sumOfLegs } from "@/tables/rules/money";
 import { isRedeemStillValid, type LoyaltyShareLine } from "@/tables/rules/payerLoyalty";
@@ -173,9 +175,14 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
     take: (method: TableMethod) => {
       if (canTakeLeg) takeAmount(method, nextLeg);
     },
-    confirmCash: () => {
-      if (tenderLeft) addLeg("CASH", tenderLeft);
+    confirmCash: (given: number) => {
       setTender(null);
+      if (!tenderLeft) return;
+
+      addLeg("CASH", tenderLeft);
+      const change = round2(given - tenderLeft);
+      // The drawer opens only now, and the pad that showed it has gone.
+      if (change > 0) toast(tr("{{p0}} à rendre en espèces", { p0: formatMoney(change) }), "info");
     },
     cancelCash: () => setTender(null),
     openMixed: () => {

@@ -2,6 +2,7 @@ import { ReceiptText, WalletCards } from "lucide-react";
 import { type ReactNode, useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import type { Product } from "@/core/menu/menu";
+import { KITCHEN_NOTE_LENGTH } from "@/core/orders/texts/tableNote";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import type { TableDeals } from "@/dining/shared/tableFormulas";
 import { formatMoney, tr, trPlural } from "@/i18n";
@@ -51,8 +52,6 @@ export interface TableCartProps {
   onShowInfo: (product: Product) => void;
   onLineRequest: (request: LineRequest) => void;
 }
-
-const KITCHEN_NOTE_LENGTH = 200;
 
 /** The bill of a table: what it ordered, what the kitchen knows of it, and what is left to pay. */
 export function TableCart(props: TableCartProps) {
@@ -146,7 +145,7 @@ export function TableCart(props: TableCartProps) {
                 onClick={() => onSend(held, false)}
                 className="w-full"
               >
-                {tr("Envoyer les")} {heldQuantity} {tr("en attente")}
+                {trPlural(heldQuantity, "Envoyer l’article en attente", "Envoyer les {{n}} en attente")}
               </POSButton>
             </div>
           )}
