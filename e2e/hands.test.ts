@@ -1,4 +1,4 @@
-import type { Locator } from "playwright-core";
+import type { Locator, Route } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
 import { playCustomers } from "../server/demo/onlineOrders";
 import { COMPTOIR } from "../server/demo/signIn";
@@ -156,6 +156,13 @@ it("has every way of serving under the same finger in an outage", async () => {
   await page.getByTitle("1 hors-ligne").waitFor();
   await drawn();
   expect(await under(places)).toEqual(modes);
+  // What there is to say covers none of them.
+  await page.setViewportSize({ width: 1100, height: 768 });
+  await drawn();
+  const ends = await Promise.all(modes.map((mode) => button(mode).boundingBox()));
+  expect(await under(ends.map((box) => ({ x: (box?.x ?? 0) + (box?.width ?? 0) - 3, y: places[0]?.y ?? 0 })))).toEqual(
+    modes,
+  );
   // Only the icons have room there: none of them stands where another way of serving was.
   await page.setViewportSize(UPRIGHT);
   await drawn();
@@ -295,6 +302,67 @@ it("asks for the next payment by heart while the one before is still on its way,
   await page.unroute("**/api/orders");
   await page.getByText("Panier vide").waitFor();
   expect([orders().at(-2), orders().at(-1)].map((order) => order?.items[0]?.quantity)).toEqual([1, 2]);
+});
+
+const onOrder = async (answer: (route: Route) => Promise<void>) => {
+  await page.unroute("**/api/orders");
+  await page.route("**/api/orders", async (route) => {
+    await page.waitForTimeout(1500);
+    await answer(route);
+  });
+};
+
+it("rings up the next customer by heart on a phone while the sale before is on its way, and leads back to one that is refused", async () => {
+  await page.setViewportSize(PHONE);
+  await button(/^Salades/i).click();
+  const salad = tiles().filter({ hasText: "niçoise" });
+  const places = [await placeOf(button(/^Salades/i)), await placeOf(salad)];
+  await page.getByPlaceholder("Rechercher un article...").fill("dame blanche");
+  await tiles().first().click();
+
+  const pay = async () => {
+    await button(/^Encaisser/).click();
+    await button(/^TPE externe/, dialog("Encaisser")).click();
+  };
+
+  await onOrder((route) => route.fulfill({ status: 409, json: { message: "Refusée" } }));
+  await button(/^Panier/).click();
+  await pay();
+  await button(/^Panier/).waitFor();
+  await button("Retour au catalogue").waitFor();
+
+  await onOrder((route) => route.continue());
+  await pay();
+  await tapByHeart(400, ...places);
+  await button(/^Panier \(1\) · 15,50/).waitFor();
+  await expect.poll(() => orders().length).toBe(before + 1);
+  await page.unroute("**/api/orders");
+  expect(soldLast()).toEqual(["1 dame-blanche"]);
+  await page.setViewportSize(TABLET);
+  expect(await sell()).toEqual(["1 nicoise"]);
+});
+
+it.each([
+  ["tablet", TABLET],
+  ["tablet held upright", UPRIGHT],
+  ["phone", PHONE],
+])("leaves every dish where it was on a %s when offers begin", async (_, size) => {
+  const { offers } = kinds(till.server.context.store);
+  const offer = offers.get(COMPTOIR.id, "retour-du-marche");
+
+  const show = async (isOn: boolean) => {
+    for (const id of ["un", "deux"])
+      offers.put(COMPTOIR.id, { ...offer, id, name: `Heure joyeuse ${id}`, active: isOn } as typeof offer);
+    till.server.context.realtime.emit(COMPTOIR.id, "menu:updated", {});
+    await expect.poll(() => page.getByText("Heure joyeuse deux").count()).toBe(isOn ? 1 : 0);
+    return Promise.all((await tiles().all()).map(placeOf));
+  };
+
+  await page.setViewportSize(size);
+  await button(/^Menu enfant/i).click();
+  const places = await show(false);
+  expect(await show(true)).toEqual(places);
+  for (const id of ["un", "deux"]) offers.remove(COMPTOIR.id, id);
 });
 
 /** The key says itself when it was pressed. */

@@ -10,7 +10,7 @@ import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { useBack } from "@/ui/page/useBack";
 import { useIsShown } from "@/ui/page/useIsShown";
 import { CartPanel } from "./cart/CartPanel";
-import { CartStore, cartTurnStore } from "./cart/CartStore";
+import { CartStore } from "./cart/CartStore";
 import { originOf } from "./cart/soldCart";
 import { useClearCart } from "./cart/useClearCart";
 import { sellableProduct } from "./catalog/cartPrices";
@@ -34,6 +34,7 @@ import { EditBanner } from "./page/EditBanner";
 import { useEditedOrder } from "./page/editedOrder";
 import { RegisterCatalog } from "./page/RegisterCatalog";
 import { warnOfStock } from "./page/stockWarning";
+import { useCartShown } from "./page/useCartShown";
 import { useDisplayPreviews } from "./page/useDisplayPreviews";
 import { useProductPicker } from "./page/useProductPicker";
 import { useRegisterHotkeys } from "./page/useRegisterHotkeys";
@@ -47,7 +48,7 @@ export function ManualOrderPage() {
   const { clearCart, dialog: clearCartDialog } = useClearCart();
   const [shownProduct, setShownProduct] = useState<Product | null>(null);
   const [combo, setCombo] = useState<Combo | null>(null);
-  const [isCartShown, setCartShown] = useState(false);
+  const { isCartShown, setCartShown } = useCartShown();
   const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
   const menuItemById = useStore(catalogStore, (state) => state.menuItemById);
   const unresolvedLines = useStore(CartStore, (state) => state.editedOrder?.unresolvedLines);
@@ -55,8 +56,6 @@ export function ManualOrderPage() {
 
   // On a phone there is no column: they stand beside the way to the cart.
   useFloatingPlace({ end: "var(--cart-column-width)" });
-  // On a phone the next customer's order begins in the catalogue.
-  useEffect(() => cartTurnStore.subscribe(() => setCartShown(false)), []);
   // A payment that is being charged goes on; one that nobody has chosen yet is not asked for on another page.
   useEffect(() => closeCheckoutDialogs, []);
   useEffect(warnOfStock, []);

@@ -94,7 +94,7 @@ export function AppHeader() {
             it gives way and scrolls. On an upright tablet only the icons fit then: that of "Sur place" stands where its
             word was, and not the next one. */}
         <div className="flex min-w-min flex-1">
-          <div className="shrink-0 basis-[calc(50vw-29rem)] group-data-[tight~=notes]/header:shrink md:max-lg:group-data-[tight~=modes]/header:basis-8 xl:basis-[calc(50vw-38.5rem)]" />
+          <div className="w-(--free) shrink-0 [--free:calc(50vw-29rem)] group-data-[tight~=notes]/header:w-0 group-data-[tight~=notes]/header:shrink group-data-[tight~=notes]/header:basis-(--free) md:max-lg:group-data-[tight~=modes]/header:basis-8 xl:[--free:calc(50vw-38.5rem)]" />
           <ServiceModeSwitch
             hasDelivery={delivery}
             serviceTypes={serviceTypes}

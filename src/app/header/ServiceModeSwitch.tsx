@@ -35,7 +35,7 @@ export function ServiceModeSwitch({ hasDelivery, serviceTypes, onChange }: Servi
     <div
       role="group"
       aria-label={tr("Mode de service")}
-      className="flex shrink-0 gap-0.5 rounded-lg bg-surface-2 p-0.5"
+      className="flex shrink-0 gap-0.5 rounded-lg bg-surface-2 p-0.5 whitespace-nowrap"
     >
       {available.map((mode) => {
         const Icon = ICONS[mode];

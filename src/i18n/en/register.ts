@@ -106,6 +106,7 @@ export const registerTexts = {
   "Écran client : le client a accepté la suggestion {{p0}}":
     "Customer screen: the customer accepted the suggestion {{p0}}",
   "Écran client : {{p0}} ajouté par le client": "Customer screen: {{p0}} added by the customer",
+  "Client suivant": "Next customer",
   Panier: "Cart",
   "Panier vide": "Empty cart",
   "Nom de l'article": "Item name",

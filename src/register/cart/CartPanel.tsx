@@ -14,7 +14,7 @@ import { LazyDialog } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { LazyPart } from "@/ui/page/LazyPart";
 import { useCheckoutAmounts } from "../checkout/checkoutAmounts";
-import { isNextRungUp, noteBefore } from "../checkout/nextPayment";
+import { dueAfter, isNextRungUp, saleBefore } from "../checkout/nextPayment";
 import { usePaysAtTable } from "../checkout/paymentGuard";
 import { CustomerGroupDialog } from "../customer/CustomerGroupDialog";
 import { useCustomerGroups } from "../customer/useCustomerGroups";
@@ -122,7 +122,9 @@ export function CartPanel({
     ),
     [clearCart],
   );
-  const due = formatMoney(amounts.restToPay, { compact: true });
+  const before = saleBefore();
+  const noteBefore = before?.kitchenNote ?? "";
+  const due = formatMoney(dueAfter(before, amounts.restToPay), { compact: true });
 
   const { setCustomer, setCreditNote, setDiscount, setLineDiscount, setKitchenNote } = CartStore.getState();
 
@@ -171,14 +173,14 @@ export function CartPanel({
               aria-label={tr("Note pour toute la commande (envoyee a la cuisine)")}
               placeholder={tr(KITCHEN_NOTE_PLACEHOLDER)}
               data-scans
-              value={noteAfter(noteBefore(), kitchenNote)}
-              onChange={(event) => setKitchenNote(withNextNote(noteBefore(), kitchenNote, event.target.value))}
+              value={noteAfter(noteBefore, kitchenNote)}
+              onChange={(event) => setKitchenNote(withNextNote(noteBefore, kitchenNote, event.target.value))}
               className={ds.form.input}
             />
           </div>
         }
         footerRows={<CartTotalRows deliveryFee={isDelivery ? zoneFee : 0} {...amounts} />}
-        totalLabel={tr(TOTAL_LABEL)}
+        totalLabel={before ? tr("Client suivant") : tr(TOTAL_LABEL)}
         totalValue={due}
         payLabel={sendsOnly ? sendToTable.label : payButtonLabel(isProcessing, due)}
         onPay={sendsOnly ? sendToTable.onClick : onPay}

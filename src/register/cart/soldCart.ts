@@ -4,7 +4,8 @@ import type { CartState } from "./cartDraft";
 /** The line that a part was split off from, for a discount: it is still that line. */
 export const originOf = (cartId: string): string => cartId.replace(/(?:-part(?:#[0-9a-f]{8})?)+$/, "");
 
-function unsoldLines(items: readonly CartLine[], sold: readonly CartLine[]): CartLine[] {
+/** What was rung up besides these lines. */
+export function unsoldLines(items: readonly CartLine[], sold: readonly CartLine[]): CartLine[] {
   const soldUnits = new Map(sold.map((line) => [line.cartId, line.quantity]));
 
   return items.flatMap((line) => {

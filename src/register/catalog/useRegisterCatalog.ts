@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo, useState } from "react";
+import { useDeferredValue, useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
 import { businessStore } from "@/core/business/businessStore";
@@ -7,6 +7,7 @@ import type { ServiceMode } from "@/core/orders/order";
 import { activeMenuCategories } from "@/pricing/menuSelection";
 import { priceCategoryTree } from "@/pricing/productPrice";
 import { serviceModeStore } from "@/register/serviceModeStore";
+import { checkoutStore } from "../checkout/checkoutStore";
 import { activeChildCategories, type CatalogSection, categorySections, flattenCatalogItems } from "./catalogHelpers";
 import { catalogStore } from "./catalogStore";
 import {
@@ -97,5 +98,13 @@ export function useCatalogView(serviceMode: ServiceMode) {
 export function useRegisterCatalog() {
   const serviceMode = useStore(serviceModeStore, (state) => state.mode);
   const [tpeStatus, setTpeStatus] = useTpeStatus();
-  return { ...useCatalogView(serviceMode), tpeStatus, setTpeStatus };
+  const view = useCatalogView(serviceMode);
+  const { setSearch } = view;
+
+  // The next customer's order begins with the categories, as soon as this one pays.
+  useEffect(
+    () => checkoutStore.subscribe(({ isProcessing }, before) => isProcessing && !before.isProcessing && setSearch("")),
+    [setSearch],
+  );
+  return { ...view, tpeStatus, setTpeStatus };
 }

@@ -1,24 +1,30 @@
+import { round2 } from "@/core/lib/money";
 import { wait } from "@/core/lib/wait";
 import { pressedAt } from "@/ui/keyboard/strayPresses";
 import { untilHandRests } from "@/ui/keyboard/untilHandRests";
 import { CartStore, cartTurnStore } from "../cart/CartStore";
+import { currentAmounts } from "./checkoutAmounts";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 
-let begun = { items: CartStore.getState().items, kitchenNote: "", turn: 0 };
+let begun = { items: CartStore.getState().items, kitchenNote: "", due: 0, turn: 0 };
 checkoutStore.subscribe(({ isProcessing }, previous) => {
   if (!isProcessing || previous.isProcessing) return;
   const { items, kitchenNote } = CartStore.getState();
-  begun = { items, kitchenNote, turn: cartTurnStore.getState().turn };
+  begun = { items, kitchenNote, due: currentAmounts().restToPay, turn: cartTurnStore.getState().turn };
 });
 
 /** More was rung up since the payment under way began: the next customer wants to pay. */
 export const isNextRungUp = (): boolean => CartStore.getState().items !== begun.items;
 
-/** The note of the sale under way, once the next customer orders: theirs is another. */
-export const noteBefore = (): string =>
+/** The sale under way, once the next customer orders: its dishes, its note and its sum are not theirs. */
+export const saleBefore = (): Readonly<typeof begun> | undefined =>
   checkoutStore.getState().isProcessing && isNextRungUp() && cartTurnStore.getState().turn === begun.turn
-    ? begun.kitchenNote
-    : "";
+    ? begun
+    : undefined;
+
+/** What is left to pay for the next customer's dishes alone. */
+export const dueAfter = (before: { due: number } | undefined, restToPay: number): number =>
+  before ? Math.max(0, round2(restToPay - before.due)) : restToPay;
 
 /**
  * Waits for the sale before, and says whether the next one may be paid. The dialog stands there from the press on: who

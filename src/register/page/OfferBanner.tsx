@@ -14,9 +14,9 @@ function offerValue({ discountType, discountValue }: ActiveOffer): string {
 
 /** The promotions that run now. Their products already carry the price. */
 export const OfferBanner = ({ offers }: { offers: readonly ActiveOffer[] }) => (
-  <ul className="flex gap-2 sm:flex-wrap">
+  <ul className="scrollbar-none flex gap-2 overflow-x-auto">
     {offers.map((offer) => (
-      <li key={offer.id} className={cn(ds.badge.base, ds.badge.action, "max-sm:shrink-0")}>
+      <li key={offer.id} className={cn(ds.badge.base, ds.badge.action, "shrink-0")}>
         <Tag aria-hidden size={14} />
         <strong>{offerValue(offer)}</strong> {offer.name}
       </li>

@@ -3,9 +3,6 @@ import { useCallback, useSyncExternalStore } from "react";
 /** A phone held sideways, as the style sheets' `sideways` has it. */
 export const SIDEWAYS_PHONE = "(max-height: 30rem) and (min-width: 40rem) and (max-width: 61rem)";
 
-/** One held upright. */
-export const UPRIGHT_PHONE = "(max-width: 39.99rem)";
-
 /** Whether the screen meets the condition now. */
 export function useMediaQuery(condition: string): boolean {
   const subscribe = useCallback(

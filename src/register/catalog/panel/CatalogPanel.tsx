@@ -6,7 +6,7 @@ import { useVoiceInput } from "@/core/voice/useVoiceInput";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn, ds, EmptyState, ErrorRetry } from "@/ui/kit";
-import { SIDEWAYS_PHONE, UPRIGHT_PHONE, useMediaQuery } from "@/ui/page/useMediaQuery";
+import { SIDEWAYS_PHONE, useMediaQuery } from "@/ui/page/useMediaQuery";
 import type { CatalogSection } from "../catalogHelpers";
 import { CategoryLine, CategoryTabs } from "./CategoryTabs";
 import { ClearableSearchInput } from "./ClearableSearchInput";
@@ -48,6 +48,8 @@ export interface CatalogPanelProps {
 
 /** Between the tabs and the tiles. */
 const GAP = 8;
+/** In a narrower catalogue the whole search leaves no room beside it. */
+const SEARCH_AND_MORE = 520;
 const NO_SECTIONS: readonly CatalogSection[] = [];
 
 /** The products of an order screen: search, categories and tiles. What a tap does is up to the screen. */
@@ -64,7 +66,6 @@ export function CatalogPanel(props: CatalogPanelProps) {
   } = props;
   // A phone held sideways has one line for the search and the tabs, so that its height is left to the tiles.
   const isLow = useMediaQuery(SIDEWAYS_PHONE);
-  const isNarrow = useMediaQuery(UPRIGHT_PHONE);
   const isVertical = useStore(deviceSettingsStore, (state) => state.catalogLayout === "vertical") && !isLow;
   // Whoever asks for the open category once more knows its tiles by heart, and where they are when it begins.
   const [visit, setVisit] = useState(0);
@@ -82,8 +83,8 @@ export function CatalogPanel(props: CatalogPanelProps) {
   const [tabsRef, tabsSize] = useAreaSize();
   const isBrowsing = !isLoading && searched === "" && categories.length > 0;
   const hasTabs = isBrowsing && !isLow;
-  // On a phone held upright, each line less above the tiles is a row more of them.
-  const sharesLine = isNarrow && isBrowsing && Boolean(topBanner);
+  const isNarrow = body !== null && body.width < SEARCH_AND_MORE;
+  const sharesLine = isNarrow && !isLow && isBrowsing && Boolean(topBanner);
   const tabs = {
     categories,
     activeId: activeCategoryId,
@@ -141,13 +142,14 @@ export function CatalogPanel(props: CatalogPanelProps) {
 
   return (
     <div className="flex h-full min-h-0 min-w-0 flex-1 flex-col gap-3 p-3 max-sm:gap-2 max-sm:pt-2 max-sm:pb-1 md:p-4 sideways:gap-2 sideways:p-2">
-      <div className={cn("flex shrink-0 items-center gap-3", !sharesLine && "flex-wrap")}>
+      {/* One line, whatever comes to stand in it: an offer that begins moves no dish away from a hand that knows its
+          place. */}
+      <div className={cn("flex shrink-0 items-center gap-3", isNarrow && !isBrowsing && "flex-wrap")}>
         {/* It repeats what the tiles, the bill's title and the navigation say. */}
         {!isLoading && !isLow && topBanner && (
           <div className={cn("min-w-0", sharesLine && "scrollbar-none flex-1 overflow-x-auto")}>{topBanner}</div>
         )}
-        {/* Beside what stands above it, as soon as there is room for both. */}
-        <div className={cn("flex min-h-11 items-center gap-2", !sharesLine && "min-w-[min(100%,22rem)] flex-1")}>
+        <div className={cn("flex min-h-11 items-center gap-2", !sharesLine && "min-w-[min(100%,19rem)] flex-1")}>
           {!isLoading && <SearchRow {...props} isSmall={sharesLine || (isLow && isBrowsing)} />}
           {isLow && isBrowsing && <CategoryLine {...tabs} />}
         </div>

@@ -9,7 +9,7 @@ import type { DisplayOptions } from "@/settings/device/tillPreferences";
 import { hasOptionGroups } from "../../options/catalogProducts";
 import { hidePressed, showPressed } from "./showPressed";
 import { tilePrice } from "./tilePrice";
-import { fitsTwoLines } from "./titleRoom";
+import { fitsTwoLines, hasWideWord } from "./titleRoom";
 import "./tiles.css";
 
 export interface ProductTileProps {
@@ -92,6 +92,7 @@ export const PlainProductTile = memo(function PlainProductTile({
         <span
           className="tile-name"
           data-whole={(!hasAllergens && fitsTwoLines(item.name, lineWidth)) || undefined}
+          data-wide={(lineWidth > 0 && hasWideWord(item.name, lineWidth - (hasAllergens ? 1.2 : 0))) || undefined}
           data-allergens={hasAllergens ? tr("allergènes") : undefined}
         >
           {item.name}

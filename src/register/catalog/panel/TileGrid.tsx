@@ -4,7 +4,7 @@ import type { Product } from "@/core/menu/menu";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { CatalogSection } from "../catalogHelpers";
 import { PlainProductTile, tileSizes } from "./ProductTile";
-import { HEADING_HEIGHT, headedRows, TILE_GAP, type TileGridLayout } from "./tileGrid";
+import { HEADING_HEIGHT, headedRows, nameLines, TILE_GAP, type TileGridLayout } from "./tileGrid";
 import { type DrawnPart, rowTop, type TileRange, tileRange } from "./tileWindow";
 
 interface TileGridProps {
@@ -107,7 +107,7 @@ function placed(
   layout: TileGridLayout,
   starts: readonly number[],
   { from, to, height }: TileRange,
-): CSSProperties & Record<"--tile-height", string> {
+): CSSProperties & Record<`--${string}`, string | number> {
   const { columns, tileWidth, tileHeight } = layout;
   const headed = headedRows(starts, columns);
   const first = from / columns;
@@ -117,6 +117,7 @@ function placed(
 
   return {
     "--tile-height": `${tileHeight}px`,
+    "--name-lines": nameLines(layout),
     gridTemplateColumns: `repeat(${columns}, ${tileWidth}px)`,
     gridTemplateRows: rows.map((row) => `${row}px`).join(" "),
     gridAutoRows: tileHeight,

@@ -61,6 +61,14 @@ function fit(
   }
 }
 
+/** How many lines a name has at most: all that a text tile has room for above its price. */
+export const nameLines = ({
+  compact,
+  tileHeight,
+  titleSize,
+}: Pick<TileGridLayout, "compact" | "tileHeight" | "titleSize">): number =>
+  compact ? Math.max(2, Math.floor((tileHeight - 12 - 1.2 * (titleSize + 2)) / (1.2 * titleSize))) : 2;
+
 export const tileTitleSize = (tileWidth: number): number => Math.max(11, Math.min(16, Math.round(tileWidth * 0.085)));
 
 export interface TileGridInput {

@@ -1,8 +1,8 @@
 import { describe, expect, it } from "vitest";
-import { computeTileGrid, HEADING_HEIGHT, maxFittingTiles } from "./tileGrid";
+import { computeTileGrid, HEADING_HEIGHT, maxFittingTiles, nameLines } from "./tileGrid";
 import { tilePrice } from "./tilePrice";
 import { drawnPart, rowTop, tileRange } from "./tileWindow";
-import { fitsTwoLines } from "./titleRoom";
+import { fitsTwoLines, hasWideWord } from "./titleRoom";
 
 const area = { width: 800, height: 600 };
 
@@ -115,3 +115,21 @@ it.each([
 ])("leaves only names without a clip that surely show whole: %s", (name, isWhole) => {
   expect(fitsTwoLines(name, 86 / 11)).toBe(isWhole);
 });
+
+it.each([
+  ["Coquillettes au jambon", true],
+  ["Moules marinières", false],
+])("draws a word narrower only where it would break in two: %s", (name, isWide) => {
+  expect(hasWideWord(name, 74 / 11)).toBe(isWide);
+});
+
+it.each([
+  [72, 11, 3],
+  [72, 13, 2],
+  [96, 12, 4],
+])(
+  "gives a name all lines that a tile %i px high has room for, in letters of %i px",
+  (tileHeight, titleSize, lines) => {
+    expect(nameLines({ compact: true, tileHeight, titleSize })).toBe(lines);
+  },
+);

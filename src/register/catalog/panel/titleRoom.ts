@@ -13,6 +13,16 @@ function widthOf(character: string): number {
 
 const wordWidth = (word: string) => [...word].reduce((sum, character) => sum + widthOf(character), 0);
 
+/** Part of those widths that a whole word takes. */
+const USUAL = 0.9;
+
+/** Whether a word is wider than a line, and would be broken in two. */
+export const hasWideWord = (name: string, lineWidth: number): boolean =>
+  name
+    .toUpperCase()
+    .split(" ")
+    .some((word) => USUAL * wordWidth(word) > lineWidth);
+
 /**
  * Whether a name surely shows whole on the two lines of a tile, whose width is given in sizes of its text. Such a name
  * needs no clip, and a screen of a hundred clips is slow at every tap.

@@ -188,12 +188,6 @@ export function PaymentModal(props: PaymentModalProps) {
             <CompactLines lines={cartItems} />
             <PriceButtons onLeave={onCancel} />
             <TipRow tip={tip} onTipChange={onTipChange} />
-            {tip > 0 && (
-              <p className="flex justify-between text-sm font-semibold">
-                <span>{tr("Total avec pourboire")}</span>
-                <span className="tabular-nums">{formatMoney(cartTotal)}</span>
-              </p>
-            )}
             {!isEditing && (
               <>
                 <CustomerPicker
@@ -212,6 +206,13 @@ export function PaymentModal(props: PaymentModalProps) {
               </h3>
               <PaymentMethods {...props} />
             </div>
+            {/* Under the ways to pay: nothing moves under a finger that comes from the tip. */}
+            {tip > 0 && (
+              <p className="flex justify-between text-sm font-semibold">
+                <span>{tr("Total avec pourboire")}</span>
+                <span className="tabular-nums">{formatMoney(cartTotal)}</span>
+              </p>
+            )}
             <DiscountNote {...totals} />
           </div>
         </div>
