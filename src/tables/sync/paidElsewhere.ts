@@ -3,7 +3,14 @@ import { isTold, notifStore, toast } from "@/core/notify/notifStore";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
 import { hasMoneyOfItsOwn } from "@/tables/rules/billMoney";
-import { cashOnOrders, isOrderPaid, moneyInHand, returnedLegs, sumOfLegs } from "@/tables/rules/money";
+import {
+  cardCountedElsewhere,
+  cashOnOrders,
+  isOrderPaid,
+  moneyInHand,
+  returnedLegs,
+  sumOfLegs,
+} from "@/tables/rules/money";
 import { visitOf, visitsOf } from "@/tables/rules/sessions";
 import { givenTip } from "@/tables/rules/tips";
 import { toGiveBack } from "@/tables/rules/totals";
@@ -96,8 +103,8 @@ export function amountToReturn(legs: readonly PaymentLeg[], amount = sumOfLegs(l
 
 const mayBeCounted = ({ orders }: TableSession): boolean => orders.some(({ paid }) => paid === "shared");
 
-function returnText(p0: string, session: TableSession): string {
-  const p1 = amountToReturn(toGiveBack(session));
+function returnText(p0: string, session: TableSession, legs = toGiveBack(session)): string {
+  const p1 = amountToReturn(legs);
 
   return mayBeCounted(session)
     ? tr("{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients si cet argent n’y a pas été compté.", {
@@ -119,7 +126,10 @@ function sayMoney({ name, before, after, isFree }: PaidTable): void {
   const { tableId, openedAt } = before;
 
   if (after) {
-    if (sumOfLegs(toGiveBack(after)) > ROUNDING && hasMoneyOfItsOwn(after))
+    const surplus = sumOfLegs(toGiveBack(after));
+    // What somebody has noted is not asked for again because another order is paid.
+    const isNews = isFree || isTold(toReturn(before)) || surplus > sumOfLegs(toGiveBack(before)) + ROUNDING;
+    if (surplus > ROUNDING && isNews && hasMoneyOfItsOwn(after))
       toast(returnText(name, after) + (isFree ? lostTipText(after) : ""), "warning", {
         about: toReturn(before),
         ...(isFree ? {} : { concerns: tableId, link: `/tables/${tableId}` }),
@@ -228,6 +238,16 @@ function sayWhatIsLeft(before: TableSession, { sessions, tables }: TableData): v
   });
 }
 
+/** The bill gives back what it counts. A card that another till may have counted is on none, and stays to be noted. */
+function endToReturn(session: TableSession, visit: string, { tables }: TableData): void {
+  const about = toReturnTo(visit);
+  const card = cardCountedElsewhere(session);
+  if (sumOfLegs(card) <= ROUNDING || !isTold(about)) return notifStore.getState().settleNotif(about);
+
+  const name = tableLabel(tables.find(({ id }) => id === session.tableId)?.name ?? "");
+  toast(returnText(name, session, card), "warning", { about });
+}
+
 // It would be read as said of the next guests.
 tableStore.subscribe(({ sessions }, { sessions: before }) => {
   if (sessions === before) return;
@@ -243,8 +263,7 @@ export function sayPaidElsewhere(now: TableData, before: TableData): void {
     sayWhatIsLeft(session, now);
     sayPaidDishGone(session, now);
     const paid = paidTable(session, now, before);
-    for (const visit of visitsOf(session))
-      if (!here.includes(visit)) notifStore.getState().settleNotif(toReturnTo(visit));
+    for (const visit of visitsOf(session)) if (!here.includes(visit)) endToReturn(session, visit, now);
     if (!paid) continue;
 
     sayUnsentChanges(paid);
