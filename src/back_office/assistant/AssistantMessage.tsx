@@ -2,7 +2,7 @@ import { useRef, useState } from "react";
 import { uuid } from "@/core/lib/ids";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { cn, ds } from "@/ui/kit";
+import { cn, POSButton } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { type ActionState, ProposedActionChip } from "./ProposedActionChip";
 import {
@@ -83,14 +83,15 @@ function Actions({ actions }: { actions: readonly ProposedAction[] }) {
   return (
     <div className="mt-2 flex flex-col gap-2">
       {actions.length > 1 && hasSomeToApply && (
-        <button
-          type="button"
+        <POSButton
+          variant="secondary"
+          size="sm"
           disabled={isApplyingAll}
           onClick={() => void applyAll()}
-          className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 self-end px-3 text-sm")}
+          className="self-end"
         >
           {isApplyingAll ? tr("Application…") : tr("Tout appliquer ({{p0}})", { p0: idleCount })}
-        </button>
+        </POSButton>
       )}
       <ul className="flex flex-col gap-2">
         {actions.map((action, index) => (

@@ -1,6 +1,6 @@
 import { Check, LoaderCircle, WandSparkles } from "lucide-react";
 import { tr } from "@/i18n";
-import { cn, ds } from "@/ui/kit";
+import { POSButton } from "@/ui/kit";
 import { describeAction, type ProposedAction } from "./proposedActions";
 
 export type ActionState = "idle" | "loading" | "applied";
@@ -29,21 +29,17 @@ export function ProposedActionChip({ action, state, refusal, onApply }: Proposed
           <span className="mt-1 block text-xs font-semibold text-warning">{refusal}</span>
         )}
       </span>
-      <button
-        type="button"
+      <POSButton
+        variant={state === "applied" ? "ghost" : "action"}
+        size="sm"
         disabled={state !== "idle" || !says || Boolean(refusal)}
         onClick={onApply}
-        className={cn(
-          ds.button.base,
-          state === "applied" ? ds.button.ghost : ds.button.action,
-          ds.focusRing,
-          "h-11 shrink-0 px-3 text-sm",
-        )}
+        className="shrink-0"
       >
         {state === "loading" && <LoaderCircle aria-hidden size={16} className="animate-spin" />}
         {state === "applied" && <Check aria-hidden size={16} />}
         {state === "applied" ? tr("Appliqué") : tr("Appliquer")}
-      </button>
+      </POSButton>
     </li>
   );
 }

@@ -1,6 +1,6 @@
 import { MonitorSmartphone, Pause, Play, RotateCw } from "lucide-react";
 import { tr } from "@/i18n";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, POSButton } from "@/ui/kit";
 import {
   formatLastHeartbeat,
   KIOSK_STATUS_LABELS,
@@ -22,8 +22,6 @@ const TONES: Readonly<Record<KioskStatus, { pill: string; dot: string }>> = {
   paused: { pill: ds.badge.warning, dot: "bg-warning-solid" },
   offline: { pill: ds.badge.neutral, dot: "bg-light" },
 };
-
-const button = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 min-w-0 flex-1 px-3 text-sm");
 
 export function KioskCard({ kiosk, busy, onToggleLock, onRestart }: KioskCardProps) {
   const status = kioskStatus(kiosk);
@@ -51,14 +49,21 @@ export function KioskCard({ kiosk, busy, onToggleLock, onRestart }: KioskCardPro
         <dd className="font-semibold tabular-nums">{formatLastHeartbeat(kiosk.lastHeartbeat)}</dd>
       </dl>
       <div className="mt-auto flex gap-2">
-        <button type="button" data-meaning={kiosk.locked} disabled={busy} onClick={onToggleLock} className={button}>
+        <POSButton
+          variant="secondary"
+          size="sm"
+          data-meaning={kiosk.locked}
+          disabled={busy}
+          onClick={onToggleLock}
+          className="min-w-0 flex-1"
+        >
           {kiosk.locked ? <Play aria-hidden size={16} /> : <Pause aria-hidden size={16} />}
           {kiosk.locked ? tr("Reprendre") : tr("Mettre en pause")}
-        </button>
-        <button type="button" disabled={busy} onClick={onRestart} className={button}>
+        </POSButton>
+        <POSButton variant="secondary" size="sm" disabled={busy} onClick={onRestart} className="min-w-0 flex-1">
           <RotateCw aria-hidden size={16} />
           {tr("Redémarrer")}
-        </button>
+        </POSButton>
       </div>
     </li>
   );

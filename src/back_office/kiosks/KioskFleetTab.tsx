@@ -87,9 +87,10 @@ export function KioskFleetTab({ fleet, search, onSearch, pairing, onPairing }: K
         />
         <POSButton
           variant="action"
+          size="sm"
           disabled={isConnecting}
           onClick={() => void connect()}
-          className="h-11 shrink-0 px-3 text-sm"
+          className="gap-2.5 shrink-0"
         >
           <Link2 aria-hidden size={18} />
           {tr("Connecter une borne")}

@@ -1,6 +1,6 @@
 import { useId, useState } from "react";
 import { tr } from "@/i18n";
-import { cn, ds, LanguageFlag } from "@/ui/kit";
+import { cn, ds, LanguageFlag, POSButton } from "@/ui/kit";
 import type { Translations } from "./catalogue/records";
 import { Field } from "./Field";
 
@@ -118,16 +118,17 @@ export function TranslationFields({
         />
       </Field>
       {filled.includes(code) && (
-        <button
-          type="button"
+        <POSButton
+          variant="ghost"
+          size="sm"
           onClick={() => {
             const { [code]: _removed, ...rest } = value;
             onChange(rest);
           }}
-          className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 self-start px-3 text-sm text-error")}
+          className="self-start text-error"
         >
           {tr("Supprimer cette langue")}
-        </button>
+        </POSButton>
       )}
       {filled.length > 0 && (
         <p className="text-sm text-muted">

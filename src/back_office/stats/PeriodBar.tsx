@@ -4,11 +4,9 @@ import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { downloadFecExport, downloadFiscalExport } from "@/payments/fiscal/fiscalDownloads";
 import { PeriodPicker, type Period } from "@/ui/date";
-import { cn, ds } from "@/ui/kit";
+import { cn, POSButton } from "@/ui/kit";
 import { DownloadStatus } from "@/ui/page/DownloadStatus";
 import { useDownload } from "@/ui/page/useDownload";
-
-const button = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm");
 
 /** The period that the figures are of, and the files for the accountant. */
 export function PeriodBar({
@@ -67,29 +65,29 @@ export function PeriodBar({
         <DownloadStatus download={file} />
         {can("fiscal_exports") &&
           exports.map(([label, start]) => (
-            <button key={label} type="button" disabled={file.isRunning} onClick={start} className={button}>
+            <POSButton key={label} variant="secondary" size="sm" disabled={file.isRunning} onClick={start}>
               {label}
-            </button>
+            </POSButton>
           ))}
-        <button
-          type="button"
+        <POSButton
+          variant="secondary"
+          size="sm"
           title={tr("Imprimer")}
           aria-label={tr("Imprimer")}
           onClick={() => window.print()}
-          className={button}
         >
           <Printer aria-hidden size={18} />
-        </button>
-        <button
-          type="button"
+        </POSButton>
+        <POSButton
+          variant="secondary"
+          size="sm"
           title={tr("Actualiser")}
           aria-label={tr("Actualiser")}
           disabled={isLoading}
           onClick={onRefresh}
-          className={button}
         >
           <RefreshCw aria-hidden size={18} className={cn(isLoading && "animate-spin")} />
-        </button>
+        </POSButton>
       </div>
       {/* The figures on the screen are those of the hours, and the books go by whole days. */}
       {can("fiscal_exports") && (fromTime || toTime) && (

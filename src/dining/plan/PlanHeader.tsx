@@ -6,7 +6,7 @@ import { ViewModeToggle } from "@/register/table/ViewModeToggle";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableViewMode } from "@/tables/store/tableViewMode";
 import { TABLES_TO_COLLECT_TITLE } from "@/tables/sync/externalBills";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, POSButton } from "@/ui/kit";
 import { StatusLegend } from "./StatusLegend";
 import { TableSearch } from "./TableSearch";
 
@@ -41,23 +41,19 @@ function Action({
   children?: ReactNode;
 }) {
   return (
-    <button
-      type="button"
+    <POSButton
+      variant={isOn ? "action" : "secondary"}
+      size="sm"
       data-meaning={isOn}
       title={title}
       aria-label={children ? undefined : title}
       onClick={onClick}
-      className={cn(
-        ds.button.base,
-        isOn ? ds.button.action : ds.button.secondary,
-        ds.focusRing,
-        "h-11 shrink-0 px-3 text-sm",
-      )}
+      className="shrink-0"
     >
       {icon}
       <span className={isMinor ? "max-2xl:hidden" : "max-xl:hidden"}>{label}</span>
       {children}
-    </button>
+    </POSButton>
   );
 }
 

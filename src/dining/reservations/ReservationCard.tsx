@@ -17,7 +17,7 @@ export function ReservationCard({ reservation, tableName, isBusy, onEdit, onStat
   const badge = RESERVATION_STATUS_BADGES[status];
   const isClosed = isClosedReservation(reservation);
   const action = (next: ReservationStatus, label: string, variant: "action" | "secondary" = "secondary") => (
-    <POSButton variant={variant} disabled={isBusy} onClick={() => onStatus(next)} className="h-11 grow px-3 text-sm">
+    <POSButton variant={variant} size="sm" disabled={isBusy} onClick={() => onStatus(next)} className="grow">
       {label}
     </POSButton>
   );

@@ -7,7 +7,7 @@ import { CatalogPanel } from "@/register/catalog/panel/CatalogPanel";
 import { useCatalogView } from "@/register/catalog/useRegisterCatalog";
 import { useFormulaTiles } from "@/register/formulas/useFormulaTiles";
 import { tableLabel } from "@/tables/tableName";
-import { cn, ds } from "@/ui/kit";
+import { POSButton } from "@/ui/kit";
 
 export interface TableCatalogProps {
   tableName: string;
@@ -42,13 +42,9 @@ export const TableCatalog = memo(function TableCatalog({
       <CatalogPanel
         topBanner={
           <nav aria-label={tr("Plan de salle")} className="-my-1 flex min-h-11 shrink-0 items-center gap-1 text-sm">
-            <button
-              type="button"
-              onClick={() => void navigate("/tables")}
-              className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "-ms-2 h-11 px-2 text-sm")}
-            >
+            <POSButton variant="ghost" size="sm" onClick={() => void navigate("/tables")} className="-ms-2 px-2">
               {tr("Plan de salle")}
-            </button>
+            </POSButton>
             <ChevronRight aria-hidden size={16} className="shrink-0 text-muted rtl:-scale-x-100" />
             <h1 className="truncate font-semibold">{tableLabel(tableName)}</h1>
             <span className="shrink-0 text-muted">— {trPlural(covers, "{{n}} couvert", "{{n}} couverts")}</span>

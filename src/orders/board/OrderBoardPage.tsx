@@ -122,10 +122,10 @@ function ConfirmAll({ orders }: { orders: readonly Order[] }) {
     <>
       <POSButton
         variant="secondary"
+        size="sm"
         title={tr("Tout confirmer")}
         disabled={isRunning}
         onClick={() => void confirmAll()}
-        className="h-11 px-3 text-sm"
       >
         {tr("Tout")}
       </POSButton>

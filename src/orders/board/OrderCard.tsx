@@ -101,12 +101,7 @@ function Items({ order, items, isHeldView }: { order: Order; items: readonly Ord
             <span className={cn(ds.badge.base, ds.badge.neutral, "px-2 py-0.5")}>{tr("plus tard")}</span>
           )}
           {isHeld && (
-            <POSButton
-              variant="secondary"
-              disabled={sendingId === id}
-              onClick={() => void send(id)}
-              className="h-11 px-3 text-sm"
-            >
+            <POSButton variant="secondary" size="sm" disabled={sendingId === id} onClick={() => void send(id)}>
               {sendingId === id ? "..." : tr("Envoyer")}
             </POSButton>
           )}
@@ -184,11 +179,12 @@ function Footer({ order, amount, step }: { order: Order; amount: number | undefi
       )}
       {step && (
         <POSButton
+          size="sm"
           data-meaning={step.status}
           aria-label={step.name}
           disabled={isMoving}
           onClick={() => void move(() => advanceStatus(order.id, step.status))}
-          className="h-11 px-4 text-sm"
+          className="px-4"
         >
           {isMoving ? "..." : step.label}
         </POSButton>

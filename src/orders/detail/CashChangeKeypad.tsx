@@ -26,14 +26,9 @@ export function CashChangeKeypad({ total, isPaying, onConfirm, onBack }: CashCha
   return (
     <div className="flex flex-col gap-3">
       <div className="flex items-center gap-2">
-        <button
-          type="button"
-          disabled={isPaying}
-          onClick={onBack}
-          className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "-ms-2 h-11 px-3 text-sm")}
-        >
+        <POSButton variant="ghost" size="sm" disabled={isPaying} onClick={onBack} className="-ms-2">
           ← {tr("Retour")}
-        </button>
+        </POSButton>
         <h3 className="font-semibold">{tr("Montant donne")}</h3>
       </div>
       <div className="flex gap-2">

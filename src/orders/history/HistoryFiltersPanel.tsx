@@ -137,7 +137,7 @@ export function HistoryFiltersPanel({ filters, onChange }: HistoryFiltersPanelPr
               ))}
             </div>
           </Group>
-          <POSButton variant="ghost" onClick={() => onChange(NO_FILTERS)} className="ms-auto h-11 px-4 text-sm">
+          <POSButton variant="ghost" size="sm" onClick={() => onChange(NO_FILTERS)} className="ms-auto px-4">
             {tr("Réinitialiser")}
           </POSButton>
         </div>

@@ -9,7 +9,7 @@ import { keptBalancesStore } from "@/core/orders/keptBalances";
 import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
 import { exportOrdersCsv, fetchOrder } from "@/core/orders/service/orderService";
 import { formatAmount, tr, trPlural } from "@/i18n";
-import { cn, ds, ErrorRetry, FilterLine, ModuleSettingsLink, PageBody, SearchInput } from "@/ui/kit";
+import { cn, ds, ErrorRetry, FilterLine, ModuleSettingsLink, PageBody, POSButton, SearchInput } from "@/ui/kit";
 import { DownloadStatus } from "@/ui/page/DownloadStatus";
 import { useDownload } from "@/ui/page/useDownload";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
@@ -54,16 +54,16 @@ function ExportButton({ search, status, origin, filters }: HistoryOrders) {
   return (
     <>
       <DownloadStatus download={file} />
-      <button
-        type="button"
+      <POSButton
+        variant="secondary"
+        size="sm"
         title={tr("Exporter les commandes en CSV")}
         disabled={file.isRunning}
         onClick={() => void download()}
-        className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}
       >
         <Download aria-hidden size={18} />
         {tr("CSV")}
-      </button>
+      </POSButton>
     </>
   );
 }

@@ -60,7 +60,7 @@ function SessionStrip() {
           )}
         </p>
         {isOpen && mayCount && (
-          <POSButton variant="secondary" onClick={() => setCounting(true)} className="h-11 px-4 text-sm">
+          <POSButton variant="secondary" size="sm" onClick={() => setCounting(true)} className="px-4">
             {tr("Compter la caisse")}
           </POSButton>
         )}

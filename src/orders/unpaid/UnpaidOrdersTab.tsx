@@ -124,9 +124,10 @@ export function UnpaidOrdersTab() {
           {view === "open" && remindable.length > 0 && (
             <POSButton
               variant="secondary"
+              size="sm"
               disabled={isReminding}
               onClick={() => void remind(remindable.map(({ id }) => id))}
-              className="ms-auto h-11 px-3 text-sm"
+              className="ms-auto"
             >
               {isReminding ? tr("Envoi…") : tr("Relancer tout")}
             </POSButton>

@@ -64,9 +64,10 @@ export function OpenTills({
                 {can("close_cash_session") && (
                   <POSButton
                     variant="secondary"
+                    size="sm"
                     onClick={() => onCount(till)}
                     aria-label={tr("Compter {{p0}}", { p0: till.name })}
-                    className="h-11 px-4 text-sm"
+                    className="px-4"
                   >
                     {tr("Compter")}
                   </POSButton>

@@ -80,8 +80,9 @@ export function LoyaltyPointsPicker({
         <output className="min-w-16 font-semibold tabular-nums">{`= ${formatMoney(pointsToEuros(points, eurosPer100), { compact: true })}`}</output>
         <POSButton
           variant="secondary"
+          size="sm"
           onClick={() => onUse(points)}
-          className="h-11 min-w-24 flex-1 px-4 text-sm text-action-text"
+          className="min-w-24 flex-1 px-4 text-action-text"
         >
           {tr("Utiliser")}
         </POSButton>

@@ -17,9 +17,10 @@ function Heading({ reports, embedded }: { reports: CashReports; embedded: boolea
   const refresh = (
     <POSButton
       variant="secondary"
+      size="sm"
       disabled={reports.isLoading}
       onClick={() => void reports.load()}
-      className="h-11 px-4 text-sm"
+      className="gap-2.5 px-4"
     >
       <RefreshCw aria-hidden size={18} className={cn(reports.isLoading && "animate-spin")} />
       {tr("Actualiser")}
@@ -60,9 +61,10 @@ const QuickDownloads = ({ reports }: { reports: CashReports }) => (
         <POSButton
           key={format}
           variant="secondary"
+          size="sm"
           disabled={reports.isLoading}
           onClick={() => void reports.downloadPeriod(format)}
-          className="h-11 flex-1 px-2 text-sm"
+          className="flex-1 px-2"
         >
           {downloadLabels()[format]}
         </POSButton>

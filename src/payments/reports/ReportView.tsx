@@ -5,7 +5,7 @@ import { toNumber } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import { formatMoney, tr } from "@/i18n";
 import { printZReport } from "@/printing/service/reportPrints";
-import { cn, ds, Panel } from "@/ui/kit";
+import { cn, ds, Panel, POSButton } from "@/ui/kit";
 import { formatMovementReason, ticketPrintFailureText } from "../session/cashTexts";
 import { Z_LEVEL_LABELS, zLevelName } from "../session/reportPeriods";
 import { SalesSummaryBlock } from "../session/SalesSummaryBlock";
@@ -120,8 +120,6 @@ const Movements = ({ movements }: Pick<PeriodReport, "movements">) => (
   </section>
 );
 
-const button = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4 text-sm");
-
 /** A Z report on screen, with the ways to take it along. */
 export function ReportView({ report, onDownload }: { report: PeriodReport; onDownload: CashReports["downloadShown"] }) {
   return (
@@ -146,14 +144,25 @@ export function ReportView({ report, onDownload }: { report: PeriodReport; onDow
           )}
         </div>
         <div className="flex flex-wrap gap-2">
-          <button type="button" onClick={() => void print(report)} className={cn(button, ds.button.action)}>
+          <POSButton
+            variant="action"
+            size="sm"
+            onClick={() => void print(report)}
+            className="border border-border px-4"
+          >
             <Printer aria-hidden size={18} />
             {tr("Ticket Z")}
-          </button>
+          </POSButton>
           {(["xlsx", "csv", "html"] as const).map((format) => (
-            <button key={format} type="button" onClick={() => void onDownload(format)} className={button}>
+            <POSButton
+              key={format}
+              variant="secondary"
+              size="sm"
+              onClick={() => void onDownload(format)}
+              className="px-4"
+            >
               {format === "xlsx" ? "Excel" : format.toUpperCase()}
-            </button>
+            </POSButton>
           ))}
         </div>
       </header>

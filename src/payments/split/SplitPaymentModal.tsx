@@ -22,8 +22,6 @@ export interface SplitPaymentModalProps extends SplitPaymentInput {
   onCancel: () => void;
 }
 
-const textButton = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm text-action-text");
-
 /** Shares a bill between people, by what they had or by amount. */
 export function SplitPaymentModal({
   isProcessing = false,
@@ -107,18 +105,19 @@ export function SplitPaymentModal({
             actions={
               <div className="flex">
                 {tab === "items" && split.hasSelection && (
-                  <button type="button" onClick={split.clearSelection} className={textButton}>
+                  <POSButton variant="ghost" size="sm" onClick={split.clearSelection} className="text-action-text">
                     {tr("Effacer")}
-                  </button>
+                  </POSButton>
                 )}
-                <button
-                  type="button"
+                <POSButton
+                  variant="ghost"
+                  size="sm"
                   disabled={!split.hasUnitsLeft || isCharging}
                   onClick={split.selectRest}
-                  className={textButton}
+                  className="text-action-text"
                 >
                   {tr("Tout le reste")}
-                </button>
+                </POSButton>
               </div>
             }
             selected={tab === "items" ? selection : {}}

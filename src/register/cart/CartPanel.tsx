@@ -11,7 +11,7 @@ import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { LazyDialog } from "@/ui/dialogs";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, POSButton } from "@/ui/kit";
 import { LazyPart } from "@/ui/page/LazyPart";
 import { useCheckoutAmounts } from "../checkout/checkoutAmounts";
 import { dueAfter, isNextRungUp, saleBefore } from "../checkout/nextPayment";
@@ -111,14 +111,10 @@ export function CartPanel({
   }, [open, isDelivery, onOpenDeliveryModal, hasGroups, isEditingOrder]);
   const clearButton = useMemo(
     () => (
-      <button
-        type="button"
-        onClick={clearCart}
-        className={cn(ds.button.base, ds.focusRing, ds.button.ghost, "h-11 gap-1.5 px-3 text-sm")}
-      >
+      <POSButton variant="ghost" size="sm" onClick={clearCart} className="gap-1.5">
         <Trash2 aria-hidden size={18} />
         {tr("Vider")}
-      </button>
+      </POSButton>
     ),
     [clearCart],
   );

@@ -72,14 +72,15 @@ export function DateField({
             <div className="mt-2 flex justify-between gap-2 border-t border-border pt-2">
               <POSButton
                 variant="ghost"
+                size="sm"
                 disabled={!isWithin(today, min, max)}
                 onClick={() => choose(today)}
-                className="h-11 px-3 text-sm text-action-text"
+                className="text-action-text"
               >
                 {todayLabel}
               </POSButton>
               {canClear && (
-                <POSButton variant="ghost" onClick={() => choose("")} className="h-11 px-3 text-sm">
+                <POSButton variant="ghost" size="sm" onClick={() => choose("")}>
                   {tr("Effacer")}
                 </POSButton>
               )}

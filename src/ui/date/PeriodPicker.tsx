@@ -2,8 +2,8 @@ import { getAnalysedWindow, type PeriodPreset } from "@/core/time";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { FilterLine } from "../kit/FilterLine";
+import { POSButton } from "../kit/POSButton";
 import { SegmentButton, SegmentedControl } from "../kit/SegmentedControl";
-import { ds } from "../kit/tokens";
 import { formatDay } from "./calendar";
 import { DateRangeField } from "./DateRangeField";
 import { TimeField } from "./TimeField";
@@ -79,16 +79,16 @@ export function PeriodPicker({ period, withTimes = false, className }: PeriodPic
             clearable
           />
           {openingHours && !fromTime && !toTime && (
-            <button
-              type="button"
+            <POSButton
+              variant="secondary"
+              size="sm"
               onClick={() => {
                 period.setFromTime(openingHours.open);
                 period.setToTime(openingHours.close);
               }}
-              className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}
             >
               {tr("Heures d'ouverture : {{p0}} à {{p1}}", { p0: openingHours.open, p1: openingHours.close })}
-            </button>
+            </POSButton>
           )}
         </FilterLine>
       )}

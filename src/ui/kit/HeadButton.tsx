@@ -8,7 +8,7 @@ export interface HeadButtonProps extends POSButtonProps {
 
 /** What is done from the head of a list, beside its search: on a phone the sign alone has room there. */
 export const HeadButton = ({ icon: Icon, children, className, ...rest }: HeadButtonProps) => (
-  <POSButton className={cn("h-11 min-w-11 shrink-0 gap-2 px-3 text-sm", className)} {...rest}>
+  <POSButton size="sm" className={cn("min-w-11 shrink-0", className)} {...rest}>
     <Icon aria-hidden size={18} />
     <span className="max-sm:sr-only">{children}</span>
   </POSButton>

@@ -3,6 +3,7 @@ import { cn } from "./cn";
 import { ds } from "./tokens";
 
 const SIZES = {
+  sm: "h-11 gap-2 px-3 text-sm",
   md: "h-12 px-5 text-base",
   lg: "h-14 px-6 text-base",
   xl: "h-16 px-8 text-lg",

@@ -1,6 +1,6 @@
 import { LoaderCircle } from "lucide-react";
 import { tr } from "@/i18n";
-import { cn, ds } from "@/ui/kit";
+import { POSButton } from "@/ui/kit";
 import type { RunningDownload } from "./useDownload";
 
 /** Says that a long file is on its way, and lets whoever waits for it call it off. */
@@ -11,12 +11,8 @@ export const DownloadStatus = ({ download: { isLong, stop } }: { download: Runni
         <LoaderCircle aria-hidden size={18} className="animate-spin motion-reduce:animate-none" />
         {tr("Export en cours...")}
       </span>
-      <button
-        type="button"
-        onClick={stop}
-        className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}
-      >
+      <POSButton variant="secondary" size="sm" onClick={stop}>
         {tr("Annuler l'export")}
-      </button>
+      </POSButton>
     </span>
   );

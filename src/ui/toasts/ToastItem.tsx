@@ -4,7 +4,7 @@ import type { Notif, NotifKind } from "@/core/notify/notif";
 import { notifStore } from "@/core/notify/notifStore";
 import { formatDay, formatDayAndTime, formatTime, tr } from "@/i18n";
 import { cn } from "../kit/cn";
-import { ds } from "../kit/tokens";
+import { POSButton } from "../kit/POSButton";
 import { guardedNavigate } from "../unsaved/unsavedChangesStore";
 
 const KINDS: Record<NotifKind, { icon: LucideIcon; colours: string }> = {
@@ -100,8 +100,6 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
     </span>
   );
 
-  const button = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-3 text-sm text-action-text");
-
   return (
     // Keys reach the category itself.
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
@@ -127,15 +125,20 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
           text
         )}
         {action && (
-          <button type="button" onClick={(event) => act(event, action.run)} className={button}>
+          <POSButton
+            variant="ghost"
+            size="sm"
+            onClick={(event) => act(event, action.run)}
+            className="shrink-0 text-action-text"
+          >
             {action.label}
-          </button>
+          </POSButton>
         )}
         {about && (
-          <button type="button" onClick={note} className={button}>
+          <POSButton variant="ghost" size="sm" onClick={note} className="shrink-0 text-action-text">
             <Check aria-hidden size={18} />
             {tr("C'est noté")}
-          </button>
+          </POSButton>
         )}
       </div>
       {!isWaiting && (

@@ -7,7 +7,7 @@ import { authStore } from "@/core/session/authStore";
 import { formatTime, tr } from "@/i18n";
 import { dismissLateTicket, kitchenBacklogStore, printKitchenBacklog } from "@/kitchen/queue/kitchenBacklog";
 import { dropTicketToCheck, type TicketToCheck, zonesOf } from "@/kitchen/queue/ticketsToCheck";
-import { cn, ds, POSButton } from "@/ui/kit";
+import { POSButton } from "@/ui/kit";
 import { ToSeeToSection } from "./ToSeeToSection";
 
 interface Row {
@@ -104,16 +104,17 @@ export function KitchenTickets({ rows, canPrint }: KitchenTicketsProps) {
             </p>
             <p className="text-sm text-muted">{text}</p>
           </div>
-          <button
-            type="button"
+          <POSButton
+            variant="secondary"
+            size="sm"
             disabled={isBusy}
             onClick={onNoted}
             aria-label={`${tr("C'est noté")} — ${label}`}
-            className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 shrink-0 px-3 text-sm")}
+            className="shrink-0"
           >
             <Check aria-hidden size={18} />
             {tr("C'est noté")}
-          </button>
+          </POSButton>
         </li>
       ))}
     </ToSeeToSection>

@@ -1,8 +1,7 @@
 import { customerTranslate } from "@/customers/i18n";
-import { cn, ds } from "@/ui/kit";
+import { POSButton } from "@/ui/kit";
 
 const MOST_NUMBERS = 5;
-const button = cn(ds.button.base, ds.focusRing, "h-11 min-w-11 px-3 text-sm tabular-nums");
 
 interface CustomersPagerProps {
   total: number;
@@ -14,33 +13,36 @@ interface CustomersPagerProps {
 export const CustomersPager = ({ total, page, totalPages, onChange }: CustomersPagerProps) => (
   <nav className="flex flex-wrap items-center gap-x-4 gap-y-2">
     <div className="flex flex-wrap gap-1">
-      <button
-        type="button"
+      <POSButton
+        variant="secondary"
+        size="sm"
         disabled={page <= 1}
         onClick={() => onChange(page - 1)}
-        className={cn(button, ds.button.secondary)}
+        className="min-w-11 tabular-nums"
       >
         {customerTranslate("Prec.")}
-      </button>
+      </POSButton>
       {Array.from({ length: Math.min(totalPages, MOST_NUMBERS) }, (_, index) => index + 1).map((number) => (
-        <button
+        <POSButton
           key={number}
-          type="button"
+          variant={number === page ? "action" : "ghost"}
+          size="sm"
           aria-current={number === page ? "page" : undefined}
           onClick={() => onChange(number)}
-          className={cn(button, number === page ? ds.button.action : ds.button.ghost)}
+          className="min-w-11 tabular-nums"
         >
           {number}
-        </button>
+        </POSButton>
       ))}
-      <button
-        type="button"
+      <POSButton
+        variant="secondary"
+        size="sm"
         disabled={page >= totalPages}
         onClick={() => onChange(page + 1)}
-        className={cn(button, ds.button.secondary)}
+        className="min-w-11 tabular-nums"
       >
         {customerTranslate("Suiv.")}
-      </button>
+      </POSButton>
     </div>
     <p className="text-sm text-muted tabular-nums">
       {customerTranslate("{{p0}} client{{p1}}", { p0: total, p1: total > 1 ? "s" : "" })}

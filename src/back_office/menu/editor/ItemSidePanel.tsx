@@ -219,14 +219,15 @@ function ProductEditor({
               <Copy aria-hidden size={18} />
             </button>
           )}
-          <button
-            type="button"
+          <POSButton
+            variant="action"
+            size="sm"
             disabled={isUploading || isSaving}
             onClick={() => void save()}
-            className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+            className="px-4"
           >
             {label(tr("Upload image..."), tr("Enregistrer"), tr("Creer"))}
-          </button>
+          </POSButton>
         </>
       }
       tabs={<PanelTabs label={tr("Article")} tabs={tabs} active={tab} onChange={setTab} />}

@@ -5,7 +5,7 @@ import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue
 import { currentTime } from "@/core/time/clock";
 import { tr, trPlural } from "@/i18n";
 import { menusInForce, onlySoldText } from "@/pricing/menuSelection";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, POSButton } from "@/ui/kit";
 import { dayLetters, isCategoryActiveAt, isMenuActiveAt, soldCatalogue, soldCategoryIds, WEEK } from "./availability";
 
 interface AvailabilitySimulatorProps {
@@ -75,19 +75,18 @@ export function AvailabilitySimulator({ menus, categories, products, onClose }: 
   const sold = soldCategoryIds(catalogue, inForce);
   const onlySold = onlySoldText(catalogue, inForce);
   const letters = dayLetters();
-  const button = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm");
 
   return (
     <section aria-label={tr("Simulateur de disponibilite")} className={cn(ds.card, "flex flex-col gap-3 p-4")}>
       <div className="flex flex-wrap items-center justify-between gap-2">
         <h3 className={ds.text.sectionTitle}>{tr("Simulateur de disponibilite")}</h3>
         <div>
-          <button type="button" onClick={() => setMoment(start)} className={button}>
+          <POSButton variant="ghost" size="sm" onClick={() => setMoment(start)}>
             {tr("Maintenant")}
-          </button>
-          <button type="button" onClick={onClose} className={button}>
+          </POSButton>
+          <POSButton variant="ghost" size="sm" onClick={onClose}>
             {tr("Fermer")}
-          </button>
+          </POSButton>
         </div>
       </div>
       <div className="grid gap-4 md:grid-cols-2">

@@ -9,7 +9,7 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { ScheduleFields } from "@/ui/date";
 import { ImageUpload } from "@/ui/image";
-import { cn, ds, ErrorRetry } from "@/ui/kit";
+import { cn, ds, ErrorRetry, POSButton } from "@/ui/kit";
 import { RefusedEntry } from "@/ui/settings";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { MenuSelectionFields } from "./MenuSelectionFields";
@@ -133,14 +133,15 @@ export function MenuEditorPanel({ menu, categories, products, onClose, onSaved }
       title={menu ? tr("Modifier le menu") : tr("Nouveau menu")}
       onClose={onClose}
       actions={
-        <button
-          type="button"
+        <POSButton
+          variant="action"
+          size="sm"
           disabled={form.name.trim() === "" || isSaving || isUploading}
           onClick={() => void save()}
-          className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+          className="px-4"
         >
           {saveLabel()}
-        </button>
+        </POSButton>
       }
     >
       <div className="flex flex-col gap-4">

@@ -7,7 +7,7 @@ import { SortableItem, SortableList } from "@/back_office/shared/SortableList";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { cn, ds, EmptyState, ErrorRetry, PageBody } from "@/ui/kit";
+import { cn, ds, EmptyState, ErrorRetry, PageBody, POSButton } from "@/ui/kit";
 import { useLatestActions } from "@/ui/page/useLatestActions";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -140,29 +140,21 @@ export function MenusTab() {
             {status !== "failed" && <span className="text-muted tabular-nums">({menus.length})</span>}
           </h2>
           <div className="flex gap-2">
-            <button
-              type="button"
+            <POSButton
+              variant={isSimulating ? "action" : "secondary"}
+              size="sm"
               title={tr("Simuler la disponibilite")}
               aria-pressed={isSimulating}
               onClick={() => setSimulating(!isSimulating)}
-              className={cn(
-                ds.button.base,
-                isSimulating ? ds.button.action : ds.button.secondary,
-                ds.focusRing,
-                "h-11 px-4 text-sm",
-              )}
+              className="px-4"
             >
               <Clock aria-hidden size={16} />
               {tr("Simuler")}
-            </button>
-            <button
-              type="button"
-              onClick={() => open()}
-              className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
-            >
+            </POSButton>
+            <POSButton variant="action" size="sm" onClick={() => open()} className="px-4">
               <Plus aria-hidden size={18} />
               {tr("Nouveau menu")}
-            </button>
+            </POSButton>
           </div>
         </div>
         {isSimulating && (

@@ -1,6 +1,6 @@
 import { SearchX } from "lucide-react";
 import { tr } from "@/i18n";
-import { cn, ds, EmptyState } from "@/ui/kit";
+import { EmptyState, POSButton } from "@/ui/kit";
 
 export const NoSearchResults = ({ searchTerm, onClearSearch }: { searchTerm: string; onClearSearch: () => void }) => (
   <EmptyState
@@ -8,12 +8,8 @@ export const NoSearchResults = ({ searchTerm, onClearSearch }: { searchTerm: str
     title={tr("Aucun resultat")}
     description={`${tr('Aucun article ne correspond a votre recherche "')}${searchTerm}"`}
   >
-    <button
-      type="button"
-      onClick={onClearSearch}
-      className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "mt-4 h-11 px-4 text-sm")}
-    >
+    <POSButton variant="secondary" size="sm" onClick={onClearSearch} className="mt-4 px-4">
       {tr("Effacer la recherche")}
-    </button>
+    </POSButton>
   </EmptyState>
 );

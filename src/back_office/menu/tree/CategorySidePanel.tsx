@@ -155,14 +155,9 @@ function CategoryEditor(props: CategorySidePanelProps) {
               <Trash2 aria-hidden size={18} />
             </button>
           )}
-          <button
-            type="button"
-            disabled={!canSave}
-            onClick={() => void save()}
-            className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
-          >
+          <POSButton variant="action" size="sm" disabled={!canSave} onClick={() => void save()} className="px-4">
             {shortLabel()}
-          </button>
+          </POSButton>
         </>
       }
       footer={

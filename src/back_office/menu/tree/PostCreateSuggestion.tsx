@@ -1,7 +1,7 @@
 import { X } from "lucide-react";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { tr } from "@/i18n";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, POSButton } from "@/ui/kit";
 
 interface PostCreateSuggestionProps {
   product: AdminProduct;
@@ -11,8 +11,6 @@ interface PostCreateSuggestionProps {
 }
 
 export function PostCreateSuggestion({ product, onAddOptions, onCreateAnother, onClose }: PostCreateSuggestionProps) {
-  const button = cn(ds.button.base, ds.focusRing, "h-11 px-3 text-sm");
-
   return (
     <section
       aria-label={tr("Article cree")}
@@ -34,12 +32,12 @@ export function PostCreateSuggestion({ product, onAddOptions, onCreateAnother, o
         {tr('"{{p0}}" a ete ajoute. Voulez-vous ajouter des personnalisations ?', { p0: product.name })}
       </p>
       <div className="flex flex-wrap gap-2">
-        <button type="button" onClick={onAddOptions} className={cn(button, ds.button.action)}>
+        <POSButton variant="action" size="sm" onClick={onAddOptions}>
           {tr("Ajouter des options")}
-        </button>
-        <button type="button" onClick={onCreateAnother} className={cn(button, ds.button.secondary)}>
+        </POSButton>
+        <POSButton variant="secondary" size="sm" onClick={onCreateAnother}>
           {tr("Creer un autre article")}
-        </button>
+        </POSButton>
       </div>
     </section>
   );

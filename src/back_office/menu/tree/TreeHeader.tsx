@@ -4,7 +4,7 @@ import type { Menu } from "@/back_office/shared/catalogue/menus";
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { tr } from "@/i18n";
 import { PickerPopover } from "@/ui/date";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, POSButton } from "@/ui/kit";
 import type { CategoryTreeModel } from "./categoryTree";
 import { articleCount } from "./TreeCategoryCard";
 
@@ -79,27 +79,17 @@ export function TreeToolbar({ canExpand, allExpanded, onToggleAll, onAdd }: Tree
   return (
     <div className="flex items-center justify-between gap-2">
       {canExpand ? (
-        <button
-          type="button"
-          data-taps="choose"
-          data-meaning={allExpanded}
-          onClick={onToggleAll}
-          className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm")}
-        >
+        <POSButton variant="ghost" size="sm" data-taps="choose" data-meaning={allExpanded} onClick={onToggleAll}>
           <Icon aria-hidden size={16} />
           {allExpanded ? tr("Tout plier") : tr("Tout deplier")}
-        </button>
+        </POSButton>
       ) : (
         <span />
       )}
-      <button
-        type="button"
-        onClick={onAdd}
-        className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
-      >
+      <POSButton variant="action" size="sm" onClick={onAdd} className="px-4">
         <Plus aria-hidden size={18} />
         {tr("Ajouter")}
-      </button>
+      </POSButton>
     </div>
   );
 }

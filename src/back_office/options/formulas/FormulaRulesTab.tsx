@@ -7,7 +7,7 @@ import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { dateLocale, tr } from "@/i18n";
 import type { Formula, FormulaKind } from "@/pricing/formulaEngine";
-import { cn, ds, EmptyState, PageBody } from "@/ui/kit";
+import { cn, ds, EmptyState, PageBody, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { CatalogueReady } from "../shared/CatalogueReady";
@@ -161,29 +161,31 @@ export function FormulaRulesTab() {
           </p>
         </div>
         <div className="flex flex-wrap gap-2">
-          <button
-            type="button"
+          <POSButton
+            variant="action"
+            size="sm"
             disabled={!isReady}
             onClick={() => create("FIXED_PRICE")}
-            className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+            className="px-4"
           >
             <Plus aria-hidden size={18} />
             {tr("Nouvelle formule")}
-          </button>
+          </POSButton>
           {(["BUY_X_GET_Y", "PERCENT"] as const).map((kind) => {
             const Icon = KIND_ICONS[kind];
 
             return (
-              <button
+              <POSButton
                 key={kind}
-                type="button"
+                variant="secondary"
+                size="sm"
                 disabled={!isReady}
                 onClick={() => create(kind)}
-                className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4 text-sm")}
+                className="px-4"
               >
                 <Icon aria-hidden size={16} />
                 {FORMULA_KIND_LABELS[kind]()}
-              </button>
+              </POSButton>
             );
           })}
         </div>

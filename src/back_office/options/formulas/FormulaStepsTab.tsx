@@ -1,7 +1,7 @@
 import { Plus } from "lucide-react";
 import { tr } from "@/i18n";
 import type { FormulaGroup } from "@/pricing/formulaEngine";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, POSButton } from "@/ui/kit";
 import type { MenuCatalogue } from "../shared/catalogueTree";
 import { type FormulaPartProps, newGroup, summarizeFormula } from "./formulaForm";
 import { FormulaStepCard } from "./FormulaStepCard";
@@ -93,18 +93,19 @@ export function FormulaStepsTab({ draft, set, catalogue, showsErrors, openStep, 
         {groups.length < MAX_GROUPS && (
           <div className="flex flex-wrap gap-2">
             {additions(kind).map(([label, make]) => (
-              <button
+              <POSButton
                 key={label}
-                type="button"
+                variant="secondary"
+                size="sm"
                 onClick={() => {
                   setGroups([...groups, make()]);
                   onOpenStep(groups.length);
                 }}
-                className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4 text-sm")}
+                className="px-4"
               >
                 <Plus aria-hidden size={16} />
                 {label}
-              </button>
+              </POSButton>
             ))}
           </div>
         )}

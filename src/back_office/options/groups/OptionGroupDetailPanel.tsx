@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from "react";
 import { type AdminCategory, type AdminProduct, formatCreatedAt } from "@/back_office/shared/catalogue/records";
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { tr } from "@/i18n";
-import { cn, ds, ModuleTabs } from "@/ui/kit";
+import { cn, ds, ModuleTabs, POSButton } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import type { GroupTabProps } from "./groupTab";
 import { OptionsItemsView } from "./items/OptionsItemsView";
@@ -122,14 +122,15 @@ export function OptionGroupDetailPanel({
       onClose={onBack}
       closeLabel={tr("Fermer le detail")}
     >
-      <button
-        type="button"
+      <POSButton
+        variant="ghost"
+        size="sm"
         onClick={() => guardedNavigate(onBack)}
-        className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "-mt-2 mb-2 h-11 px-2 text-sm sm:hidden")}
+        className="-mt-2 mb-2 px-2 sm:hidden"
       >
         <ArrowLeft aria-hidden size={16} className="rtl:-scale-x-100" />
         {tr("Retour aux groupes")}
-      </button>
+      </POSButton>
       {view === "main" && (
         <OptionGroupInfosTab
           group={group}

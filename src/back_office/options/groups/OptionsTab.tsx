@@ -12,7 +12,7 @@ import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { cn, ds, EmptyState, ErrorRetry, PageBody, SearchInput } from "@/ui/kit";
+import { cn, ds, EmptyState, ErrorRetry, PageBody, POSButton, SearchInput } from "@/ui/kit";
 import { useLatestActions } from "@/ui/page/useLatestActions";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -169,15 +169,16 @@ export function OptionsTab() {
             placeholder={tr("Rechercher des personnalisations")}
             containerClassName="min-w-48 flex-1"
           />
-          <button
-            type="button"
+          <POSButton
+            variant="action"
+            size="sm"
             disabled={isCreating}
             onClick={() => guardedNavigate(() => void create())}
-            className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+            className="px-4"
           >
             <Plus aria-hidden size={18} />
             {tr("Creer une personnalisation")}
-          </button>
+          </POSButton>
         </div>
         {list()}
       </PageBody>

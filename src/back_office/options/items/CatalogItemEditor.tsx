@@ -118,14 +118,9 @@ export function CatalogItemEditor({
       subtitle={`${tr("Composant")}${created ? ` · ${tr("Créé le {{p0}}", { p0: created })}` : ""}`}
       onClose={onClose}
       actions={
-        <button
-          type="button"
-          disabled={!canSave}
-          onClick={() => void save()}
-          className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
-        >
+        <POSButton variant="action" size="sm" disabled={!canSave} onClick={() => void save()} className="px-4">
           {saveLabel(tr("Envoi…"), tr("Enregistrement…"), tr("Enregistrer"), tr("Créer"))}
-        </button>
+        </POSButton>
       }
       footer={
         <POSButton className="w-full" disabled={!canSave} onClick={() => void save()}>

@@ -19,7 +19,7 @@ import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr, trPlural } from "@/i18n";
-import { cn, ds, EmptyState, PageBody } from "@/ui/kit";
+import { cn, ds, EmptyState, PageBody, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -193,14 +193,10 @@ export function CatalogTab() {
               >
                 <ImagePlus aria-hidden size={18} />
               </button>
-              <button
-                type="button"
-                onClick={() => open()}
-                className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
-              >
+              <POSButton variant="action" size="sm" onClick={() => open()} className="px-4">
                 <Plus aria-hidden size={18} />
                 {tr("Nouvel item")}
-              </button>
+              </POSButton>
             </div>
           </div>
           {chips.length > 0 && (

@@ -8,7 +8,7 @@ import { toast } from "@/core/notify/notifStore";
 import { currencySymbol, tr } from "@/i18n";
 import { DateField, ScheduleFields, todayKey } from "@/ui/date";
 import { ImageUpload } from "@/ui/image";
-import { cn, ds, SegmentButton, SegmentedControl } from "@/ui/kit";
+import { cn, ds, POSButton, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { RefusedEntry } from "@/ui/settings";
 import { ChoiceChips } from "../shared/ChoiceChips";
 import { useCreateOnce } from "../shared/createOnce";
@@ -155,14 +155,15 @@ export function OfferEditorPanel({ offer, categories, products, onClose, onSaved
       title={offer ? tr("Modifier l'offre") : tr("Nouvelle offre")}
       onClose={onClose}
       actions={
-        <button
-          type="button"
+        <POSButton
+          variant="action"
+          size="sm"
           disabled={form.name.trim() === "" || isSaving || isUploading}
           onClick={() => void save()}
-          className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+          className="px-4"
         >
           {saveLabel()}
-        </button>
+        </POSButton>
       }
     >
       <div className="flex flex-col gap-4">

@@ -6,7 +6,7 @@ import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { cn, ds, EmptyState, PageBody } from "@/ui/kit";
+import { cn, ds, EmptyState, PageBody, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -59,15 +59,10 @@ export function OffersTab() {
             <Megaphone aria-hidden size={20} />
             {tr("Offres & plats du jour")} {shown && <span className="text-muted tabular-nums">({shown.length})</span>}
           </h2>
-          <button
-            type="button"
-            disabled={!isReady}
-            onClick={() => open()}
-            className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
-          >
+          <POSButton variant="action" size="sm" disabled={!isReady} onClick={() => open()} className="px-4">
             <Plus aria-hidden size={18} />
             {tr("Nouvelle offre")}
-          </button>
+          </POSButton>
         </div>
         <CatalogueReady lists={lists}>
           <LoadedList

@@ -257,20 +257,16 @@ export function DailySpecialEditor({
           <Field label={tr("Jour de la semaine")}>
             <div role="group" aria-label={tr("Jour de la semaine")} className="grid grid-cols-2 gap-2 sm:grid-cols-4">
               {WEEKDAY_OPTIONS.map(({ value, label }) => (
-                <button
+                <POSButton
                   key={value}
-                  type="button"
+                  variant={form.dayOfWeek === value ? "action" : "secondary"}
+                  size="sm"
                   aria-pressed={form.dayOfWeek === value}
                   onClick={() => set({ dayOfWeek: value })}
-                  className={cn(
-                    ds.button.base,
-                    ds.focusRing,
-                    "h-11 px-2 text-sm",
-                    form.dayOfWeek === value ? ds.button.action : ds.button.secondary,
-                  )}
+                  className="px-2"
                 >
                   {label()}
-                </button>
+                </POSButton>
               ))}
             </div>
           </Field>

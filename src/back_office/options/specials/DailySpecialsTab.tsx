@@ -14,7 +14,7 @@ import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { todayKey } from "@/ui/date";
-import { cn, ds, EmptyState, PageBody } from "@/ui/kit";
+import { cn, ds, EmptyState, PageBody, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { CatalogueReady } from "../shared/CatalogueReady";
@@ -85,15 +85,10 @@ export function DailySpecialsTab() {
             ? tr("{{p0}} plat{{p1}} du jour", { p0: count, p1: count > 1 ? "s" : "" })
             : tr("Plats du jour")}
         </h2>
-        <button
-          type="button"
-          disabled={!isReady}
-          onClick={() => create()}
-          className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
-        >
+        <POSButton variant="action" size="sm" disabled={!isReady} onClick={() => create()} className="px-4">
           <Plus aria-hidden size={18} />
           {tr("Nouveau plat du jour")}
-        </button>
+        </POSButton>
       </div>
       <CatalogueReady lists={lists}>
         <LoadedList

@@ -5,7 +5,7 @@ import { Field } from "@/back_office/shared/Field";
 import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { toast } from "@/core/notify/notifStore";
 import { formatAmount, tr } from "@/i18n";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, POSButton } from "@/ui/kit";
 import { RefusedEntry } from "@/ui/settings";
 import { guardedNavigate } from "@/ui/unsaved";
 import { ChoiceChips } from "../shared/ChoiceChips";
@@ -183,14 +183,9 @@ export function UpsellRuleForm({ rule, products, categories, onClose, onSaved }:
           >
             <X aria-hidden size={18} />
           </button>
-          <button
-            type="button"
-            disabled={isSaving}
-            onClick={() => void save()}
-            className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-5 text-sm")}
-          >
+          <POSButton variant="action" size="sm" disabled={isSaving} onClick={() => void save()} className="px-5">
             {rule ? tr("Enregistrer") : tr("Créer")}
-          </button>
+          </POSButton>
         </div>
       </div>
     </section>

@@ -5,7 +5,7 @@ import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLi
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { cn, ds, EmptyState, PageBody } from "@/ui/kit";
+import { cn, ds, EmptyState, PageBody, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -88,15 +88,10 @@ export function UpsellTab() {
           <Lightbulb aria-hidden size={20} />
           {tr("Upsell")} {rules.value && <span className="text-muted tabular-nums">({rules.value.length})</span>}
         </h2>
-        <button
-          type="button"
-          disabled={!isReady}
-          onClick={() => open()}
-          className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
-        >
+        <POSButton variant="action" size="sm" disabled={!isReady} onClick={() => open()} className="px-4">
           <Plus aria-hidden size={18} />
           {tr("Nouvelle règle")}
-        </button>
+        </POSButton>
       </div>
       <p className="text-sm text-muted">
         {tr(

@@ -130,7 +130,7 @@ export function SecuritySettings() {
         </SettingsRow>
       )}
       <SettingsRow label={tr("Enregistrer les réglages d'accès")}>
-        <POSButton disabled={isSaving} onClick={() => void save()} className="h-11 px-4 text-sm">
+        <POSButton size="sm" disabled={isSaving} onClick={() => void save()} className="px-4">
           {isSaving ? tr("Enregistrement...") : tr("Enregistrer acces patron")}
         </POSButton>
       </SettingsRow>

@@ -42,15 +42,10 @@ interface PhotoRowProps {
 function RowStatus({ product, entry, onPick, onCancel }: PhotoRowProps) {
   if (!entry) {
     return (
-      <button
-        type="button"
-        aria-label={`${tr("Photo")} ${product.name}`}
-        onClick={onPick}
-        className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}
-      >
+      <POSButton variant="secondary" size="sm" aria-label={`${tr("Photo")} ${product.name}`} onClick={onPick}>
         <Camera aria-hidden size={16} />
         {tr("Photo")}
-      </button>
+      </POSButton>
     );
   }
 

@@ -4,7 +4,7 @@ import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { missingFrame } from "@/back_office/shared/Field";
 import { FloatingBar } from "@/back_office/shared/selection/FloatingBar";
 import { shortAmount, tr } from "@/i18n";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, POSButton } from "@/ui/kit";
 import type { PriceDrafts } from "./usePriceDrafts";
 
 interface PriceFieldProps {
@@ -74,22 +74,18 @@ export function PriceDraftBar({
           </span>
         )}
       </p>
-      <button
-        type="button"
+      <POSButton
+        variant="action"
+        size="sm"
         disabled={!drafts.canSave}
         onClick={() => void drafts.save()}
-        className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+        className="px-4"
       >
         {drafts.isSaving ? tr("Enregistrement...") : tr("Enregistrer")}
-      </button>
-      <button
-        type="button"
-        disabled={drafts.isSaving}
-        onClick={drafts.clear}
-        className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-4 text-sm")}
-      >
+      </POSButton>
+      <POSButton variant="ghost" size="sm" disabled={drafts.isSaving} onClick={drafts.clear} className="px-4">
         {tr("Annuler")}
-      </button>
+      </POSButton>
     </FloatingBar>
   );
 }

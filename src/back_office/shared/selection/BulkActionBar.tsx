@@ -26,8 +26,6 @@ interface BulkActionBarProps {
 
 const articleCount = (count: number) => trPlural(count, "{{n}} article sélectionné", "{{n}} articles sélectionnés");
 
-const barButton = cn(ds.button.base, ds.focusRing, "h-11 gap-1.5 px-3 text-sm");
-
 /** What can be done with everything that is selected. */
 export function BulkActionBar({
   count,
@@ -47,32 +45,22 @@ export function BulkActionBar({
       <p className="px-2 text-sm font-semibold tabular-nums">
         {trPlural(count, "{{n}} sélectionné", "{{n}} sélectionnés")}
       </p>
-      <button type="button" disabled={isBusy} onClick={onMarkAvailable} className={cn(barButton, ds.button.success)}>
+      <POSButton variant="success" size="sm" disabled={isBusy} onClick={onMarkAvailable} className="gap-1.5">
         <CircleCheck aria-hidden size={16} />
         {tr("Disponible")}
-      </button>
-      <button
-        type="button"
-        disabled={isBusy}
-        onClick={() => setAsksEnd(true)}
-        className={cn(barButton, ds.button.secondary)}
-      >
+      </POSButton>
+      <POSButton variant="secondary" size="sm" disabled={isBusy} onClick={() => setAsksEnd(true)} className="gap-1.5">
         <Clock aria-hidden size={16} />
         {tr("Rupture temporaire")}
-      </button>
-      <button
-        type="button"
-        disabled={isBusy}
-        onClick={onMarkUnavailable}
-        className={cn(barButton, ds.button.secondary)}
-      >
+      </POSButton>
+      <POSButton variant="secondary" size="sm" disabled={isBusy} onClick={onMarkUnavailable} className="gap-1.5">
         <CircleSlash aria-hidden size={16} />
         {tr("Rupture")}
-      </button>
-      <button type="button" disabled={isBusy} onClick={onDelete} className={cn(barButton, ds.button.danger)}>
+      </POSButton>
+      <POSButton variant="danger" size="sm" disabled={isBusy} onClick={onDelete} className="gap-1.5">
         <Trash2 aria-hidden size={16} />
         {tr("Supprimer")}
-      </button>
+      </POSButton>
       <button
         type="button"
         title={tr("Vider la selection")}

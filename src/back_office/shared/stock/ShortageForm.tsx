@@ -3,7 +3,7 @@ import { inHours, tomorrowMorning } from "@/back_office/shared/saleStop";
 import { toDatetimeLocalValue } from "@/core/menu/availability";
 import { tr } from "@/i18n";
 import { DateTimeField } from "@/ui/date";
-import { cn, ds } from "@/ui/kit";
+import { POSButton } from "@/ui/kit";
 
 export interface Shortage {
   /** Local date and time; empty while none is chosen. */
@@ -41,14 +41,9 @@ export function ShortageForm({ shortage, onChange, dateLabel, reasonOf = (hours)
     <>
       <div className="grid grid-cols-4 gap-2">
         {presets().map(({ label, hours }) => (
-          <button
-            key={label}
-            type="button"
-            onClick={() => choose(hours)}
-            className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-2 text-sm")}
-          >
+          <POSButton key={label} variant="secondary" size="sm" onClick={() => choose(hours)} className="px-2">
             {label}
-          </button>
+          </POSButton>
         ))}
       </div>
       <Field label={dateLabel}>

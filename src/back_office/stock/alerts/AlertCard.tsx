@@ -1,6 +1,6 @@
 import { PackageX, ShoppingCart, TrendingDown } from "lucide-react";
 import { tr } from "@/i18n";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, POSButton } from "@/ui/kit";
 import type { StockAlertRow } from "./stockAlerts";
 
 const LOOKS = {
@@ -55,14 +55,9 @@ export function AlertCard({ alert, isBusy, onOpen, onReplenish }: AlertCardProps
           </span>
         </span>
       </button>
-      <button
-        type="button"
-        disabled={isBusy}
-        onClick={onReplenish}
-        className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4 text-sm max-sm:w-full")}
-      >
+      <POSButton variant="secondary" size="sm" disabled={isBusy} onClick={onReplenish} className="px-4 max-sm:w-full">
         {isBusy ? tr("En cours...") : action}
-      </button>
+      </POSButton>
     </li>
   );
 }

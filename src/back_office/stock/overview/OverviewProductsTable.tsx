@@ -7,7 +7,7 @@ import { plural } from "@/core/lib/text";
 import { toast } from "@/core/notify/notifStore";
 import { tr, trPlural } from "@/i18n";
 import { useBarcodeScanner } from "@/register/barcode/useBarcodeScanner";
-import { AdminEmptyState, AdminToolbar, cn, ds } from "@/ui/kit";
+import { AdminEmptyState, AdminToolbar, cn, ds, POSButton } from "@/ui/kit";
 import {
   buildReorderSuggestions,
   filterStockRows,
@@ -25,8 +25,6 @@ import { StatusFilters } from "./StatusFilters";
 import { notice, StockAlertBanner, StockSummaryCards } from "./StockSummary";
 import { StockTable, type TableEntry } from "./StockTable";
 import { useBulkStock } from "./useBulkStock";
-
-const bulkButton = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm");
 
 const grouped = (rows: readonly StockOverviewRow[]): TableEntry[] =>
   groupRowsByCategory(rows).flatMap(({ categoryName, rows: members }) => [
@@ -112,17 +110,17 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
           />
         </label>
         <StatusFilters status={status} onChange={setStatus} className="max-sm:hidden" />
-        <button
-          type="button"
+        <POSButton
+          variant="secondary"
+          size="sm"
           aria-pressed={isGrouped}
           aria-label={groupLabel}
           title={isGrouped ? tr("Vue liste") : tr("Grouper par categorie")}
           onClick={() => setGrouped(!isGrouped)}
-          className={bulkButton}
         >
           {isGrouped ? <Rows3 aria-hidden size={18} /> : <LayoutList aria-hidden size={18} />}
           <span className="max-md:hidden">{groupLabel}</span>
-        </button>
+        </POSButton>
       </AdminToolbar>
       <StockAlertBanner
         alerts={lists.alerts}
@@ -147,22 +145,22 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
           <p className="flex-1 font-semibold tabular-nums">
             {trPlural(selected.size, "{{n}} produit sélectionné", "{{n}} produits sélectionnés")}
           </p>
-          <button
-            type="button"
+          <POSButton
+            variant="secondary"
+            size="sm"
             disabled={bulk.isBusy}
             onClick={() => void bulk.update([...selected], () => OFF_SALE)}
-            className={bulkButton}
           >
             {tr("Mettre en rupture")}
-          </button>
-          <button
-            type="button"
+          </POSButton>
+          <POSButton
+            variant="secondary"
+            size="sm"
             disabled={bulk.isBusy}
             onClick={() => void bulk.update([...selected], putBack)}
-            className={bulkButton}
           >
             {tr("Remettre en stock")}
-          </button>
+          </POSButton>
           <button
             type="button"
             aria-label={tr("Vider la selection")}

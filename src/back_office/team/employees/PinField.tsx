@@ -1,7 +1,7 @@
 import { Dices } from "lucide-react";
 import { useRef } from "react";
 import { tr } from "@/i18n";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, POSButton } from "@/ui/kit";
 import { generatePin, PIN_LENGTH, readPin } from "./pins";
 
 interface PinFieldProps {
@@ -50,14 +50,10 @@ export function PinField({ value, onChange, label, hint }: PinFieldProps) {
             className="pointer-events-none absolute inset-0 opacity-0"
           />
         </div>
-        <button
-          type="button"
-          onClick={() => onChange(generatePin())}
-          className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}
-        >
+        <POSButton variant="secondary" size="sm" onClick={() => onChange(generatePin())}>
           <Dices aria-hidden size={18} />
           {tr("Générer")}
-        </button>
+        </POSButton>
       </div>
       <p className="mt-1.5 text-sm text-muted">{hint}</p>
     </div>

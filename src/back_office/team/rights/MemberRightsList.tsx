@@ -51,7 +51,7 @@ export function MemberRightsList({ roles, canEdit }: { roles: RoleGrid; canEdit:
               </p>
             </div>
             {canEdit && member.role !== "ADMIN" && !isRoleAbove(member.role, role) && (
-              <POSButton variant="secondary" onClick={() => setChosen(member)} className="h-11 px-4 text-sm">
+              <POSButton variant="secondary" size="sm" onClick={() => setChosen(member)} className="px-4">
                 {tr("Personnaliser")}
               </POSButton>
             )}

@@ -1,7 +1,7 @@
 import { Minus, Plus, X } from "lucide-react";
 import type { ReactNode } from "react";
 import { tr } from "@/i18n";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, POSButton } from "@/ui/kit";
 
 interface EditBarProps {
   label: string;
@@ -43,24 +43,19 @@ interface BarButtonProps {
 }
 
 export const BarButton = ({ title, label, icon, isOn, isDanger, disabled, onClick }: BarButtonProps) => (
-  <button
-    type="button"
+  <POSButton
+    variant={isOn ? "action" : "secondary"}
+    size="sm"
     title={title}
     aria-label={label ? undefined : title}
     aria-pressed={isOn}
     disabled={disabled}
     onClick={onClick}
-    className={cn(
-      ds.button.base,
-      isOn ? ds.button.action : ds.button.secondary,
-      ds.focusRing,
-      "h-11 min-w-11 shrink-0 px-2.5 text-sm",
-      isDanger && "text-error",
-    )}
+    className={cn("min-w-11 shrink-0 px-2.5", isDanger && "text-error")}
   >
     {icon}
     {isDanger ? <span className="max-xl:sr-only">{label}</span> : label}
-  </button>
+  </POSButton>
 );
 
 export interface StepperProps {

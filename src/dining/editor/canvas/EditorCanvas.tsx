@@ -359,9 +359,10 @@ function Canvas(props: EditorCanvasProps) {
       </div>
       <POSButton
         variant="secondary"
+        size="sm"
         title={tr("Decor et tables")}
         onClick={props.onOpenDecorLibrary}
-        className="absolute end-2 bottom-[calc(var(--caisse-bottom-nav-clearance,0px)+var(--floating-row)+8px)] z-10 h-11 px-4 text-sm shadow-raised lg:hidden"
+        className="gap-2.5 absolute end-2 bottom-[calc(var(--caisse-bottom-nav-clearance,0px)+var(--floating-row)+8px)] z-10 px-4 shadow-raised lg:hidden"
       >
         <Armchair aria-hidden size={18} />
         {tr("Decor")}

@@ -126,14 +126,15 @@ export function GuestPays({ guest, leftToPay, payerLoyalty, isReady, isPaying, h
         </p>
       )}
       {onShare && !guest.canPay && legs.length === 0 && (
-        <button
-          type="button"
+        <POSButton
+          variant="ghost"
+          size="sm"
           disabled={!isReady || hasKept}
           onClick={onShare}
-          className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 w-full px-3 text-sm text-action-text")}
+          className="w-full text-action-text"
         >
           {tr("Partager par montant (parts égales)")}
-        </button>
+        </POSButton>
       )}
     </>
   );

@@ -6,7 +6,7 @@ import { recordShowsItemPrices } from "@/tables/rules/paymentRecords";
 import { RECEIPT_STATUS_TEXTS } from "@/tables/rules/texts";
 import { tipIn } from "@/tables/rules/tips";
 import type { PaymentLegMethod, TablePaymentRecord } from "@/tables/store/tableData";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, POSButton } from "@/ui/kit";
 import { hasPricedOptions, OptionLines } from "./OptionLines";
 import { relativeTimeLabel } from "./relativeTime";
 
@@ -89,14 +89,10 @@ export function PaidShareCard({ record, index, latest, now, onPrint }: PaidShare
       <div className="mt-2 flex flex-wrap items-center justify-between gap-2 border-t border-border pt-2 text-sm">
         <span className={status === "failed" ? "text-error" : "text-muted"}>{RECEIPT_STATUS_TEXTS[status]()}</span>
         {onPrint && (
-          <button
-            type="button"
-            onClick={() => onPrint(record)}
-            className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}
-          >
+          <POSButton variant="secondary" size="sm" onClick={() => onPrint(record)}>
             <Printer aria-hidden size={16} />
             {status === "printed" ? tr("Réimprimer") : tr("Imprimer un reçu")}
-          </button>
+          </POSButton>
         )}
       </div>
     </article>

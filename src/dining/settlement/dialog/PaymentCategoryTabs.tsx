@@ -1,5 +1,5 @@
 import { tr } from "@/i18n";
-import { cn, ds } from "@/ui/kit";
+import { POSButton } from "@/ui/kit";
 import type { CategoryFilter, CategoryTab } from "./categoryTabs";
 
 export interface PaymentCategoryTabsProps {
@@ -53,17 +53,13 @@ function TabRow({
   return (
     <div className="scrollbar-none -my-1 flex gap-2 overflow-x-auto py-1">
       {[{ id: null, name: all, count: allCount, selected: 0 }, ...tabs].map(({ id, name, count, selected }) => (
-        <button
+        <POSButton
           key={id ?? ""}
-          type="button"
+          variant={id === activeId ? "action" : "secondary"}
+          size="sm"
           aria-pressed={id === activeId}
           onClick={() => onChoose(id)}
-          className={cn(
-            ds.button.base,
-            ds.focusRing,
-            id === activeId ? ds.button.action : ds.button.secondary,
-            "h-11 shrink-0 px-3 text-sm",
-          )}
+          className="shrink-0"
         >
           {name ?? tr("Autres")}
           <span className="tabular-nums opacity-75">{count}</span>
@@ -74,7 +70,7 @@ function TabRow({
               className="size-2 rounded-full bg-action-text"
             />
           )}
-        </button>
+        </POSButton>
       ))}
     </div>
   );

@@ -46,8 +46,6 @@ export interface TablePaymentModalProps extends TakesMoney {
 
 const productOf = ({ productId, menuItemId }: TableLine) => productId ?? menuItemId;
 
-const textButton = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm text-action-text");
-
 /** The bill of a table: each guest pays what they had, or a share of what is left. */
 export function TablePaymentModal(props: TablePaymentModalProps) {
   const {
@@ -159,22 +157,28 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
                   actions: (
                     <div className="flex">
                       {selection.length > 0 && (
-                        <button type="button" onClick={() => guest.choose({})} className={textButton}>
+                        <POSButton
+                          variant="ghost"
+                          size="sm"
+                          onClick={() => guest.choose({})}
+                          className="text-action-text"
+                        >
                           {tr("Effacer")}
-                        </button>
+                        </POSButton>
                       )}
-                      <button
-                        type="button"
+                      <POSButton
+                        variant="ghost"
+                        size="sm"
                         onClick={() =>
                           guest.choose({
                             ...units,
                             ...Object.fromEntries(shown.map((line) => [line.id, unpaidQuantity(line)])),
                           })
                         }
-                        className={textButton}
+                        className="text-action-text"
                       >
                         {tr("Tout sélectionner")}
-                      </button>
+                      </POSButton>
                     </div>
                   ),
                   onSelect: (id: string) => guest.choose(cycleUnit(units, id, guest.leftOf(id))),
@@ -273,9 +277,9 @@ const UnreadBill = ({ problem, onRetry }: { problem: string | undefined; onRetry
         ? tr("{{p0}} La table ne peut pas être soldée.", { p0: problem })
         : tr("Serveur injoignable : une personne peut payer sa part, mais la table ne peut pas être soldée.")}
     </span>
-    <button type="button" onClick={onRetry} className={cn(textButton, "shrink-0 text-warning")}>
+    <POSButton variant="ghost" size="sm" onClick={onRetry} className="text-action-text shrink-0 text-warning">
       {tr("Réessayer")}
-    </button>
+    </POSButton>
   </div>
 );
 

@@ -1,6 +1,6 @@
 import { RotateCcw } from "lucide-react";
 import { tr } from "@/i18n";
-import { cn, ds } from "@/ui/kit";
+import { POSButton } from "@/ui/kit";
 
 export interface BillRequestedBannerProps {
   onReopen: () => void;
@@ -11,14 +11,9 @@ export interface BillRequestedBannerProps {
 export const BillRequestedBanner = ({ onReopen, busy }: BillRequestedBannerProps) => (
   <div className="flex items-center justify-between gap-3 rounded-md bg-warning-solid/15 py-1 ps-3 pe-1 text-warning">
     <span className="font-semibold">{tr("Addition demandée")}</span>
-    <button
-      type="button"
-      disabled={busy}
-      onClick={onReopen}
-      className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm text-warning")}
-    >
+    <POSButton variant="ghost" size="sm" disabled={busy} onClick={onReopen} className="text-warning">
       <RotateCcw aria-hidden size={16} />
       {tr("Rouvrir")}
-    </button>
+    </POSButton>
   </div>
 );

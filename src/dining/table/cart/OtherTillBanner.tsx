@@ -3,7 +3,7 @@ import { useState } from "react";
 import { formatMoney, tr } from "@/i18n";
 import { payPlace } from "@/tables/otherTills/payPlace";
 import { useOtherTills } from "@/tables/otherTills/useOtherTills";
-import { cn, ds } from "@/ui/kit";
+import { POSButton } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
 
 /**
@@ -33,15 +33,16 @@ export function OtherTillBanner({ tableId }: { tableId: string }) {
           p1: formatMoney(other.left),
         })}
       </span>
-      <button
-        type="button"
+      <POSButton
+        variant="ghost"
+        size="sm"
         disabled={isBusy}
         onClick={() => void bringHere()}
-        className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-3 text-sm text-warning")}
+        className="shrink-0 text-warning"
       >
         <Merge aria-hidden size={16} />
         {tr("Réunir ici")}
-      </button>
+      </POSButton>
     </div>
   );
 }

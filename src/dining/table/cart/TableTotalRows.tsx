@@ -6,7 +6,7 @@ import { TotalRow } from "@/register/cart/panel/TotalRow";
 import { recordPaidValue } from "@/tables/rules/paymentRecords";
 import type { SessionTotals } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
-import { cn, ds } from "@/ui/kit";
+import { POSButton } from "@/ui/kit";
 import type { TableDeals } from "../../shared/tableFormulas";
 
 export interface TableTotalRowsProps {
@@ -25,17 +25,13 @@ export function TableTotalRows({ session, totals, formulas, onShowPayments }: Ta
   return (
     <>
       {payments.length > 0 && (
-        <button
-          type="button"
-          onClick={onShowPayments}
-          className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 justify-between px-3 text-sm")}
-        >
+        <POSButton variant="secondary" size="sm" onClick={onShowPayments} className="justify-between">
           <span>{trPlural(payments.length, "{{n}} part payée", "{{n}} parts payées")}</span>
           <span className="flex items-center gap-1 text-success tabular-nums">
             {formatMoney(round2(payments.reduce((sum, record) => sum + recordPaidValue(record), 0)))}
             <ChevronRight aria-hidden size={16} className="text-muted rtl:-scale-x-100" />
           </span>
-        </button>
+        </POSButton>
       )}
       {formulas.applications.map(({ formulaId, name, saving }, index) => (
         <TotalRow

@@ -70,17 +70,18 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
         <section>
           <div className="mb-2 flex items-center justify-between gap-3">
             <h3 className={ds.text.sectionTitle}>{tr("Articles à transférer")}</h3>
-            <button
-              type="button"
+            <POSButton
+              variant="ghost"
+              size="sm"
               data-taps="choose"
               data-meaning={isAllChosen}
               onClick={() =>
                 setChosen(isAllChosen ? {} : Object.fromEntries(open.map((line) => [line.id, unpaidQuantity(line)])))
               }
-              className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm text-action-text")}
+              className="text-action-text"
             >
               {isAllChosen ? tr("Tout désélectionner") : tr("Tout sélectionner")}
-            </button>
+            </POSButton>
           </div>
           <ul className="rounded-md border border-border">
             {open.map((line) => {

@@ -2,7 +2,7 @@ import { ArrowRightLeft, Ban, FilePenLine, Hourglass, type LucideIcon, Percent, 
 import { useState } from "react";
 import { formatTime, tr } from "@/i18n";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
-import { cn, ds } from "@/ui/kit";
+import { cn, POSButton } from "@/ui/kit";
 import {
   filterHistory,
   HISTORY_FILTERS,
@@ -45,20 +45,15 @@ export function TableHistoryDrawer({ entries, onClose }: TableHistoryDrawerProps
         className="flex shrink-0 flex-wrap gap-2 border-b border-border px-5 py-3"
       >
         {HISTORY_FILTERS.map(({ id, label }) => (
-          <button
+          <POSButton
             key={id}
-            type="button"
+            variant={id === filter ? "action" : "secondary"}
+            size="sm"
             aria-pressed={id === filter}
             onClick={() => setFilter(id)}
-            className={cn(
-              ds.button.base,
-              ds.focusRing,
-              id === filter ? ds.button.action : ds.button.secondary,
-              "h-11 px-3 text-sm",
-            )}
           >
             {tr(label)}
-          </button>
+          </POSButton>
         ))}
       </div>
       {shown.length === 0 ? (

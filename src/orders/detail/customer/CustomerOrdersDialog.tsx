@@ -92,7 +92,7 @@ export function CustomerOrdersDialog({ initialSearch, onClose }: { initialSearch
           enterKeyHint="search"
           className={cn(ds.form.input, "min-w-0 flex-1")}
         />
-        <POSButton type="submit" variant="action" disabled={!text.trim() || isSearching} className="h-11 px-4 text-sm">
+        <POSButton type="submit" variant="action" size="sm" disabled={!text.trim() || isSearching} className="px-4">
           {isSearching ? "..." : tr("Chercher")}
         </POSButton>
       </form>

@@ -7,7 +7,7 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { CustomerPicker } from "@/customers/picker/CustomerPicker";
 import type { CustomerRef } from "@/customers/records";
 import { tr } from "@/i18n";
-import { cn, ds, POSButton } from "@/ui/kit";
+import { cn, POSButton } from "@/ui/kit";
 import { CustomerOrdersDialog } from "./CustomerOrdersDialog";
 
 type ShownCustomer = Pick<CustomerRef, "name"> & { phone?: string | null | undefined };
@@ -58,14 +58,10 @@ export function OrderCustomer({ order }: { order: Order }) {
               <span className="block text-muted tabular-nums">{customer.phone}</span>
             )}
           </p>
-          <button
-            type="button"
-            onClick={() => setPicking(true)}
-            className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 shrink-0 px-3 text-sm")}
-          >
+          <POSButton variant="secondary" size="sm" onClick={() => setPicking(true)} className="shrink-0">
             {!customer && <UserPlus aria-hidden size={16} />}
             {customer ? tr("Changer") : tr("Attribuer un client")}
-          </button>
+          </POSButton>
         </div>
       )}
       {isAssigning && <p className="mt-2 text-muted">{tr("Attribution...")}</p>}

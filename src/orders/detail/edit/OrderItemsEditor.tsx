@@ -40,7 +40,6 @@ interface Attempt {
 }
 
 const row = "flex items-center gap-2 py-1.5";
-const smallButton = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 shrink-0 px-3 text-sm");
 
 function Lines({
   order,
@@ -68,16 +67,17 @@ function Lines({
             {isGivenBack ? (
               <span className={cn(ds.badge.base, ds.badge.neutral)}>{tr("Remboursé")}</span>
             ) : (
-              <button
-                type="button"
+              <POSButton
+                variant="secondary"
+                size="sm"
                 data-taps="choose"
                 data-meaning={isRemoved}
                 aria-label={isRemoved ? undefined : tr("Retirer cet article")}
                 onClick={() => onToggle(id)}
-                className={smallButton}
+                className="shrink-0"
               >
                 {isRemoved ? tr("Annuler") : tr("Retirer")}
-              </button>
+              </POSButton>
             )}
           </li>
         );

@@ -5,7 +5,7 @@ import type { MenuCategory, Product } from "@/core/menu/menu";
 import { useVoiceInput } from "@/core/voice/useVoiceInput";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { cn, ds, EmptyState, ErrorRetry } from "@/ui/kit";
+import { cn, ds, EmptyState, ErrorRetry, POSButton } from "@/ui/kit";
 import { SIDEWAYS_PHONE, useMediaQuery } from "@/ui/page/useMediaQuery";
 import type { CatalogSection } from "../catalogHelpers";
 import { CategoryLine, CategoryTabs } from "./CategoryTabs";
@@ -216,19 +216,15 @@ function SearchRow({
         </button>
       )}
       {onFreeItem && (
-        <button
-          type="button"
+        <POSButton
+          variant="secondary"
+          size="sm"
           onClick={onFreeItem}
-          className={cn(
-            ds.button.base,
-            ds.button.secondary,
-            "focus-halo h-11 min-w-11 shrink-0 px-3 text-sm",
-            !isSmall && "sm:px-4",
-          )}
+          className={cn("min-w-11 shrink-0", !isSmall && "sm:px-4")}
         >
           <PencilLine aria-hidden size={18} />
           <span className={isSmall ? "sr-only" : "max-sm:sr-only"}>{tr("Article libre")}</span>
-        </button>
+        </POSButton>
       )}
     </>
   );

@@ -64,22 +64,21 @@ function PriceButtons({ onLeave }: { onLeave: () => void }) {
       cartPanelRequestStore.getState().request(kind);
     });
 
-  const button = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 min-w-0 flex-1 px-3 text-sm");
   const value = discount && (discount.type === "percent" ? `${discount.value} %` : formatMoney(discount.value));
 
   return (
     <div className="flex gap-2">
       {mayDiscount && (
-        <button type="button" onClick={open("discount")} className={button}>
+        <POSButton variant="secondary" size="sm" onClick={open("discount")} className="min-w-0 flex-1">
           <Percent aria-hidden size={18} className="shrink-0" />
           <span className="truncate">{value ? tr("Remise {{p0}}", { p0: value }) : tr("Remise")}</span>
-        </button>
+        </POSButton>
       )}
       {hasGroups && (
-        <button type="button" onClick={open("group")} className={button}>
+        <POSButton variant="secondary" size="sm" onClick={open("group")} className="min-w-0 flex-1">
           <Users aria-hidden size={18} className="shrink-0" />
           <span className="truncate">{group?.name || tr("Groupe")}</span>
-        </button>
+        </POSButton>
       )}
     </div>
   );

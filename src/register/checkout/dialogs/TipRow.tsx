@@ -1,7 +1,7 @@
 import { useId, useState } from "react";
 import { currencySymbol, tr } from "@/i18n";
 import { readAmount } from "@/payments/split/splitPayment";
-import { cn, ds } from "@/ui/kit";
+import { cn, ds, POSButton } from "@/ui/kit";
 
 const TIPS = [0, 1, 2, 5] as const;
 
@@ -20,23 +20,19 @@ export function TipRow({ tip, onTipChange }: { tip: number; onTipChange: (tip: n
       </span>
       <div role="group" aria-labelledby={id} className="flex min-w-0 flex-1 gap-1.5">
         {TIPS.map((amount) => (
-          <button
+          <POSButton
             key={amount}
-            type="button"
+            variant={tip === amount ? "action" : "secondary"}
+            size="sm"
             aria-pressed={tip === amount}
             onClick={() => {
               setTyped(null);
               onTipChange(amount);
             }}
-            className={cn(
-              ds.button.base,
-              ds.focusRing,
-              "h-11 min-w-11 flex-1 px-1 text-sm",
-              tip === amount ? ds.button.action : ds.button.secondary,
-            )}
+            className="min-w-11 flex-1 px-1"
           >
             {amount === 0 ? tr("Non") : `${amount}${symbol}`}
-          </button>
+          </POSButton>
         ))}
         <input
           type="number"

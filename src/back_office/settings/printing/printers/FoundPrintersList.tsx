@@ -71,8 +71,9 @@ export function FoundPrintersList() {
           >
             {printsTickets ? (
               <POSButton
+                size="sm"
                 data-meaning="drop"
-                className="h-11 px-4 text-sm"
+                className="gap-2.5 px-4"
                 title={tr("Ne plus imprimer les tickets clients ici")}
                 disabled={!canDropTicketPrinter}
                 onClick={() => setTicketPrinter(null)}
@@ -81,7 +82,7 @@ export function FoundPrintersList() {
                 {tr("Tickets clients")}
               </POSButton>
             ) : (
-              <POSButton variant="secondary" className="h-11 px-4 text-sm" onClick={() => setTicketPrinter(path)}>
+              <POSButton variant="secondary" size="sm" className="px-4" onClick={() => setTicketPrinter(path)}>
                 {tr("Choisir pour les tickets")}
               </POSButton>
             )}

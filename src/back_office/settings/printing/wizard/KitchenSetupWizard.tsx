@@ -99,7 +99,7 @@ export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardPro
     <DialogFrame label={tr("Assistant de configuration")} height="page">
       <DialogHeader>
         <h2 className="min-w-0 flex-1 font-display text-lg font-bold text-main">{tr("Assistant de configuration")}</h2>
-        <POSButton variant="ghost" onClick={onCancel} className="h-11 px-3 text-sm">
+        <POSButton variant="ghost" size="sm" onClick={onCancel}>
           {tr("Quitter sans enregistrer")}
         </POSButton>
       </DialogHeader>

@@ -24,7 +24,7 @@ const SuggestionBanner = ({ text, action, onAccept }: { text: string; action: st
   <div className="flex flex-wrap items-center gap-3 rounded-lg bg-info-solid/10 px-4 py-3">
     <Sparkles aria-hidden size={20} className="shrink-0 text-info" />
     <p className="min-w-52 flex-1 text-sm text-main">{text}</p>
-    <POSButton onClick={onAccept} className="h-11 px-4 text-sm">
+    <POSButton size="sm" onClick={onAccept} className="px-4">
       {action}
     </POSButton>
   </div>

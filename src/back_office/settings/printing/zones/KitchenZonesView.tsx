@@ -74,7 +74,7 @@ function ZonesOverview({
         <p className="min-w-52 flex-1 text-sm text-main">
           {tr("Le ticket client sort à la caisse ; chaque zone sort ses bons sur sa propre imprimante.")}
         </p>
-        <POSButton variant="secondary" onClick={onOpenWizard} className="h-11 px-4 text-sm">
+        <POSButton variant="secondary" size="sm" onClick={onOpenWizard} className="gap-2.5 px-4">
           <Wand2 aria-hidden size={18} />
           {tr("Assistant de configuration")}
         </POSButton>

@@ -114,9 +114,10 @@ export function ZonePrinterPicker({
         <POSButton
           key={test.label}
           variant="secondary"
+          size="sm"
           disabled={!canPrint || tests.running !== null}
           onClick={() => test.onTest(path)}
-          className="h-11 px-4 text-sm"
+          className="px-4"
         >
           {test.label}
         </POSButton>
