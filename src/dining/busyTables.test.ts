@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
+import { chanceOf } from "./testing/chance";
 import { newOrders, openTillPage } from "./testing/tillPage";
 
 /**
@@ -33,22 +34,6 @@ afterAll(() => backEnd.dispose());
 
 // Zero may come out as minus zero.
 const cents = (amounts: readonly number[]) => Math.round(amounts.reduce((sum, amount) => sum + amount, 0) * 100) + 0;
-
-/** The same evening for the same number. */
-function chanceOf(seed: number) {
-  let state = seed;
-
-  const next = () => {
-    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
-    return state / 2_147_483_648;
-  };
-
-  return {
-    next,
-    upTo: (most: number) => 1 + Math.floor(next() * most),
-    pick: <T>(list: readonly T[]) => list[Math.floor(next() * list.length)],
-  };
-}
 
 it.each([
   [2, "plain guests"],

@@ -332,6 +332,26 @@ it.each<{ ways: string; paid: [string, ...PaymentLeg[]] }>([
   expect(page.told()).toEqual([expect.stringMatching(ifNotCounted)]);
 });
 
+const tillPaysRest = (page: Page) => page.pay(["Expresso"], "CASH", 2.2);
+const counterPaysRest = (_page: Page, coffee: string) => payAtCounter(coffee, "CASH");
+it.each([
+  { isNoted: false, end: "at the table", pay: tillPaysRest },
+  { isNoted: true, end: "at the table", pay: tillPaysRest },
+  { isNoted: true, end: "at the counter", pay: counterPaysRest },
+])("asks for it until somebody has noted it, also once the rest is paid $end: noted $isNoted", async (guests) => {
+  const page = await tableWith([SOUPS], [COFFEE]);
+  const { notifStore } = await import("@/core/notify/notifStore");
+  const [soups = "", coffee = ""] = page.orderIds;
+  expect(await page.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
+  await payAtCounter(soups, "MIXED", { method: "COUNTER", amount: 8.9 }, { method: "CASH", amount: 8.9 });
+  await page.left();
+  const [told] = notifStore.getState().notifs.filter(({ about }) => about);
+  if (guests.isNoted) notifStore.getState().removeNotif(told?.id ?? "");
+  await guests.pay(page, coffee);
+  await page.left();
+  expect([page.session(), page.told()]).toEqual([undefined, guests.isNoted ? [] : [told?.message]]);
+});
+
 it("still has nobody give it back once its guests have joined another table", async () => {
   const page = await tableWith([SOUPS], [COFFEE]);
   const [soups = "", coffee = ""] = page.orderIds;

@@ -8,6 +8,7 @@ import { tableSummary } from "@/tables/rules/takeOver";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds, type PaymentRecord } from "../../server/model";
 import { demoClient } from "../../server/testing/demoClient";
+import { chanceOf } from "./testing/chance";
 import { newOrders, openTillPage, TABLE } from "./testing/tillPage";
 
 /** A table that changes from one till to another: its guests pay once, and nobody's dish is forgotten. */
@@ -603,20 +604,10 @@ const isOpenOn = (device: string, table: string): boolean =>
     .list(restaurantId, { state: "OPEN" })
     .some(({ tableId, deviceId }) => tableId === table && deviceId === device);
 
-/** The same evening for the same number. */
-function chanceOf(seed: number) {
-  let state = seed;
-
-  return () => {
-    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
-    return state / 2_147_483_648;
-  };
-}
-
 it.each([3, 8])(
   "loses no cent and no dish while two tills take tables from each other, cut off now and then (%i)",
   async (seed) => {
-    const next = chanceOf(seed);
+    const { next } = chanceOf(seed);
     const tables = ["table-1", "table-2"];
     const tills = ["bar", "terrace"] as const;
     const ids = new Map<string, string>();

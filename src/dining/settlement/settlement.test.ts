@@ -407,15 +407,13 @@ it("hands back what was taken for a dish that is cancelled since", async () => {
   await vi.waitFor(() => expect(taken()).toEqual({ CASH: 20, DEPOSIT: 0 }));
 });
 
-it("shares a discount and a credit note among all guests, and gives points once the table is closed", async () => {
-  const page = await openPage();
-  await page.order(30, 20);
-  const shared = kinds(backEnd.context.store);
-  const note = shared.creditNotes.put(COMPTOIR.id, {
+const creditNotes = () => kinds(backEnd.context.store).creditNotes;
+const issueNote = (amount: number) =>
+  creditNotes().put(COMPTOIR.id, {
     id: "note",
     code: "AV-TABLE1",
-    amount: 15,
-    remainingAmount: 15,
+    amount,
+    remainingAmount: amount,
     status: "ACTIVE",
     expiresAt: null,
     usedAt: null,
@@ -428,6 +426,25 @@ it("shares a discount and a credit note among all guests, and gives points once 
     createdAt: new Date().toISOString(),
   });
 
+it("pays what is left with a credit note, and gives none of it out in cash", async () => {
+  const page = await openPage();
+  await page.order(30, 16.5);
+  const { code } = issueNote(30);
+  await page.readBill();
+  expect(await page.pay([0], "CASH", 30)).toBe("part");
+  page.store().setSessionCreditNote(TABLE, { code, available: 30 });
+  await page.readBill();
+  expect(page.left()).toBe(0);
+  expect(await page.pay("rest", "CASH", 0)).toBe("closed");
+  expect(taken()).toMatchObject({ CASH: 30, CREDIT_NOTE: 16.5 });
+  expect(creditNotes().get(COMPTOIR.id, "note")).toMatchObject({ remainingAmount: 13.5, status: "ACTIVE" });
+});
+
+it("shares a discount and a credit note among all guests, and gives points once the table is closed", async () => {
+  const page = await openPage();
+  await page.order(30, 20);
+  const shared = kinds(backEnd.context.store);
+  const note = issueNote(15);
   page.store().setSessionDiscount(TABLE, { type: "amount", value: 5 });
   page.store().setSessionCreditNote(TABLE, { code: note.code, available: 15 });
   await page.readBill();
@@ -448,7 +465,7 @@ it("shares a discount and a credit note among all guests, and gives points once 
     }),
   ).toBe("closed");
   expect(taken()).toMatchObject({ CASH: 20, COUNTER: 10, CREDIT_NOTE: 15 });
-  expect(shared.creditNotes.get(COMPTOIR.id, "note")).toMatchObject({ remainingAmount: 0, status: "USED" });
+  expect(creditNotes().get(COMPTOIR.id, "note")).toMatchObject({ remainingAmount: 0, status: "USED" });
   expect(orders().reduce((sum, { total }) => sum + total, 0)).toBe(45);
   expect(balance()).toBe(30);
 });

@@ -93,11 +93,14 @@ export const depositOn = ({ orders }: Pick<Money, "orders">, orderId: string): n
 export const cashOnOrders = ({ orders }: Pick<Money, "orders">): number =>
   sumOfLegs(orders.flatMap(({ paid, legs = [] }) => (paid ? [] : legs)));
 
-/** What other tills have taken off its unpaid orders. */
+/** What other tills have taken off its unpaid orders. A discount of the whole table takes its place. */
 export const discountElsewhere = ({ orders, discount }: Pick<TableSession, "orders" | "discount">): number =>
   discount ? 0 : round2(orders.reduce((sum, order) => sum + (order.paid ? 0 : (order.discountElsewhere ?? 0)), 0));
 
-/** What of each order's dishes was paid in this way. */
+const withoutTip = (legs: readonly PaymentLeg[]): number =>
+  legs.reduce((sum, { amount, tip = 0 }) => sum + amount - tip, 0);
+
+/** What was paid in this way for each order's dishes. */
 export function dishesPaidIn(
   method: PaymentLeg["method"],
   { items, payments }: Pick<TableSession, "items" | "payments">,
@@ -105,13 +108,15 @@ export function dishesPaidIn(
   const paid: Record<string, number> = {};
 
   for (const { legs, selection = [] } of payments) {
-    const share = sumOfLegs(legs.filter((leg) => leg.method === method)) / (sumOfLegs(legs) || 1);
-
-    for (const { itemId, quantity } of selection) {
+    const dishes = selection.flatMap(({ itemId, quantity }) => {
       const line = items.find(({ id }) => id === itemId);
-      if (line?.backendOrderId)
-        paid[line.backendOrderId] = (paid[line.backendOrderId] ?? 0) + line.price * quantity * share;
-    }
+      return line ? [{ orderId: line.backendOrderId, worth: line.price * quantity }] : [];
+    });
+    const worth = dishes.reduce((sum, dish) => sum + dish.worth, 0);
+    // With a discount less was given than they are worth. What was given for a dish that is gone since is for no other.
+    const share = withoutTip(legs.filter((leg) => leg.method === method)) / Math.max(worth, withoutTip(legs), 0.01);
+
+    for (const dish of dishes) if (dish.orderId) paid[dish.orderId] = (paid[dish.orderId] ?? 0) + dish.worth * share;
   }
 
   return paid;

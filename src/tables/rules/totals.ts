@@ -10,6 +10,7 @@ import {
 import type { PaymentLeg, PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
 import { unpaidQuantity } from "./lines";
 import {
+  bookedLegs,
   cardCountedElsewhere,
   discountElsewhere,
   isOrderPaid,
@@ -17,6 +18,7 @@ import {
   moneyInHand,
   paidAhead,
   returnedLegs,
+  sumOfLegs,
 } from "./money";
 import { recordPaidValue } from "./paymentRecords";
 import { tableDiscountAmount } from "./sessionDiscounts";
@@ -79,16 +81,21 @@ function paidParts({ items, payments }: Pick<TableSession, "items" | "payments">
   return [{ units: Object.fromEntries(left), amount: null }, ...paid];
 }
 
-/** What another till has taken off an order belongs to its dishes. */
-const sharedLines = ({ items, orders, discount }: Pick<TableSession, "items" | "orders" | "discount">): SharedLine[] =>
-  items.map(({ id, price, quantity, backendOrderId }) => {
-    const amount = price * quantity;
-    const reduction = discountElsewhere({ orders: orders.filter((order) => order.id === backendOrderId), discount });
-    if (reduction === 0) return { id, quantity, amount };
-
-    const dishes = items.filter((line) => line.backendOrderId === backendOrderId);
-    return { id, quantity, amount, reduction: (reduction * amount) / (worth(dishes, (line) => line.quantity) || 1) };
+/** What another till has taken off an order belongs to its dishes, and to no others. */
+function sharedLines({ items, orders, discount }: Pick<TableSession, "items" | "orders" | "discount">): SharedLine[] {
+  const reduced = orders.flatMap((order) => {
+    const reduction = discountElsewhere({ orders: [order], discount });
+    if (reduction === 0) return [];
+    const dishes = items.filter(({ backendOrderId }) => backendOrderId === order.id);
+    return [{ id: order.id, ofEachEuro: reduction / (worth(dishes, ({ quantity }) => quantity) || 1) }];
   });
+
+  return items.map(({ id, price, quantity, backendOrderId }) => {
+    const amount = price * quantity;
+    const order = reduced.find((each) => each.id === backendOrderId);
+    return { id, quantity, amount, ...(order ? { reduction: amount * order.ofEachEuro } : {}) };
+  });
+}
 
 const unpaidUnits = ({ items }: Pick<TableSession, "items">): BillPart =>
   Object.fromEntries(items.map((line) => [line.id, unpaidQuantity(line)]));
@@ -101,9 +108,39 @@ export function withRemaining(totals: SessionTotals, remainingToPay: number): Se
   return { ...totals, remainingToPay, ratioLeft };
 }
 
+type Bill = Pick<TableSession, "items" | "orders" | "payments" | "discount" | "creditNote" | "tip">;
+
+/**
+ * What the unpaid orders cost, before a credit note. What a deal takes off is left out once an order is paid: it may
+ * belong to that one.
+ */
+function costOfRest(
+  session: Bill,
+  { full, formulaDiscount, discountAmount }: Pick<SessionTotals, "full" | "formulaDiscount" | "discountAmount">,
+): number {
+  const { items, discount } = session;
+  const open = items.filter(({ backendOrderId }) => !isOrderPaid(session, backendOrderId));
+  const cost = worth(open, ({ quantity }) => quantity) - (open.length === items.length ? formulaDiscount : 0);
+  if (!discount) return cost - discountElsewhere(session);
+  return cost * (1 - discountAmount / (full - formulaDiscount || 1));
+}
+
+/**
+ * What a credit note pays of what the unpaid orders cost: at most what no guest has paid. It would be given out in cash
+ * otherwise.
+ */
+export function creditFor(session: Bill, cost: number): number {
+  const { creditNote, tip = 0 } = session;
+  if (!creditNote) return 0;
+
+  const spent = sumOfLegs(bookedLegs(session).filter(({ method }) => method === "CREDIT_NOTE"));
+  const paid = moneyInHand(session) - Math.min(tip, givenTip(session));
+  return round2(Math.max(0, Math.min(creditNote.available - spent, cost - paid)));
+}
+
 /** `deals`: those that make the saving. What none of them explains is spread over every line. */
 export function computeSessionTotals(
-  known: Pick<TableSession, "items" | "discount" | "creditNote"> & Partial<Pick<TableSession, "orders" | "payments">>,
+  known: Pick<Bill, "items" | "discount" | "creditNote" | "tip"> & Partial<Pick<Bill, "orders" | "payments">>,
   formulaSaving = 0,
   deals: readonly SharedDeal[] = [],
   savingsAlone?: SavingsAlone,
@@ -112,17 +149,15 @@ export function computeSessionTotals(
   const full = worth(session.items, ({ quantity }) => quantity);
   const remainingFull = worth(session.items, unpaidQuantity);
   const formulaDiscount = round2(Math.min(full, Math.max(0, formulaSaving)));
-  const reduction = discountElsewhere(session);
-  const base = full - formulaDiscount - reduction;
-  const discountAmount = tableDiscountAmount(base, session.discount);
-  const creditApplied = session.creditNote
-    ? round2(Math.max(0, Math.min(session.creditNote.available, base - discountAmount)))
-    : 0;
-  const worthOfAll = full - reduction - deals.reduce((sum, { saving }) => sum + saving, 0);
+  const base = full - formulaDiscount;
+  const ofOrders = discountElsewhere(session);
+  const discountAmount = ofOrders || tableDiscountAmount(base, session.discount);
+  const creditApplied = creditFor(session, costOfRest(session, { full, formulaDiscount, discountAmount }));
+  const worthOfAll = full - ofOrders - deals.reduce((sum, { saving }) => sum + saving, 0);
   const ratio = worthOfAll <= 0 ? 1 : Math.max(0, (base - discountAmount - creditApplied) / worthOfAll);
   const paid = paidParts(session);
   const worths = worthOfParts(sharedLines(session), deals, [...paid.map(({ units }) => units), unpaidUnits(session)]);
-  const remainingWorth = deals.length > 0 || reduction > 0 ? (worths.at(-1) ?? 0) : remainingFull;
+  const remainingWorth = deals.length > 0 || ofOrders > 0 ? (worths.at(-1) ?? 0) : remainingFull;
   const amountPaid = paidAhead(session);
   // What is paid is paid, whatever the same dishes would cost by now.
   const paidLess = paid.reduce(
@@ -179,22 +214,18 @@ export const amountForPoints = (
 ): number => round2(Math.max(0, amount - openTip(session)));
 
 /**
- * What the unpaid orders of a table cost with its tip, less what is in hand: below zero, the guests get that back. What
- * a deal or points take off may belong to the orders that are paid.
+ * What the unpaid orders of a table cost with its tip, less what is in hand: below zero, the guests get that back.
+ * Points may have been used for the orders that are paid.
  */
-export function restByMoney(
-  session: TableSession,
-  { full, formulaDiscount, discountAmount, creditApplied }: SessionTotals = computeSessionTotals(session),
-): number {
+export function restByMoney(session: TableSession, totals: SessionTotals = computeSessionTotals(session)): number {
   const { items, loyaltyShares = [], tip = 0 } = session;
-  const open = items.filter(({ backendOrderId }) => !isOrderPaid(session, backendOrderId));
-  const isWhole = open.length === items.length;
-  const ratio = 1 - (discountAmount + creditApplied) / (full - formulaDiscount || 1);
-  const cost = (worth(open, ({ quantity }) => quantity) - (isWhole ? formulaDiscount : 0)) * ratio;
-  const redeemed = isWhole ? loyaltyShares.reduce((sum, { redeemValue }) => sum + redeemValue, 0) : 0;
+  const isAnyPaid = items.some(({ backendOrderId }) => isOrderPaid(session, backendOrderId));
+  const isAllPaid = items.every(({ backendOrderId }) => isOrderPaid(session, backendOrderId));
+  const redeemed = isAnyPaid ? 0 : loyaltyShares.reduce((sum, { redeemValue }) => sum + redeemValue, 0);
+  const cost = costOfRest(session, totals) - redeemed;
   // What nobody has given yet is no tip once there is nothing more to pay.
-  const keptTip = open.length > 0 ? tip : Math.min(tip, givenTip(session));
-  return round2(cost - discountElsewhere(session) + keptTip - redeemed - moneyInHand(session));
+  const keptTip = isAllPaid ? Math.min(tip, givenTip(session)) : tip;
+  return round2(cost - creditFor(session, cost) + keptTip - moneyInHand(session));
 }
 
 /**

@@ -127,8 +127,9 @@ function sayMoney({ name, before, after, isFree }: PaidTable): void {
 
   if (after) {
     const surplus = sumOfLegs(toGiveBack(after));
+    const isOnNoBill = isFree && surplus > sumOfLegs(cardCountedElsewhere(after)) + ROUNDING;
     // What somebody has noted is not asked for again because another order is paid.
-    const isNews = isFree || isTold(toReturn(before)) || surplus > sumOfLegs(toGiveBack(before)) + ROUNDING;
+    const isNews = isOnNoBill || isTold(toReturn(before)) || surplus > sumOfLegs(toGiveBack(before)) + ROUNDING;
     if (surplus > ROUNDING && isNews && hasMoneyOfItsOwn(after))
       toast(returnText(name, after) + (isFree ? lostTipText(after) : ""), "warning", {
         about: toReturn(before),

@@ -1,9 +1,9 @@
 import { round2, ROUNDING } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { unpaidQuantity } from "@/tables/rules/lines";
-import { bookedLegs, moneyInHand, sumOfLegs } from "@/tables/rules/money";
+import { moneyInHand } from "@/tables/rules/money";
 import { openTip } from "@/tables/rules/tips";
-import { restByMoney, type SessionTotals, withRemaining } from "@/tables/rules/totals";
+import { creditFor, restByMoney, type SessionTotals, withRemaining } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 
 /** An order of the table that is still to be paid, as the server charges it. */
@@ -55,8 +55,7 @@ export function billFigures(
     // A tip can only be added to an order that is still to be paid. Without one, the tip is what the orders already
     // have.
     if (session.tipFromApp || orders.length === 0) tip = round2(orders.reduce((sum, order) => sum + order.tip, 0));
-    const spentCredit = sumOfLegs(bookedLegs(session).filter(({ method }) => method === "CREDIT_NOTE"));
-    credit = round2(Math.max(0, Math.min((session.creditNote?.available ?? 0) - spentCredit, gross)));
+    credit = creditFor(session, gross);
     left = round2(gross + tip - credit - moneyInHand(session));
   } else left = estimate(session, totals);
 
