@@ -330,6 +330,12 @@ it("rings up the next customer by heart on a phone while the sale before is on i
   await pay();
   await button(/^Panier/).waitFor();
   await button("Retour au catalogue").waitFor();
+  await pay();
+  await tapByHeart(400, ...places);
+  // Nothing moves for whoever is serving the next customer, but the two would pay as one.
+  await page.getByText(/^La vente d'avant est restée dans le panier/).waitFor();
+  await button(/^Panier \(2\)/).click();
+  await button(/^Retirer Salade niçoise/).click();
 
   await onOrder((route) => route.continue());
   await pay();

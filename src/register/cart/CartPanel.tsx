@@ -7,14 +7,12 @@ import { KITCHEN_NOTE_LENGTH } from "@/core/orders/texts/tableNote";
 import { formatMoney, tr } from "@/i18n";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
-import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { LazyDialog } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { LazyPart } from "@/ui/page/LazyPart";
 import { useCheckoutAmounts } from "../checkout/checkoutAmounts";
-import { dueAfter, isNextRungUp, saleBefore } from "../checkout/nextPayment";
 import { usePaysAtTable } from "../checkout/paymentGuard";
 import { CustomerGroupDialog } from "../customer/CustomerGroupDialog";
 import { useCustomerGroups } from "../customer/useCustomerGroups";
@@ -41,7 +39,7 @@ import { CartTotalRows } from "./panel/CartTotalRows";
 import { FreeItemDialog } from "./panel/FreeItemDialog";
 import { ParkedSales } from "./panel/ParkedSales";
 import { useCartPanelDialogs } from "./panel/useCartPanelDialogs";
-import { noteAfter, withNextNote } from "./soldCart";
+import { isNextServed, servedCart } from "./serving";
 import { useClearCart } from "./useClearCart";
 
 export interface CartPanelProps {
@@ -64,11 +62,11 @@ export function CartPanel({
   onShowItemInfo,
   onOpenDeliveryModal,
 }: CartPanelProps) {
-  const cart = useStore(CartStore);
+  const cart = useStore(CartStore, servedCart);
+  const isNext = useStore(CartStore, isNextServed);
   const totals = useCartTotals();
   const amounts = useCheckoutAmounts();
   const mode = useStore(serviceModeStore, (state) => state.mode);
-  const zoneFee = useStore(deliveryDraftStore, (state) => state.draft.zoneFee);
   const { tables: hasTables, loyalty: hasLoyalty } = useStore(businessStore, (state) => state.features);
   const sendsOnly = usePaysAtTable();
   const isEditingOrder = useStore(editingOrderStore, (state) => state.editingOrder !== null);
@@ -118,9 +116,7 @@ export function CartPanel({
     ),
     [clearCart],
   );
-  const before = saleBefore();
-  const noteBefore = before?.kitchenNote ?? "";
-  const due = formatMoney(dueAfter(before, amounts.restToPay), { compact: true });
+  const due = formatMoney(amounts.restToPay, { compact: true });
 
   const { setCustomer, setCreditNote, setDiscount, setLineDiscount, setKitchenNote } = CartStore.getState();
 
@@ -169,20 +165,18 @@ export function CartPanel({
               aria-label={tr("Note pour toute la commande (envoyee a la cuisine)")}
               placeholder={tr(KITCHEN_NOTE_PLACEHOLDER)}
               data-scans
-              value={noteAfter(noteBefore, kitchenNote)}
-              onChange={(event) => setKitchenNote(withNextNote(noteBefore, kitchenNote, event.target.value))}
+              value={kitchenNote}
+              onChange={(event) => setKitchenNote(event.target.value)}
               className={ds.form.input}
             />
           </div>
         }
-        footerRows={<CartTotalRows deliveryFee={isDelivery ? zoneFee : 0} {...amounts} />}
-        totalLabel={before ? tr("Client suivant") : tr(TOTAL_LABEL)}
+        footerRows={<CartTotalRows {...amounts} />}
+        totalLabel={isNext ? tr("Client suivant") : tr(TOTAL_LABEL)}
         totalValue={due}
         payLabel={sendsOnly ? sendToTable.label : payButtonLabel(isProcessing, due)}
         onPay={sendsOnly ? sendToTable.onClick : onPay}
-        payDisabled={
-          sendsOnly ? cannotSend : isEmpty || (isProcessing && !isNextRungUp()) || hasGroupConflict(cart, totals)
-        }
+        payDisabled={sendsOnly ? cannotSend : isEmpty || (isProcessing && !isNext) || hasGroupConflict(cart, totals)}
         secondaryAction={!sendsOnly && hasTables && !isDelivery ? sendToTable : undefined}
       />
       {clearCartDialog}

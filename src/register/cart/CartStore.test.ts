@@ -34,6 +34,17 @@ const police: CustomerGroup = {
 };
 const points = { phone: "0612345678", accountId: "a", points: 100, eurosPer100: 5, redemptionEuros: 5 };
 
+/** A burger and a coffee for 8. */
+async function offerLunch(): Promise<void> {
+  const { formulasStore } = await import("@/pricing/formulasStore");
+  const { BLANK_FORMULA } = await import("@/pricing/blankFormula");
+  const of = (id: string) => ({ role: "COMPONENT" as const, name: id, quantity: 1, productIds: [id], categoryIds: [] });
+  const groups = [of("burger"), of("cafe")];
+  formulasStore.setState({
+    formulas: [{ ...BLANK_FORMULA, id: "midi", name: "Midi", kind: "FIXED_PRICE", price: 8, groups }],
+  });
+}
+
 beforeEach(async () => {
   vi.useFakeTimers({ now: new Date("2026-03-02T11:00:00Z") });
   shown.mockReset().mockResolvedValue({ success: true });
@@ -134,25 +145,7 @@ describe("changing lines", () => {
   });
 
   it("gives the better of a dish's discount and its formula, whichever comes last", async () => {
-    const { formulasStore } = await import("@/pricing/formulasStore");
-    const { BLANK_FORMULA } = await import("@/pricing/blankFormula");
-    const of = (id: string) => ({
-      role: "COMPONENT" as const,
-      name: id,
-      quantity: 1,
-      productIds: [id],
-      categoryIds: [],
-    });
-    const lunch = {
-      ...BLANK_FORMULA,
-      id: "midi",
-      name: "Midi",
-      kind: "FIXED_PRICE" as const,
-      price: 8,
-      groups: [of("burger"), of("cafe")],
-    };
-
-    formulasStore.setState({ formulas: [lunch] });
+    await offerLunch();
     cart().addItem(burger());
     cart().setLineDiscount("burger", { type: "percent", value: 10 });
     const { total } = store.cartTotals();
@@ -395,6 +388,33 @@ describe("what comes in while a sale is being paid", () => {
     expect(cart().items).toEqual([]);
     expect(localStorage.getItem("caisse_cart_draft")).toBeNull();
     expect(shown).toHaveBeenLastCalledWith({ items: [], total: 0, mode: "display" });
+  });
+
+  it("costs already what it will once that sale is booked, and leaves its dishes alone", async () => {
+    await offerLunch();
+    const { checkoutStore } = await import("../checkout/checkoutStore");
+    const { currentAmounts } = await import("../checkout/checkoutAmounts");
+    const { servedCart } = await import("./serving");
+    const due = () => currentAmounts().restToPay;
+    cart().addItem(burger());
+    cart().setTip(1);
+    checkoutStore.setState({ isProcessing: true });
+    const sold = cart();
+    cart().updateQuantity("burger", 2);
+    cart().removeItem("burger");
+    expect([names(), due()]).toEqual([["1 Burger"], 11]);
+
+    // Together with the burger that is being paid, this coffee would be a lunch.
+    cart().addItem(cafe);
+    expect(due()).toBe(2);
+    cart().addItem(burger());
+    expect(due()).toBe(8);
+    cart().addItem(burger());
+    const next = servedCart(cart()).items;
+    expect([next.map(({ quantity }) => quantity), due()]).toEqual([[1, 2], 18]);
+    cart().removeSold(sold);
+    expect([cart().items, due()]).toEqual([next, 18]);
+    checkoutStore.setState({ isProcessing: false });
   });
 });
 

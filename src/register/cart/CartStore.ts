@@ -34,7 +34,7 @@ import {
   type CartCustomerGroup,
   type CartState,
   type EditedOrder,
-  EMPTY_DRAFT,
+  EMPTY_CART,
   loadCartDraft,
   onCartTaken,
   removeCartDraft,
@@ -42,7 +42,8 @@ import {
 } from "./cartDraft";
 import { totalsOf } from "./cartTotals";
 import { promisedPricesStore } from "./promisedPrices";
-import { chosen, originOf, withoutSold } from "./soldCart";
+import { endServing, isBeingPaid, isNextServed, openLines, servedCart, servingStore } from "./serving";
+import { chosen, originOf, withNextNote, withoutSold } from "./soldCart";
 
 /** What a line's price changes by; null leaves the line alone. */
 export type LineDelta = (line: CartLine) => number | null;
@@ -96,8 +97,6 @@ export interface CartActions {
 const MAX_CUSTOM_PRICE = 9999;
 const MAX_COURSE = 9;
 
-const EMPTY_CART: Readonly<CartState> = { ...EMPTY_DRAFT, guestName: "", creditNote: null, lockedLoyaltyDiscount: 0 };
-
 /** The cart outlives a change of member: the cashier collects what the owner has discounted. */
 function granted<T extends LineDiscount | OrderDiscount | null>(discount: T): T {
   const { user } = authStore.getState();
@@ -150,7 +149,10 @@ function withPriceShift(line: CartLine, shift: number | null): CartLine {
 /** Goes up by one with each customer, so that an answer of the last customer does not change the next one's cart. */
 export const cartTurnStore = createStore<{ turn: number }>()(() => ({ turn: 0 }));
 
-const endTurn = () => cartTurnStore.setState(({ turn }) => ({ turn: turn + 1 }));
+function endTurn(): void {
+  endServing();
+  cartTurnStore.setState(({ turn }) => ({ turn: turn + 1 }));
+}
 
 /** The order being taken at the counter. What it costs is in `cartTotals`. */
 export const CartStore = createStore<CartState & CartActions>()((set, get) => {
@@ -183,7 +185,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
 
     addItem: (item) => {
       const { items } = get();
-      const known = items.find((line) => isMergeableLine(line, item));
+      const known = openLines(items).find((line) => isMergeableLine(line, item));
 
       if (known) {
         changeAndShow({ items: mapLine(known.cartId, (line) => ({ ...line, quantity: line.quantity + 1 })) });
@@ -224,11 +226,12 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
     },
 
     removeItem: (cartId) => {
+      if (isBeingPaid(cartId)) return;
       if (mayTakeOff(get(), cartId, 0)) changeAndShow({ items: get().items.filter((line) => line.cartId !== cartId) });
     },
 
     updateQuantity: (cartId, quantity) => {
-      if (!mayTakeOff(get(), cartId, quantity)) return;
+      if (isBeingPaid(cartId) || !mayTakeOff(get(), cartId, quantity)) return;
       if (quantity <= 0) get().removeItem(cartId);
       else changeAndShow({ items: mapLine(cartId, (line) => ({ ...line, quantity })) });
     },
@@ -301,7 +304,10 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
       changeAndShow({ items });
     },
 
-    setKitchenNote: (kitchenNote) => change({ kitchenNote }),
+    setKitchenNote: (kitchenNote) => {
+      const before = isNextServed(get()) ? (servingStore.getState().beingPaid?.kitchenNote ?? "") : "";
+      change({ kitchenNote: withNextNote(before, get().kitchenNote, kitchenNote) });
+    },
     setDiscount: (discount) => changeAndShow({ discount: chosen(granted(discount)) }),
     restoreDiscount: (discount) => changeAndShow({ discount }),
     setTip: (tip) => changeAndShow({ tip: Math.max(0, tip) }),
@@ -344,10 +350,10 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
   };
 });
 
-/** What the cart costs now. */
-export const cartTotals = (): OrderTotals<CartLine> => totalsOf(CartStore.getState());
+/** What the cart of whoever is served costs now. */
+export const cartTotals = (): OrderTotals<CartLine> => totalsOf(servedCart(CartStore.getState()));
 
-export const useCartTotals = (): OrderTotals<CartLine> => useStore(CartStore, totalsOf);
+export const useCartTotals = (): OrderTotals<CartLine> => useStore(CartStore, (cart) => totalsOf(servedCart(cart)));
 
 onLogout(() => CartStore.getState().clear());
 // The stored cart belongs to the other window from now on.
@@ -373,8 +379,10 @@ CartStore.subscribe((state) => {
   if (loyalty !== state.loyalty) state.setLoyalty(loyalty);
 });
 
-// New formulas or a new menu change what the same lines cost: whoever shows the cart must hear of it.
+// New formulas or a new menu change what the same lines cost, and a payment leaves the cart to the next customer:
+// whoever shows it must hear of that.
 const tellListeners = () => CartStore.setState({});
 formulasStore.subscribe(tellListeners);
 catalogIndexes.subscribe(tellListeners);
 promisedPricesStore.subscribe(tellListeners);
+servingStore.subscribe(tellListeners);

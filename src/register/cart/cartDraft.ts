@@ -78,6 +78,13 @@ export const EMPTY_DRAFT: Readonly<CartDraft> = {
   split: null,
 };
 
+export const EMPTY_CART: Readonly<CartState> = {
+  ...EMPTY_DRAFT,
+  guestName: "",
+  creditNote: null,
+  lockedLoyaltyDiscount: 0,
+};
+
 const isAmount = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value) && value >= 0;
 
 const isCartLine = (value: unknown): value is CartLine =>

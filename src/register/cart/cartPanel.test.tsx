@@ -2,6 +2,7 @@ import { act, cleanup, render, screen, waitFor, within } from "@testing-library/
 import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
+import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
@@ -267,6 +268,22 @@ it("keeps the next customer's note, discount and group apart from those of the s
   // Nothing was chosen since: the one after has none of it.
   act(() => cart().removeSold(cart()));
   expect(cart()).toMatchObject({ items: [], kitchenNote: "", discount: null, customerGroup: null });
+});
+
+it("empties the next customer's cart alone, and warns of both in one when the sale before is refused", async () => {
+  await openPanel();
+  sell("frites", 10);
+  act(() => checkoutStore.setState({ isProcessing: true }));
+  sell("salade", 7);
+  expect(screen.queryByText("frites")).toBeNull();
+  await press("Vider");
+  expect(cart().items).toMatchObject([{ menuItemId: "frites", quantity: 1 }]);
+
+  sell("frites", 10);
+  expect(button("Encaisser 10,00€").disabled).toBe(false);
+  act(() => checkoutStore.setState({ isProcessing: false }));
+  button("Encaisser 20,00€");
+  expect(notifStore.getState().notifs.at(-1)?.message).toMatch(/^La vente d'avant est restée dans le panier/);
 });
 
 it("gives the next customer the group that is chosen for them, though the one before had it by their record", async () => {

@@ -4,6 +4,7 @@ import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { useConfirm } from "@/ui/dialogs";
 import { CartStore } from "./CartStore";
+import { servingStore } from "./serving";
 
 /**
  * Empties the cart, for its button and for the keyboard. While an order is being rewritten this also leaves that
@@ -12,6 +13,10 @@ import { CartStore } from "./CartStore";
 export function useClearCart(): { clearCart: () => void; dialog: ReactElement } {
   const { confirm, dialog } = useConfirm();
   const clearCart = useCallback(async () => {
+    const { beingPaid } = servingStore.getState();
+    // Refused, it is paid otherwise: only what was rung up since goes.
+    if (beingPaid) return CartStore.getState().replace(beingPaid);
+
     const { editingOrder, exitEditMode } = editingOrderStore.getState();
 
     if (editingOrder) {

@@ -18,6 +18,7 @@ import { categoryRecord, productRecord } from "../../../server/testing/menuRecor
 import { lookupBarcodeProduct } from "../barcode/lookupBarcodeProduct";
 import { CartStore, cartTotals, useCartTotals } from "../cart/CartStore";
 import { LineNoteEditor } from "../cart/lines/LineNoteEditor";
+import { checkoutStore } from "../checkout/checkoutStore";
 import { OfferBanner } from "../page/OfferBanner";
 import { useScannedProducts } from "../page/useScannedProducts";
 import { sellableProduct, withTiersInPrice } from "./cartPrices";
@@ -164,6 +165,30 @@ it("shows the menu in force as soon as the back end tells of it, and searches al
   notifStore.setState({ notifs: [] });
   for (const event of scannedKeys("3017620422003")) fireEvent(document.body, event);
   await waitFor(() => expect(notifStore.getState().notifs[0]?.message).toMatch(/^cola — À cette heure.*Midi/i));
+});
+
+it("keeps what is searched for while one customer orders, and shows the next one the categories", () => {
+  const { result } = renderHook(useRegisterCatalog);
+  const search = (word: string) => act(() => result.current.setSearch(word));
+  const setPaying = (isProcessing: boolean) => act(() => checkoutStore.setState({ isProcessing }));
+  search("bur");
+  act(() => add("burger"));
+  act(() => add("burger"));
+  expect(result.current.search).toBe("bur");
+  setPaying(true);
+  expect(result.current.search).toBe("");
+
+  // The next customer's word, while the sale before is booked.
+  const sold = CartStore.getState();
+  search("col");
+  act(() => add("cola"));
+  act(() => CartStore.getState().removeSold(sold));
+  setPaying(false);
+  expect(result.current.search).toBe("col");
+
+  // Emptied on purpose, or moved to a table.
+  act(() => CartStore.getState().clear());
+  expect(result.current.search).toBe("");
 });
 
 it("goes by the restaurant's clock, as the back end does, wherever the till thinks it is", async () => {

@@ -1,4 +1,4 @@
-import { useDeferredValue, useEffect, useMemo, useState } from "react";
+import { useCallback, useDeferredValue, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
 import { businessStore } from "@/core/business/businessStore";
@@ -7,7 +7,7 @@ import type { ServiceMode } from "@/core/orders/order";
 import { activeMenuCategories } from "@/pricing/menuSelection";
 import { priceCategoryTree } from "@/pricing/productPrice";
 import { serviceModeStore } from "@/register/serviceModeStore";
-import { checkoutStore } from "../checkout/checkoutStore";
+import { useNextCustomer } from "../cart/serving";
 import { activeChildCategories, type CatalogSection, categorySections, flattenCatalogItems } from "./catalogHelpers";
 import { catalogStore } from "./catalogStore";
 import {
@@ -101,10 +101,7 @@ export function useRegisterCatalog() {
   const view = useCatalogView(serviceMode);
   const { setSearch } = view;
 
-  // The next customer's order begins with the categories, as soon as this one pays.
-  useEffect(
-    () => checkoutStore.subscribe(({ isProcessing }, before) => isProcessing && !before.isProcessing && setSearch("")),
-    [setSearch],
-  );
+  // The next customer's order begins with the categories.
+  useNextCustomer(useCallback(() => setSearch(""), [setSearch]));
   return { ...view, tpeStatus, setTpeStatus };
 }

@@ -6,10 +6,13 @@ import { creditNoteAppliedAmount } from "@/payments/collect/paymentDetails";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
-import type { CartCreditNote } from "../cart/cartDraft";
-import { CartStore, cartTotals, useCartTotals } from "../cart/CartStore";
+import type { CartCreditNote, CartState } from "../cart/cartDraft";
+import { CartStore } from "../cart/CartStore";
+import { totalsOf } from "../cart/cartTotals";
+import { isNextServed, servedCart } from "../cart/serving";
 
 export interface CheckoutAmounts {
+  deliveryFee: number;
   /** Tip and delivery included. */
   grandTotal: number;
   /** Taken in advance on the order under edit. */
@@ -28,12 +31,14 @@ export function checkoutAmounts(
   creditNote: CartCreditNote | null,
   deposit = 0,
 ): CheckoutAmounts {
-  const grandTotal = round2(cartTotal + (serviceMode === "DELIVERY" ? zoneFee : 0));
+  const deliveryFee = serviceMode === "DELIVERY" ? zoneFee : 0;
+  const grandTotal = round2(cartTotal + deliveryFee);
   const due = round2(grandTotal - deposit);
   const open = Math.max(0, due);
   const creditNoteApplied = creditNote ? creditNoteAppliedAmount(creditNote.available, open) : 0;
 
   return {
+    deliveryFee,
     grandTotal,
     deposit,
     toReturn: Math.max(0, -due),
@@ -52,20 +57,28 @@ export function tipBefore({ editingOrder }: { editingOrder: Order | null }): num
   return Math.min(tip, deposit);
 }
 
+/** For whoever is served. The delivery and the deposit belong to the sale that is still being paid. */
+function amountsOf(cart: CartState, serviceMode: ServiceMode, zoneFee: number, deposit: number): CheckoutAmounts {
+  const served = servedCart(cart);
+  const { total } = totalsOf(served);
+
+  return isNextServed(cart)
+    ? checkoutAmounts(total, serviceMode, 0, served.creditNote)
+    : checkoutAmounts(total, serviceMode, zoneFee, cart.creditNote, deposit);
+}
+
 export const currentAmounts = (): CheckoutAmounts =>
-  checkoutAmounts(
-    cartTotals().total,
+  amountsOf(
+    CartStore.getState(),
     serviceModeStore.getState().mode,
     deliveryDraftStore.getState().draft.zoneFee,
-    CartStore.getState().creditNote,
     depositOf(editingOrderStore.getState()),
   );
 
 export function useCheckoutAmounts(): CheckoutAmounts {
-  const { total } = useCartTotals();
+  const cart = useStore(CartStore);
   const serviceMode = useStore(serviceModeStore, (state) => state.mode);
   const zoneFee = useStore(deliveryDraftStore, (state) => state.draft.zoneFee);
-  const creditNote = useStore(CartStore, (state) => state.creditNote);
   const deposit = useStore(editingOrderStore, depositOf);
-  return checkoutAmounts(total, serviceMode, zoneFee, creditNote, deposit);
+  return amountsOf(cart, serviceMode, zoneFee, deposit);
 }

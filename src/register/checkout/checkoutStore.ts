@@ -1,8 +1,11 @@
 import { createStore } from "zustand/vanilla";
+import { toast } from "@/core/notify/notifStore";
 import { onLogout } from "@/core/session/restaurantSession";
+import { tr } from "@/i18n";
 import { onCartTaken } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { endPromisedPrices, promisedPricesStore } from "../cart/promisedPrices";
+import { beginPayment, isNextServed, servingStore } from "../cart/serving";
 
 /**
  * The dialogs of a payment. One is open at a time; the prompt for paying later stands over the first. In "next" a sale
@@ -31,6 +34,20 @@ export const checkoutStore = createStore<CheckoutState>()(() => ({
   isSavingEdit: false,
   ...CLOSED,
 }));
+
+checkoutStore.subscribe(({ isProcessing }, previous) => {
+  if (isProcessing === previous.isProcessing) return;
+  if (isProcessing) return beginPayment(CartStore.getState());
+
+  const isBoth = isNextServed(CartStore.getState());
+  servingStore.setState({ beingPaid: null });
+  // Else the next customer would be asked for both.
+  if (isBoth)
+    toast(
+      tr("La vente d'avant est restée dans le panier, avec ce qui a été ajouté depuis : vérifiez avant d'encaisser"),
+      "warning",
+    );
+});
 
 /** Closes whatever payment dialog is open. What is being charged goes on. */
 export const closeCheckoutDialogs = (): void => checkoutStore.setState(CLOSED);

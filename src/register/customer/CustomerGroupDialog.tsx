@@ -6,6 +6,7 @@ import { customerGroupScopeLabel } from "@/pricing/groupDiscount";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, EmptyState, POSButton } from "@/ui/kit";
 import { CartStore } from "../cart/CartStore";
+import { servedCart } from "../cart/serving";
 import { chosen } from "../cart/soldCart";
 
 export interface CustomerGroupDialogProps {
@@ -19,7 +20,7 @@ const describe = (group: CustomerGroup): string =>
 
 /** Gives the cart a group's discount by hand. */
 export function CustomerGroupDialog({ groups, onClose }: CustomerGroupDialogProps) {
-  const current = useStore(CartStore, (state) => state.customerGroup);
+  const current = useStore(CartStore, (cart) => servedCart(cart).customerGroup);
   const { setCustomerGroup } = CartStore.getState();
   const active = groups?.filter((group) => group.active);
 

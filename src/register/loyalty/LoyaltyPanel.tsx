@@ -14,6 +14,7 @@ import {
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { POSButton } from "@/ui/kit";
 import { CartStore, useCartTotals } from "../cart/CartStore";
+import { servedCart } from "../cart/serving";
 import { RewardsCatalogueBlock } from "./RewardsCatalogueBlock";
 import { StampsRewardBlock } from "./StampsRewardBlock";
 import { useLoyaltyAccount } from "./useLoyaltyAccount";
@@ -70,8 +71,8 @@ function PointsBlock({
 
 /** The loyalty account of the cart's customer, and its use on this sale. Nothing without a phone number. */
 export function LoyaltyPanel() {
-  const phone = useStore(CartStore, (state) => state.customer?.phone?.trim() ?? "");
-  const use = useStore(CartStore, (state) => state.loyalty);
+  const phone = useStore(CartStore, (cart) => servedCart(cart).customer?.phone?.trim() ?? "");
+  const use = useStore(CartStore, (cart) => servedCart(cart).loyalty);
   const isEditingOrder = useStore(editingOrderStore, (state) => state.editingOrder !== null);
   const { account, isLoading, hasFailed } = useLoyaltyAccount(phone, use !== null);
   if (!phone) return null;

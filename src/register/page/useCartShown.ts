@@ -1,10 +1,7 @@
 import { useEffect, useState } from "react";
 import { keepAim, pressedAt } from "@/ui/keyboard/strayPresses";
-import { CartStore, cartTurnStore } from "../cart/CartStore";
-import { checkoutStore } from "../checkout/checkoutStore";
-
-const isPaying = ({ isProcessing, isSavingEdit }: { isProcessing: boolean; isSavingEdit: boolean }): boolean =>
-  isProcessing && !isSavingEdit;
+import { CartStore } from "../cart/CartStore";
+import { servingStore } from "../cart/serving";
 
 /**
  * A phone shows the catalogue or the cart. The next customer's order begins in the catalogue, as soon as the way to pay
@@ -13,21 +10,22 @@ const isPaying = ({ isProcessing, isSavingEdit }: { isProcessing: boolean; isSav
 export function useCartShown() {
   const [isCartShown, setCartShown] = useState(false);
 
-  useEffect(() => cartTurnStore.subscribe(() => CartStore.getState().items.length === 0 && setCartShown(false)), []);
   useEffect(() => {
-    let chosenAt = 0;
+    let turnedAt = 0;
 
-    return checkoutStore.subscribe((now, before) => {
-      if (isPaying(now) === isPaying(before)) return;
-
-      if (isPaying(now)) {
-        chosenAt = pressedAt();
+    return servingStore.subscribe(({ customer, beingPaid }, before) => {
+      if (customer !== before.customer) {
+        turnedAt = pressedAt();
         setCartShown(false);
-        // What came to nothing is still in the cart. Whoever has touched something since serves the next customer.
-      } else if (CartStore.getState().items.length > 0 && pressedAt() === chosenAt) {
-        keepAim(document.body);
-        setCartShown(true);
+        return;
       }
+
+      const hasFailed = !beingPaid && before.beingPaid?.id === CartStore.getState().id;
+      // Whoever has touched something since serves the next customer.
+      if (!hasFailed || pressedAt() !== turnedAt) return;
+
+      keepAim(document.body);
+      setCartShown(true);
     });
   }, []);
 

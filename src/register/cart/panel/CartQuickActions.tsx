@@ -5,6 +5,7 @@ import { formatMoney, tr } from "@/i18n";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { CartStore } from "../CartStore";
+import { servedCart } from "../serving";
 import { QuickAction } from "./QuickAction";
 
 export interface CartQuickActionsProps {
@@ -22,11 +23,11 @@ export function CartQuickActions({ onDiscount, onCreditNote, onCustomer, onGroup
   const { anyLine } = useLineDiscountRights();
   const takesCreditNotes = useStore(deviceSettingsStore, (state) => state.paymentMethods.creditNote);
   const mayUseCreditNotes = can("process_payment") || can("issue_credit_note");
-  const hasLines = useStore(CartStore, (state) => state.items.length > 0);
-  const discount = useStore(CartStore, (state) => state.discount);
-  const customerName = useStore(CartStore, (state) => state.customer?.name);
-  const isCustomerSet = useStore(CartStore, (state) => state.customer !== null);
-  const groupName = useStore(CartStore, (state) => state.customerGroup?.name);
+  const hasLines = useStore(CartStore, (cart) => servedCart(cart).items.length > 0);
+  const discount = useStore(CartStore, (cart) => servedCart(cart).discount);
+  const customerName = useStore(CartStore, (cart) => servedCart(cart).customer?.name);
+  const isCustomerSet = useStore(CartStore, (cart) => servedCart(cart).customer !== null);
+  const groupName = useStore(CartStore, (cart) => servedCart(cart).customerGroup?.name);
 
   const discountLabel =
     discount && (discount.type === "percent" ? `${discount.value}%` : formatMoney(discount.value, { compact: true }));

@@ -4,6 +4,7 @@ import { formatMoney, tr } from "@/i18n";
 import { isRewardRedemption } from "@/pricing/loyalty";
 import { CartStore, useCartTotals } from "../CartStore";
 import { groupConflictText, hasGroupConflict } from "../groupConflict";
+import { servedCart } from "../serving";
 import { DiscountNote } from "./DiscountNote";
 import { TotalRow } from "./TotalRow";
 
@@ -19,7 +20,7 @@ export interface CartTotalRowsProps {
 
 /** What leads from the lines to the amount due. */
 export function CartTotalRows({ deliveryFee, creditNoteApplied, deposit, toReturn }: CartTotalRowsProps) {
-  const cart = useStore(CartStore);
+  const cart = useStore(CartStore, servedCart);
   const totals = useCartTotals();
   const { customerGroup: group, discount, loyalty, lockedLoyaltyDiscount, creditNote } = cart;
   const { formulaResult, groupDiscountAmount, discountAmount, subtotal } = totals;

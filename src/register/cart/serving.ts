@@ -1,0 +1,65 @@
+import { useEffect } from "react";
+import { createStore } from "zustand/vanilla";
+import type { CartLine } from "@/pricing/cartLine";
+import { type CartState, EMPTY_CART } from "./cartDraft";
+import { unsoldLines, withoutSold } from "./soldCart";
+
+interface Serving {
+  /** Goes up by one when the register turns to the next customer: the one before pays, or has left. */
+  customer: number;
+  /**
+   * The cart that is being paid, as it was when that began. Its lines stay in the cart until it is known what comes of
+   * it: refused, they are paid otherwise.
+   */
+  beingPaid: CartState | null;
+}
+
+/** Whom the cashier serves. */
+export const servingStore = createStore<Serving>()(() => ({ customer: 0, beingPaid: null }));
+
+export const beginPayment = (cart: CartState): void =>
+  servingStore.setState(({ customer }) => ({ customer: customer + 1, beingPaid: cart }));
+
+/** The cart has left the register. While it was being paid, the next customer was served already. */
+export const endServing = (): void =>
+  servingStore.setState(({ customer, beingPaid }) => ({
+    customer: beingPaid ? customer : customer + 1,
+    beingPaid: null,
+  }));
+
+export const isBeingPaid = (cartId: string): boolean =>
+  servingStore.getState().beingPaid?.items.some((line) => line.cartId === cartId) === true;
+
+/** The lines that are not being paid: one more of a dish is a line of its own until then. */
+export function openLines(items: readonly CartLine[]): readonly CartLine[] {
+  const { beingPaid } = servingStore.getState();
+  return beingPaid ? unsoldLines(items, beingPaid.items) : items;
+}
+
+/** More was rung up than what is being paid. */
+export const isNextServed = (cart: CartState): boolean => servedCart(cart) !== cart;
+
+let last: { cart: CartState; beingPaid: CartState; served: CartState } | undefined;
+
+/**
+ * The cart of whoever is served, just as it will be once the sale before is booked. Until more is rung up than what is
+ * being paid, that is the sale itself.
+ */
+export function servedCart(cart: CartState): CartState {
+  const { beingPaid } = servingStore.getState();
+  if (!beingPaid) return cart;
+
+  if (last?.cart !== cart || last.beingPaid !== beingPaid) {
+    const next = withoutSold(cart, beingPaid, EMPTY_CART);
+    last = { cart, beingPaid, served: next.items.length > 0 ? next : cart };
+  }
+
+  return last.served;
+}
+
+/** Calls back when the register turns to the next customer. */
+export const useNextCustomer = (callback: () => void): void =>
+  useEffect(
+    () => servingStore.subscribe(({ customer }, previous) => customer !== previous.customer && callback()),
+    [callback],
+  );
