@@ -111,7 +111,7 @@ it.each([
         page
           .store()
           .setSessionDiscount(id, pick([null, { type: "percent", value: 10 }, { type: "amount", value: 5 }]) ?? null);
-        await (await import("./shared/tellDiscounts")).tellDiscounts();
+        await (await import("./shared/tellPrices")).tellPrices();
       },
     ];
 

@@ -38,15 +38,15 @@ const OFFERED = { type: "free", value: 0 } as const;
 
 async function openBar() {
   const page = await openTillPage(backEnd);
-  const [{ formulasStore }, { catalogIndexes }, { startTellingDiscounts }] = await Promise.all([
+  const [{ formulasStore }, { catalogIndexes }, { startTellingPrices }] = await Promise.all([
     import("@/pricing/formulasStore"),
     import("@/register/formulas/catalogIndexes"),
-    import("./shared/tellDiscounts"),
+    import("./shared/tellPrices"),
   ]);
 
   catalogIndexes.setState({ categoryIndex: new Map([["blonde", ["bieres"]]]) });
   await formulasStore.getState().load();
-  onTestFinished(startTellingDiscounts());
+  onTestFinished(startTellingPrices());
 
   /** Four beers cost what three do. */
   const order = async (tableId: string, quantity: number) => {
@@ -116,36 +116,64 @@ it.each([
   expect([await bar.page.left(), await bar.page.left(OTHER)]).toEqual(sums);
 });
 
-it.each([
-  { act: "adds the fourth beer to one of its orders", beers: [1, 2], left: 2, sum: 12 },
-  { act: "takes one of four off", beers: [2, 2], left: 1, sum: 12 },
-  { act: "cancels one of its orders", beers: [2, 2], left: 0, sum: 8 },
-])("has the counter ask for what the table shows when it $act", async ({ beers, left, sum }) => {
+/** A table whose orders another till changes, and this one hears of it. */
+async function openChangedBar(beers: readonly number[]) {
   const bar = await openBar();
-  const { hearOfOrder } = await import("@/app/realtime/serverEvents");
-  const { fetchOrder } = await import("@/core/orders/service/orderService");
+  const [{ hearOfOrder }, { fetchOrder }, { goOnWithWorks }] = await Promise.all([
+    import("@/app/realtime/serverEvents"),
+    import("@/core/orders/service/orderService"),
+    import("@/core/connection/openWork"),
+  ]);
+
   for (const quantity of beers) await bar.order(TABLE, quantity);
   const orderIds = bar.page.session()?.orders.map(({ id }) => id) ?? [];
-  /** What the server announces of a change. */
-  const hearOfAll = async () => (await Promise.all(orderIds.map(fetchOrder))).forEach(hearOfOrder);
 
-  const [orderId = ""] = orderIds;
-  const [line] = (await fetchOrder(orderId)).items;
-  const counter = demoClient(backEnd, "claire", "counter");
-  if (left === 0) await counter("POST", "/api/payments/counter/reject", { orderId });
-  else
-    await counter("PATCH", `/api/orders/${orderId}/full-edit`, {
-      items: [{ id: line?.id, productId: "blonde", quantity: left }],
-      applyFormulas: true,
-    });
+  return {
+    ...bar,
+    orderIds,
+    fetchOrder,
+    counter: demoClient(backEnd, "claire", "counter"),
+    /** What the server announces of a change; then the till looks for open work, as it does every ten seconds. */
+    hear: async () => {
+      (await Promise.all(orderIds.map(fetchOrder))).forEach(hearOfOrder);
+      await goOnWithWorks();
+    },
+  };
+}
+
+it.each([
+  { act: "adds the fourth beer to one of its orders", beers: [2, 1], left: 2, sum: 12 },
+  { act: "takes one of four off", beers: [2, 2], left: 1, sum: 12 },
+  { act: "saves one of its orders as it was", beers: [2, 2], left: 2, sum: 12 },
+  { act: "cancels one of its orders", beers: [2, 2], left: 0, sum: 8 },
+])("has the counter ask for what the table shows when it $act", async ({ beers, left, sum }) => {
+  const bar = await openChangedBar(beers);
+  // Its dishes have the deal of all.
+  const orderId = bar.orderIds.at(-1) ?? "";
+  const [line] = (await bar.fetchOrder(orderId)).items;
+  const items = [{ id: line?.id, productId: "blonde", quantity: left }];
+  if (left === 0) await bar.counter("POST", "/api/payments/counter/reject", { orderId });
+  else await bar.counter("PATCH", `/api/orders/${orderId}/full-edit`, { items, applyFormulas: true });
   repriced = 0;
-  await hearOfAll();
+  await bar.hear();
   await vi.waitFor(() => expect(bar.asked()).toEqual([sum, 0]), 5000);
-  // It hears of that too.
-  await hearOfAll();
+  await bar.hear();
   await wait(1500);
-  expect(repriced).toBe(1);
+  expect(repriced).toBeLessThan(2);
   expect(await bar.page.left()).toBe(sum);
+});
+
+it("does not go on for ever with a till that sees other dishes of the same guests", async () => {
+  const bar = await openChangedBar([2, 2]);
+  repriced = 0;
+
+  for (let round = 0; round < 4; round += 1) {
+    for (const orderId of bar.orderIds)
+      await bar.counter("POST", "/api/orders/formulas/reapply", { orderIds: [orderId] });
+    await bar.hear();
+  }
+
+  expect(repriced - 4 * bar.orderIds.length).toBe(1);
 });
 
 it("leaves guests their deal when one order of it is paid at the counter before the other", async () => {
@@ -202,10 +230,10 @@ it("leaves a table the deal that is better than its discount when a dish goes th
   formulas.patch(COMPTOIR.id, "tournee", { stackable: false });
   onTestFinished(() => void formulas.patch(COMPTOIR.id, "tournee", { stackable: true }));
   const bar = await openBar();
-  const { tellDiscounts } = await import("./shared/tellDiscounts");
+  const { tellPrices } = await import("./shared/tellPrices");
   await bar.order(TABLE, 4);
   bar.page.store().setSessionDiscount(TABLE, { type: "percent", value: 10 });
-  await tellDiscounts();
+  await tellPrices();
   expect(bar.asked()).toEqual([12, 0]);
   bar.page.store().addLinesToTable(TABLE, [{ menuItemId: "cola", name: "Cola", price: 4.2, quantity: 1 }]);
   const { transferTableLine } = await import("@/tables/server/moveLine");

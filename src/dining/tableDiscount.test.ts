@@ -205,11 +205,11 @@ it.each([
 ])("tells %s of a table's discount by itself, whatever becomes of it and of the dishes", async (_, isOurs) => {
   if (isOurs) backEnd.knowAdditions();
   const page = await soupAndSalmon();
-  const [{ startTellingDiscounts }, { goOnWithWorks }] = await Promise.all([
-    import("./shared/tellDiscounts"),
+  const [{ startTellingPrices }, { goOnWithWorks }] = await Promise.all([
+    import("./shared/tellPrices"),
     import("@/core/connection/openWork"),
   ]);
-  const stop = startTellingDiscounts();
+  const stop = startTellingPrices();
   const isAskedElsewhere = (...totals: number[]) =>
     vi.waitFor(() => expect(orders().map(({ total }) => total)).toEqual(totals), 8000);
 

@@ -1,13 +1,10 @@
-import { isClosedStatus, type Order } from "@/core/orders/order";
+import { isClosedStatus, isOlder, type Order } from "@/core/orders/order";
 
 /** What the event channel said about an order. */
 export interface OrderEvent {
   type: "created" | "updated";
   order: Order;
 }
-
-export const isOlder = (order: Order, than: Order): boolean =>
-  Boolean(order.updatedAt && than.updatedAt) && Date.parse(order.updatedAt) < Date.parse(than.updatedAt);
 
 export const replaceOrder = (orders: readonly Order[], order: Order): Order[] =>
   orders.map((known) => (known.id === order.id ? order : known));

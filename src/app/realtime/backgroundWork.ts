@@ -1,5 +1,5 @@
 import { startFollowingSeatedGuests } from "@/dining/plan/seatedGuests";
-import { startTellingDiscounts } from "@/dining/shared/tellDiscounts";
+import { startTellingPrices } from "@/dining/shared/tellPrices";
 import { startTellingTables } from "@/tables/otherTills/tellTables";
 import { startHandoffTrace } from "@/tables/sync/handoffTrace";
 
@@ -9,7 +9,7 @@ export { openRealtimeChannel } from "./channel";
 
 /** Also while nobody is at the till: what was keyed just before it was locked, another one may need. */
 export function startTellingOfTables(): () => void {
-  const stops = [startHandoffTrace(), startTellingTables(), startFollowingSeatedGuests(), startTellingDiscounts()];
+  const stops = [startHandoffTrace(), startTellingTables(), startFollowingSeatedGuests(), startTellingPrices()];
 
   return () => {
     for (const stop of stops) stop();

@@ -29,7 +29,6 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 import { floorPlan } from "@/tables/floor/floorPlan";
 import { onOpenTablesChanged } from "@/tables/otherTills/otherTills";
-import type { TableSession } from "@/tables/store/tableData";
 import { sessionOfOrder, tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/tableStatusSync";
 import { tableLinkFromKitchenNote } from "@/tables/tableLink";
@@ -63,8 +62,8 @@ function announceNewOrder(order: Order): void {
 }
 
 /** What a table does with its dishes is loaded with its screen: a till without tables does without. */
-async function followAtTable(order: Order, table: TableSession | undefined): Promise<void> {
-  if (table) await (await import("@/tables/sync/followOrders")).onTableOrderChanged(order, table);
+async function followAtTable(order: Order): Promise<void> {
+  if (sessionOfOrder(order.id)) await (await import("@/tables/sync/followOrders")).onTableOrderChanged(order);
 }
 
 /** What the register does with an order is loaded with it. */
@@ -75,9 +74,8 @@ async function followInRegister(order: Order): Promise<void> {
 
 /** An order has changed: every part of the till that has to do with it goes on from there. */
 export function hearOfOrder(order: Order): void {
-  const table = sessionOfOrder(order.id);
   ordersStore.getState().onOrderUpdated(order);
-  followAtTable(order, table).catch((error: unknown) => reportError("serverEvents:followAtTable", error));
+  followAtTable(order).catch((error: unknown) => reportError("serverEvents:followAtTable", error));
   followInRegister(order).catch((error: unknown) => reportError("serverEvents:followInRegister", error));
 }
 

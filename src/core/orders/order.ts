@@ -195,4 +195,7 @@ export const OFFLINE_ORDER_PREFIX = "offline-";
 /** Free-text lines have no product: their id starts with this. */
 export const CUSTOM_ITEM_PREFIX = "custom-";
 
+export const isOlder = (order: Order, than: Order): boolean =>
+  Boolean(order.updatedAt && than.updatedAt) && Date.parse(order.updatedAt) < Date.parse(than.updatedAt);
+
 export const isClosedStatus = (status: string): boolean => status === "COMPLETED" || status === "CANCELLED";

@@ -1,8 +1,7 @@
 import { useEffect, useState } from "react";
-import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
+import { isOlder, OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { useLoaded } from "@/ui/page/useLoaded";
-import { isOlder } from "../liveOrders";
 import { onOrderHeard } from "../ordersStore";
 import { useMissedOrders } from "../useMissedOrders";
 

@@ -1,10 +1,9 @@
 import { knowsAdditions } from "@/core/http/additions";
 import { isNetworkError } from "@/core/http/failures";
-import type { Order } from "@/core/orders/order";
+import { isOlder, type Order } from "@/core/orders/order";
 import { isDebt } from "@/core/orders/orderCapabilities";
 import { cachedOrder, readDebts } from "@/core/orders/service/orderCaches";
 import { fetchOrders, readAgain } from "@/core/orders/service/orderService";
-import { isOlder } from "@/orders/liveOrders";
 
 const PAGE_SIZE = 100;
 /** A plain server answers with its whole history, the latest first. */

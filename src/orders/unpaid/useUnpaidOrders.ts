@@ -1,12 +1,11 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import { fetchDeferredOrders } from "@/core/cash/cashService";
 import { toast } from "@/core/notify/notifStore";
-import type { Order } from "@/core/orders/order";
+import { isOlder, type Order } from "@/core/orders/order";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { describeReminderResult, sendCustomerReminders } from "@/customers/reminders";
 import { tr } from "@/i18n";
-import { isOlder } from "@/orders/liveOrders";
 import { AmountChanged, collectFailureText, collectUnpaidOrder, onOrderHeard } from "@/orders/ordersStore";
 import { useMissedOrders } from "@/orders/useMissedOrders";
 import { useOwed } from "@/payments/credits/useOwed";

@@ -103,7 +103,7 @@ function discountText(discount: TableDiscount | null): string {
 
 /**
  * Tells the waiters' app of the discount of a table that it shares. The orders of others get it a moment later
- * (`dining/shared/tellDiscounts.ts`). Never fails.
+ * (`dining/shared/tellPrices.ts`). Never fails.
  */
 export async function pushTableDiscount(tableId: string, discount: TableDiscount | null): Promise<void> {
   const session = tableStore.getState().sessions[tableId];

@@ -7,9 +7,7 @@ import { isUnpaid } from "@/core/orders/orderActs";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { tr } from "@/i18n";
 import { followedOrder } from "@/tables/rules/orderLines";
-import { visitOf } from "@/tables/rules/sessions";
 import { isTableChanging } from "@/tables/server/lineChange";
-import { renewTableDeals } from "@/tables/server/tableDeals";
 import { ownDiscount } from "@/tables/server/tableDiscount";
 import { sessionOfOrder, tableStore } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
@@ -34,13 +32,10 @@ function followTerms(order: Order): void {
   if (session && !knowsAdditions()) noteDiscountElsewhere(order.id, ownDiscount(order, session));
 }
 
-/**
- * Takes over what others have changed on an order that a table here has, from an answer of just now. False where the
- * table says the same already.
- */
-export function followTableOrder(order: Order): boolean {
+/** Takes over what others have changed on an order that a table here has, from an answer of just now. */
+export function followTableOrder(order: Order): void {
   const session = sessionOfOrder(order.id);
-  if (!session || isTableChanging(session.tableId) || !isUnpaid(order)) return false;
+  if (!session || isTableChanging(session.tableId) || !isUnpaid(order)) return;
 
   followTerms(order);
   const tableId = tableStore.getState().followOrder(order);
@@ -52,18 +47,12 @@ export function followTableOrder(order: Order): boolean {
         link: `/tables/${tableId}`,
       },
     );
-  return tableId !== null;
 }
 
-/**
- * An order was changed, here or elsewhere. `table` had it: a cancelled one is off by now. The deals of a table hold
- * over all its orders, and what another till changes is priced with the dishes of its own order alone.
- */
-export async function onTableOrderChanged(order: Order, table = sessionOfOrder(order.id)): Promise<void> {
-  const { id, status } = order;
+/** An order was changed, here or elsewhere. */
+export async function onTableOrderChanged(order: Order): Promise<void> {
+  const { id } = order;
   followTerms(order);
-  if (table && status === "CANCELLED" && !isTableChanging(table.tableId)) await renewTableDeals(visitOf(table));
-
   const session = sessionOfOrder(id);
   if (!session || looking.has(id) || !isUnpaid(order)) return;
   if (!followedOrder(session, order, () => "")) return;
@@ -77,7 +66,7 @@ export async function onTableOrderChanged(order: Order, table = sessionOfOrder(o
       const now = await fetchOrder(id);
       if (!before || sessionOfOrder(id) !== before || isTableChanging(before.tableId)) continue;
 
-      if (followTableOrder(now)) await renewTableDeals(visitOf(before));
+      followTableOrder(now);
       return;
     }
   } catch (error) {

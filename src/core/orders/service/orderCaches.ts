@@ -6,7 +6,7 @@ import { replaceableKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { textFinder } from "@/core/lib/text";
 import { onLogout } from "@/core/session/restaurantSession";
-import { isClosedStatus, type Order, OFFLINE_ORDER_PREFIX } from "../order";
+import { isClosedStatus, isOlder, type Order, OFFLINE_ORDER_PREFIX } from "../order";
 import { isMoneyTaken } from "../orderActs";
 import { isDebt, isDeferredUnpaid } from "../orderCapabilities";
 import { readOrderSearch } from "./orderSearch";
@@ -29,6 +29,23 @@ export interface OrderListFilters {
   extra?: Readonly<Record<string, string | number | undefined>>;
 }
 
+/** What was heard of orders: how they are now, and which are there no more. */
+interface News {
+  fresh: readonly Order[];
+  gone: ReadonlySet<string>;
+}
+
+const NO_NEWS: News = { fresh: [], gone: new Set() };
+
+function addNews(news: News, fresh: readonly Order[], gone?: string): News {
+  const isNew = new Set(fresh.map(({ id }) => id));
+
+  return {
+    fresh: [...fresh, ...news.fresh.filter(({ id }) => id !== gone && !isNew.has(id))],
+    gone: gone === undefined ? news.gone : new Set([...news.gone, gone]),
+  };
+}
+
 interface Cache {
   key: string;
   limit: number;
@@ -41,7 +58,7 @@ interface Cache {
   text?: string;
   orders?: Order[] | undefined;
   /** What this window has changed and not stored yet. */
-  changes?: { fresh: readonly Order[]; gone: ReadonlySet<string>; timer: ReturnType<typeof setTimeout> } | undefined;
+  changes?: (News & { timer: ReturnType<typeof setTimeout> }) | undefined;
 }
 
 /**
@@ -149,33 +166,26 @@ function unknownOrders(orders: readonly Order[]): readonly Order[] {
   });
 }
 
-/** What is heard of orders while the server's list of them is read. */
-const readings = new Set<{ heard: readonly Order[] }>();
+/** The latest reading of the server's open orders, until it has ended, and what was heard since it began. */
+let reading: { news: News } | undefined;
 
 /** Grows whenever this till hears of orders. */
 export const heardOrders = createStore(() => ({ count: 0 }));
 const countHeard = () => heardOrders.setState(({ count }) => ({ count: count + 1 }));
 
 function change(cache: Cache, fresh: readonly Order[], gone?: string): void {
-  const before = cache.changes ?? {
-    fresh: [],
-    gone: new Set<string>(),
-    timer: setTimeout(() => storeChanges(cache), cache.delayMs),
-  };
-  const isNew = new Set(fresh.map(({ id }) => id));
-  cache.changes = {
-    fresh: [...fresh, ...before.fresh.filter(({ id }) => id !== gone && !isNew.has(id))],
-    gone: gone === undefined ? before.gone : new Set([...before.gone, gone]),
-    timer: before.timer,
-  };
+  const timer = cache.changes?.timer ?? setTimeout(() => storeChanges(cache), cache.delayMs);
+  cache.changes = { ...addNews(cache.changes ?? NO_NEWS, fresh, gone), timer };
   if (cache === history) noteDebts(fresh, gone);
-  else for (const reading of readings) reading.heard = [...fresh, ...reading.heard.filter(({ id }) => id !== gone)];
+  else if (reading) reading.news = addNews(reading.news, fresh, gone);
   countHeard();
 }
 
 globalThis.addEventListener?.("pagehide", () => [active, history].forEach(storeChanges));
 // The next restaurant must not find the orders of the last one.
 onLogout(() => {
+  reading = undefined;
+
   for (const cache of [active, history]) {
     forgetChanges(cache);
     cache.orders = undefined;
@@ -225,25 +235,31 @@ export function mergeHistoryCache(orders: readonly Order[]): void {
 }
 
 /**
- * Takes the server's full list of open orders, and gives it back with the sales that wait in the offline queue. What is
- * heard of an order while that list is read is newer than it: a table that has just paid would be asked again.
+ * Reads the server's full list of open orders, and gives it back with the sales that wait in the offline queue. What is
+ * heard of an order meanwhile may be newer than the list: a table that has just paid would be asked again.
  */
 export async function refreshActiveOrdersCache(readList: () => Promise<readonly Order[]>): Promise<Order[]> {
-  const reading: { heard: readonly Order[] } = { heard: [] };
-  readings.add(reading);
+  const own = { news: NO_NEWS };
+  reading = own;
 
   try {
     const listed = await readList();
-    const { heard } = reading;
-    const fresh = listed.filter(({ id }) => !heard.some((order) => order.id === id));
-    mergeHistoryCache(fresh);
+    // A younger list is on its way, or somebody has signed out: the next restaurant must not find these.
+    if (reading !== own) return [...listed];
+
+    const { fresh: heard, gone } = own.news;
+    const newest = listed.filter(
+      (order) => !gone.has(order.id) && !heard.some((now) => now.id === order.id && !isOlder(now, order)),
+    );
+
+    mergeHistoryCache(newest);
     forgetChanges(active);
     const offline = readStored(active).filter(({ id }) => id.startsWith(OFFLINE_ORDER_PREFIX));
-    const open = store(active, [...heard, ...offline, ...fresh]);
+    const open = store(active, [...newest, ...heard, ...offline]);
     countHeard();
     return [...open];
   } finally {
-    readings.delete(reading);
+    if (reading === own) reading = undefined;
   }
 }
 

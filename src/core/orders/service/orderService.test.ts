@@ -11,10 +11,12 @@ import { isDeferredUnpaid } from "../orderCapabilities";
 import {
   cacheOrder,
   cacheOrders,
+  forgetOrder,
   queryCachedOrders,
   readActiveOrdersCache,
   readDebts,
   readUnpaidOrders,
+  refreshActiveOrdersCache,
   replaceCachedOrder,
 } from "./orderCaches";
 import { createOrder, fetchActiveOrders, fetchOrders, updateOrderItems } from "./orderService";
@@ -75,19 +77,37 @@ it("loses no open order when one is closed between two pages", async () => {
 });
 
 it("keeps what it hears of orders while the list of the open ones is on its way", async () => {
-  const { order: table } = await createOrder(sale("Daube"));
-  const isOwed = () => ids(readUnpaidOrders()).includes(table.id);
-  expect(isOwed()).toBe(true);
+  const [paid, removed, late] = await Promise.all(
+    ["Daube", "Gratin", "Tarte"].map(async (name) => (await createOrder(sale(name))).order),
+  );
+
+  if (!paid || !removed || !late) throw new Error("no orders");
 
   backEnd.faults.dropAnswer = ({ url }) => {
-    if (url.includes("status=ACTIVE"))
-      cacheOrders([{ ...table, paymentStatus: "SUCCEEDED" }, order("just-ordered", { status: "PREPARING" })]);
+    if (!url.includes("status=ACTIVE")) return false;
+    cacheOrders([
+      { ...paid, paymentStatus: "SUCCEEDED" },
+      order("just-ordered", { status: "PREPARING", paymentStatus: "PENDING" }),
+      { ...late, status: "CANCELLED", updatedAt: "2020-01-01T00:00:00.000Z" },
+    ]);
+    forgetOrder(removed.id);
     return false;
   };
 
   const read = ids(await fetchActiveOrders());
   backEnd.faults.dropAnswer = () => false;
-  expect([read.includes("just-ordered"), isOwed()]).toEqual([true, false]);
+  const known = [paid.id, removed.id, late.id, "just-ordered"];
+  expect(known.map((id) => read.includes(id))).toEqual([true, false, true, true]);
+  const owed = ids(readUnpaidOrders());
+  expect(known.map((id) => owed.includes(id))).toEqual([false, false, true, true]);
+});
+
+it("leaves the next restaurant nothing of a list that was on its way at the sign-out", async () => {
+  await refreshActiveOrdersCache(async () => {
+    authStore.getState().logout();
+    return [order("of-before", { status: "PREPARING", paymentStatus: "PENDING" })];
+  });
+  expect([readActiveOrdersCache(), readUnpaidOrders()]).toEqual([[], []]);
 });
 
 it("shows the server's open orders, and what it hears of them, although the storage is full", async () => {

@@ -16,7 +16,7 @@ import { acceptCreditNote, pushTableDiscount } from "@/tables/server/tableDiscou
 import { grantedNow } from "@/tables/store/staff";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { tellDiscounts } from "../../shared/tellDiscounts";
+import { tellPrices } from "../../shared/tellPrices";
 import { discountDishes } from "../discountDishes";
 
 export interface TableDiscountButtonsProps {
@@ -47,7 +47,7 @@ export function TableDiscountButtons({ tableId, session, total }: TableDiscountB
     setSessionDiscount(tableId, next);
     close();
     // At once: whoever is at the till a moment later may have no right to give it.
-    void pushTableDiscount(tableId, next).then(tellDiscounts);
+    void pushTableDiscount(tableId, next).then(tellPrices);
   };
 
   const applyToItems = async (selection: ItemSelection, next: LineDiscount | null) => {

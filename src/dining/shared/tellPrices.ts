@@ -3,6 +3,7 @@ import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { runsSessionTasks } from "@/core/lib/windowRole";
 import { trainingModeStore } from "@/core/training/trainingMode";
+import { formulasStore } from "@/pricing/formulasStore";
 import { unpaidOrderIds } from "@/tables/rules/money";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -24,44 +25,55 @@ const discountedDishes = (session: TableSession): string =>
 
 /** A discount that was taken back is `null`, and undefined where there never was one. */
 const isUntold = (session: TableSession): boolean =>
-  session.discount !== undefined &&
-  !session.booking &&
-  unpaidOrderIds(session).length > 0 &&
-  told.get(session.tableId) !== discountedDishes(session);
+  session.discount !== undefined && told.get(session.tableId) !== discountedDishes(session);
 
-const untoldTables = (): TableSession[] =>
-  trainingModeStore.getState().isTraining ? [] : Object.values(tableStore.getState().sessions).filter(isUntold);
+/** What other tills may be asked for. */
+const owedTables = (): TableSession[] =>
+  trainingModeStore.getState().isTraining
+    ? []
+    : Object.values(tableStore.getState().sessions).filter(
+        (session) => !session.booking && unpaidOrderIds(session).length > 0,
+      );
+
+const hasDeals = (): boolean => formulasStore.getState().formulas.length > 0;
+const mayBeUntold = (): boolean => owedTables().some((session) => hasDeals() || isUntold(session));
 
 async function tellUntold(): Promise<void> {
-  const { priceDiscounted } = await import("../settlement/service/priceDiscounted");
+  const [{ priceDiscounted }, { renewWrongDeals }] = await Promise.all([
+    import("../settlement/service/priceDiscounted"),
+    import("../settlement/service/wrongDeals"),
+  ]);
 
-  for (const session of untoldTables()) {
+  for (const session of owedTables().filter(isUntold)) {
     const dishes = discountedDishes(session);
     if (await priceDiscounted(session.tableId)) told.set(session.tableId, dishes);
   }
+
+  if (hasDeals()) await renewWrongDeals(owedTables());
 }
 
 let telling = Promise.resolve();
 
 /** One after the other: what changes meanwhile is told after that. */
-export const tellDiscounts = (): Promise<void> => {
-  telling = telling.then(tellUntold).catch((error: unknown) => reportError("tables:discounts", error));
+export const tellPrices = (): Promise<void> => {
+  telling = telling.then(tellUntold).catch((error: unknown) => reportError("tables:prices", error));
   return telling;
 };
 
-whileOpen(() => untoldTables().length > 0, tellDiscounts);
+// What another till does to an order need not change the table.
+whileOpen(mayBeUntold, tellPrices);
 
 /**
  * Guests who go to the counter pay what their table owes: another till that finds one of its orders in a list knows of
- * the table's discount only what stands on the order.
+ * the table's discount and deals only what stands on the order.
  */
-export function startTellingDiscounts(): () => void {
+export function startTellingPrices(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const unsubscribe = tableStore.subscribe(({ sessions }, before) => {
     if (sessions === before.sessions || !runsSessionTasks()) return;
     clearTimeout(timer);
-    if (untoldTables().length === 0 || !ConnectionStore.getState().isServerReachable) return;
-    timer = setTimeout(() => void tellDiscounts(), QUIET_MS);
+    if (!ConnectionStore.getState().isServerReachable || !mayBeUntold()) return;
+    timer = setTimeout(() => void tellPrices(), QUIET_MS);
   });
 
   return () => {

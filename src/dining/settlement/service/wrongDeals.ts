@@ -1,0 +1,49 @@
+import { isSameAmount } from "@/core/lib/money";
+import type { Order } from "@/core/orders/order";
+import { readUnpaidOrders } from "@/core/orders/service/orderCaches";
+import { catalogStore } from "@/register/catalog/catalogStore";
+import { unpaidOrderIds } from "@/tables/rules/money";
+import { visitOf } from "@/tables/rules/sessions";
+import { isTableChanging } from "@/tables/server/lineChange";
+import { areDealsSettled, renewTableDeals } from "@/tables/server/tableDeals";
+import type { TableSession } from "@/tables/store/tableData";
+import { currentTableDeals } from "../../shared/tableFormulas";
+import { priceDiscounted } from "./priceDiscounted";
+
+/** By their guests: what stood on the orders when their deals were last worked out anew. */
+const renewed = new Map<string, string>();
+
+/** What its deals take off each order of the table, where that is not what they take off the table. */
+function wrongDeals(session: TableSession, known: ReadonlyMap<string, Order>): string | undefined {
+  const orderIds = unpaidOrderIds(session);
+  const orders = orderIds.flatMap((id) => known.get(id) ?? []);
+  // Whoever collects one of them may be charging a card at this moment.
+  const isCollected = orders.some(({ status }) => status === "AWAITING_PAYMENT");
+  if (orders.length < orderIds.length || isCollected || isTableChanging(session.tableId)) return undefined;
+
+  const items = session.items.filter(({ backendOrderId = "" }) => orderIds.includes(backendOrderId));
+  const shares = orders.map((order) => order.items.reduce((sum, { formula }) => sum + (formula?.amount ?? 0), 0));
+  const onOrders = shares.reduce((sum, share) => sum + share, 0);
+  if (isSameAmount(onOrders, currentTableDeals({ ...session, items }).total)) return undefined;
+  return JSON.stringify([orderIds, shares]);
+}
+
+/**
+ * Whoever changes an order at another till has it priced with its own dishes alone, and the counter would ask for
+ * another sum than the table. So the deals of such a table are worked out anew, over all that it has ordered.
+ */
+export async function renewWrongDeals(tables: readonly TableSession[]): Promise<void> {
+  // Without the menu no dish would be in a deal.
+  if (catalogStore.getState().categories.length === 0) await catalogStore.getState().loadMenu({ silent: true });
+  const known = new Map(readUnpaidOrders().map((order) => [order.id, order]));
+
+  for (const session of tables) {
+    const wrong = areDealsSettled(session) ? undefined : wrongDeals(session, known);
+    const guests = visitOf(session);
+    // Once for each state of them: two tills that know other dishes of the same guests would go on for ever.
+    if (!wrong || renewed.get(guests) === wrong) continue;
+
+    const isDone = await (session.discount ? priceDiscounted(session.tableId) : renewTableDeals(guests));
+    if (isDone) renewed.set(guests, wrong);
+  }
+}
