@@ -4,7 +4,13 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { initNativeUi } from "@/core/platform/nativeUi";
 import { authStore, hasSession } from "@/core/session/authStore";
-import { acceptDecimalComma, keepScansOut, replaceAmounts, usePopupFieldEditor, VirtualKeyboard } from "@/ui/keyboard";
+import {
+  acceptDecimalComma,
+  keepScansOut,
+  replaceTypedOver,
+  usePopupFieldEditor,
+  VirtualKeyboard,
+} from "@/ui/keyboard";
 import { ErrorBoundary } from "@/ui/page/ErrorBoundary";
 import type { LazyComponent } from "@/ui/page/lazyComponent";
 import { LazyPage } from "@/ui/page/LazyPage";
@@ -40,7 +46,7 @@ function Root() {
   useEffect(() => void initNativeUi(), []);
   useEffect(acceptDecimalComma, []);
   useEffect(keepScansOut, []);
-  useEffect(replaceAmounts, []);
+  useEffect(replaceTypedOver, []);
   useGuardedBack();
 
   return (

@@ -23,7 +23,8 @@ const tableCount = (text: string) => Math.max(1, Math.min(MOST_TABLES, Math.trun
 export function NewRoomDialog({ roomCount, onCancel, onConfirm }: NewRoomDialogProps) {
   const id = useId();
   const nameField = useRef<HTMLInputElement>(null);
-  const [name, setName] = useState(() => tr("Salle {{p0}}", { p0: roomCount + 1 }));
+  const [suggested] = useState(() => tr("Salle {{p0}}", { p0: roomCount + 1 }));
+  const [name, setName] = useState(suggested);
   const [kind, setKind] = useState<RoomLayout | null>("grid");
   const [count, setCount] = useState("8");
 
@@ -65,6 +66,7 @@ export function NewRoomDialog({ roomCount, onCancel, onConfirm }: NewRoomDialogP
           <input
             ref={nameField}
             id={`${id}name`}
+            data-suggested={suggested}
             value={name}
             maxLength={200}
             autoComplete="off"

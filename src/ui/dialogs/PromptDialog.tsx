@@ -74,6 +74,7 @@ function OpenPromptDialog({ title, message, fields, confirmText, cancelText, onC
                 step={field.type === "number" ? "any" : undefined}
                 autoComplete="off"
                 placeholder={field.placeholder}
+                data-suggested={field.defaultValue}
                 value={values[field.key] ?? ""}
                 onChange={(event) => setValues((current) => ({ ...current, [field.key]: event.target.value }))}
                 className={ds.form.input}

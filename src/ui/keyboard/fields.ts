@@ -23,6 +23,14 @@ export const isEditableField = (element: unknown): element is TextField => isTex
 export const isAmountField = (element: unknown): element is TextField =>
   isEditableField(element) && (element.type === "number" || element.inputMode === "decimal");
 
+/**
+ * Whoever enters such a field types a new value: hung onto the one that stands there, "9,20" on "8.50" would be
+ * 8 509,20, and "Nadia" on a suggested "Table 8" somebody called "Table 8Nadia". `data-suggested` names a suggestion.
+ */
+export const isTypedOver = (element: unknown): element is TextField =>
+  isAmountField(element) ||
+  (isEditableField(element) && element.value !== "" && element.dataset.suggested === element.value);
+
 const isEditorField = (element: Element) => element instanceof HTMLElement && element.dataset.keyboardEditor === "true";
 
 /** Anything that brings up a system keyboard or wheel, and so has to stay in view. */
@@ -113,7 +121,7 @@ export function snapshotField(field: TextField): PopupFieldSnapshot {
     // Whoever has begun to type in the field itself goes on.
     isReplaced:
       isSelectedWhole(field) ||
-      (isAmountField(field) && (field !== document.activeElement || String(getSelection()) !== "")),
+      (isTypedOver(field) && (field !== document.activeElement || String(getSelection()) !== "")),
     inputType: type === "number" ? "text" : type,
     inputMode: field.inputMode || attribute("inputmode") || (type === "number" ? "decimal" : undefined),
     multiline: field instanceof HTMLTextAreaElement,

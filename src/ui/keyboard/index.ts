@@ -1,4 +1,4 @@
-export { replaceAmounts } from "./amountFields";
+export { replaceTypedOver } from "./typedOver";
 export { acceptDecimalComma, deleteBackward, insertText } from "./fieldEdits";
 export { createBarcodeDetector, isEditableTarget } from "./barcodeDetector";
 export { createHandTyping, keepScansOut } from "./scans";

@@ -2,7 +2,14 @@ import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-li
 import userEvent from "@testing-library/user-event";
 import { type ReactNode, useState } from "react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { deleteBackward, insertText, usePopupFieldEditor, VirtualKeyboard, virtualKeyboardStore } from ".";
+import {
+  deleteBackward,
+  insertText,
+  replaceTypedOver,
+  usePopupFieldEditor,
+  VirtualKeyboard,
+  virtualKeyboardStore,
+} from ".";
 import { DialogFrame } from "../dialogs";
 
 afterEach(() => {
@@ -215,6 +222,37 @@ describe("the field editor", () => {
   });
 
   const finish = () => fireEvent.click(screen.getByRole("button", { name: "Terminer" }));
+
+  it.each([
+    ["a suggested name", "Table 8", 0],
+    ["a name that somebody has typed", "Nadia B", 7],
+  ])("types over %s only, on a touch screen and with keys", async (_, value, from) => {
+    touchScreen(true);
+    const stop = replaceTypedOver();
+
+    function Name() {
+      const editor = usePopupFieldEditor();
+
+      return (
+        <>
+          <input aria-label="Nom du client" data-suggested="Table 8" defaultValue={value} />
+          {editor}
+        </>
+      );
+    }
+
+    render(<Name />);
+    const field = screen.getByRole("textbox", { name: "Nom du client" }) as HTMLInputElement;
+    tap(field);
+    const copy = within(screen.getByRole("dialog")).getByRole("textbox") as HTMLInputElement;
+    await waitFor(() => expect(document.activeElement).toBe(copy));
+    expect([copy.selectionStart, copy.selectionEnd]).toEqual([from, 7]);
+    finish();
+    field.setSelectionRange(7, 7);
+    field.focus();
+    expect([field.selectionStart, field.selectionEnd]).toEqual([from, 7]);
+    stop();
+  });
 
   it.each([
     ["which already had the focus", true, finish],

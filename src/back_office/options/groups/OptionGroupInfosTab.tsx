@@ -84,7 +84,6 @@ export function OptionGroupInfosTab({
     },
     onFailed: () => toast(tr("Erreur"), "error"),
   });
-  const isUnnamed = form.name === tr("Nouveau groupe");
   const edit = (name: keyof typeof edits) => (event: { target: { value: string } }) =>
     setEdits((current) => ({ ...current, [name]: event.target.value }));
 
@@ -93,11 +92,10 @@ export function OptionGroupInfosTab({
       <Field label={tr("Nom du groupe *")} htmlFor={`${id}name`}>
         <input
           id={`${id}name`}
-          autoFocus={isUnnamed}
+          autoFocus={form.name === tr("Nouveau groupe")}
           value={form.name}
           onChange={edit("name")}
-          // The name that it was made with is there to be typed over.
-          onFocus={({ target }) => isUnnamed && target.select()}
+          data-suggested={tr("Nouveau groupe")}
           className={ds.form.input}
         />
       </Field>

@@ -58,10 +58,10 @@ export function CloseTableDialog(props: CloseTableDialogProps) {
   const [way, setWay] = useState<Way | null>(null);
   const [chosen, setChosen] = useState<string>(DEFER_REASONS[0]);
   const [text, setText] = useState("");
-  const [typedName, setTypedName] = useState("");
+  const [customerName, setCustomerName] = useState(defaultName);
   const [reasonId, nameId] = [useId(), useId()];
   const reason = chosen === OTHER ? text.trim() : tr(chosen);
-  const customerName = typedName.trim() || defaultName;
+  const name = customerName.trim();
 
   return (
     <ModalShell
@@ -125,17 +125,16 @@ export function CloseTableDialog(props: CloseTableDialogProps) {
               <input
                 id={nameId}
                 maxLength={100}
-                // As a value it would stay in front of what is typed on a touch screen: "Table 8Nadia".
-                placeholder={defaultName}
-                value={typedName}
-                onChange={(event) => setTypedName(event.target.value)}
+                data-suggested={defaultName}
+                value={customerName}
+                onChange={(event) => setCustomerName(event.target.value)}
                 className={cn(ds.form.input, "mt-1.5")}
               />
             </div>
             <POSButton
               variant="action"
-              disabled={busy || !reason}
-              onClick={() => onDefer({ reason, customerName })}
+              disabled={busy || !reason || !name}
+              onClick={() => onDefer({ reason, customerName: name })}
               className="h-auto min-h-12 py-2 leading-tight"
             >
               {busy ? tr("Envoi...") : tr("Mettre en impayé et libérer la table")}

@@ -4,16 +4,14 @@ import { tr } from "@/i18n";
 /** Stored names are trimmed and never blank, a name that is being typed may be both: the zone must not go with it. */
 export function ZoneNameField({ name, onChange }: { name: string; onChange: (name: string) => void }) {
   const [text, setText] = useState(name);
-  const isUnnamed = text === tr("Nouveau poste");
 
   return (
     <input
       aria-label={tr("Nom de la zone")}
       placeholder={tr("Cuisine chaud, Bar, Desserts...")}
       maxLength={100}
-      autoFocus={isUnnamed}
-      // The name that it was made with is there to be typed over.
-      onFocus={({ target }) => isUnnamed && target.select()}
+      autoFocus={text === tr("Nouveau poste")}
+      data-suggested={tr("Nouveau poste")}
       value={text}
       onChange={(event) => {
         setText(event.target.value);

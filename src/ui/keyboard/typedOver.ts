@@ -1,14 +1,14 @@
-import { isAmountField } from "./fields";
+import { isTypedOver } from "./fields";
 
 /**
- * Whoever enters a field for an amount types a new one: hung onto the one that stood there, "9,20" on "8.50" would be
- * 8 509,20. A second press into the field puts the caret where it is pressed, to correct a digit.
+ * Selects the amount or the suggestion of the field that somebody enters. A second press into it puts the caret where
+ * it is pressed, to correct a digit.
  */
-export function replaceAmounts(): () => void {
+export function replaceTypedOver(): () => void {
   let paused: EventTarget | null = null;
 
   const onFocusIn = ({ target }: FocusEvent) => {
-    if (isAmountField(target) && target !== paused) target.select();
+    if (isTypedOver(target) && target !== paused) target.select();
     paused = null;
   };
 
