@@ -230,6 +230,7 @@ export const diningTexts = {
   "Modifié · à envoyer": "Changed · to send",
   Envoyé: "Sent",
   "À envoyer": "To send",
+  "En cuisine à {{p0}}": "To the kitchen at {{p0}}",
   "sans option": "no options",
   "Note :": "Note:",
   "Gardé en attente : touche pour l’envoyer avec la commande": "Kept for later: touch to send it with the order",

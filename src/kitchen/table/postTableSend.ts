@@ -140,8 +140,12 @@ export async function postTableSend(asked: OpenSend, isQuiet: boolean): Promise<
 
   // The power went before the server had the order: no ticket of it is out.
   const isNew = openBefore && !openBefore.has(order.id) && (await openOrderIds())?.has(order.id);
-  const lineOf = new Map(sent.map(({ id, backendLineId }) => [backendLineId, id]));
-  const items = order.items.map((item) => ({ ...item, ...send.timed?.[lineOf.get(item.id) ?? ""] }));
+  const orderedAs = new Map(sent.map(({ backendLineId, ordered }) => [backendLineId, ordered]));
+  // No server says when a dish that waits is wanted.
+  const items = order.items.map((item) => {
+    const { wanted, wantedIn } = orderedAs.get(item.id) ?? {};
+    return wantedIn ? { ...item, wanted, wantedIn } : item;
+  });
   const ticket = printTableKitchenTicket(
     { ...order, items, covers, kitchenNote },
     nameOf(send),

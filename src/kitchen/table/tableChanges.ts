@@ -9,6 +9,7 @@ import { authStore } from "@/core/session/authStore";
 import { trainingGuard, trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { type KitchenChange, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
+import { noteNewLine } from "@/kitchen/tickets/cooksOfOrder";
 import { isChangePressed, unpaidQuantity } from "@/tables/rules/lines";
 import { sameOptionSet } from "@/tables/rules/sentLines";
 import { visitOf } from "@/tables/rules/sessions";
@@ -163,6 +164,7 @@ async function sendOptionChanges(sending: Sending): Promise<number> {
       const { price = basePrice } = at;
       tellNewPrices(tableId, [{ name: line.name, told: basePrice, charged: price }]);
       setItemOptions(tableId, line.id, selectedOptions, price, at.orderId, at.lineId);
+      if (at.lineId && line.backendLineId) noteNewLine(at.orderId, line.backendLineId, at.lineId);
       // Some servers take every dish that is added for one to be made now.
       if (at.lineId && !at.isHeld) endKeptBack(at.lineId);
       endRefusedChange(line.id);

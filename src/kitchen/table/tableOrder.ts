@@ -38,7 +38,7 @@ function formerOrders(session: TableSession | undefined): string[] {
 }
 
 export function tableOrderInput(send: OpenSend): RegisterOrderInput {
-  const { restaurantId, pressed: items, timed = {}, customer, kitchenNote, tableName } = send;
+  const { restaurantId, pressed: items, customer, kitchenNote, tableName } = send;
   const tableId = tableOf(send);
   const session = tableStore.getState().sessions[tableId];
   const billId = session?.externalBillIds?.at(-1);
@@ -56,7 +56,7 @@ export function tableOrderInput(send: OpenSend): RegisterOrderInput {
       ...(line.selectedOptions ? { selectedOptions: line.selectedOptions } : {}),
       ...(line.lineDiscount ? { lineDiscount: line.lineDiscount } : {}),
       ...(line.note?.trim() ? { note: line.note.trim() } : {}),
-      ...(timed[line.id] ? { isHeld: true, holdDelayMinutes: timed[line.id]?.wantedIn } : {}),
+      ...(line.wantedIn ? { isHeld: true, holdDelayMinutes: line.wantedIn } : {}),
     })),
     // The key names the table that the lines were sent from, so that a repeat is recognised although the guests changed
     // tables.

@@ -4,7 +4,6 @@ import { isRecord } from "@/core/lib/json";
  * next page, or another window, goes on with it. `docs/kitchen.md` shows the whole way.
  */
 import { storedRecords } from "@/core/lib/storedRecords";
-import type { OrderItem } from "@/core/orders/order";
 import { signedInRestaurant } from "@/core/session/authStore";
 import { floorPlan } from "@/tables/floor/floorPlan";
 import { keepTableWhile } from "@/tables/otherTills/tellTables";
@@ -20,8 +19,6 @@ export interface TableSendRequest {
   tableName: string;
   restaurantId: string;
   items: readonly TableLine[];
-  /** Of a line that is to be made in some minutes: what its ticket says. It is called for by itself then. */
-  timed?: Readonly<Record<string, Pick<OrderItem, "wanted" | "wantedIn">>>;
   customer?: TableSession["customer"];
   kitchenNote?: string | null;
 }

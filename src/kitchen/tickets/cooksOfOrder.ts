@@ -160,6 +160,13 @@ export function noteTimes({ id, items }: Pick<Order, "id" | "items">, since: str
   if (timed !== known) note(id, { timed });
 }
 
+/** With other options a dish is another line of the order. It is wanted when it was. */
+export function noteNewLine(orderId: string, formerId: string, lineId: string): void {
+  const { timed = [] } = cooksOf(orderId);
+  if (timed.some((dish) => dish.lineId === formerId))
+    note(orderId, { timed: timed.map((dish) => (dish.lineId === formerId ? { ...dish, lineId } : dish)) });
+}
+
 /** The dishes whose time has come, by the order of their ticket. */
 export const timesUp = (): Array<{ orderId: string; dishes: TimedDish[] }> =>
   knownOrders().flatMap(({ orderId, timed = [] }) => {

@@ -2,6 +2,7 @@ import "fake-indexeddb/auto";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { replayAdminMutations } from "@/core/adminQueue/adminMutations";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { goOnWithWorks } from "@/core/connection/openWork";
 import { uuid } from "@/core/lib/ids";
 import { wait } from "@/core/lib/wait";
 import type { Order } from "@/core/orders/order";
@@ -15,6 +16,7 @@ import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTick
 import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
 import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
+import { sendTableModifications } from "@/kitchen/table/tableChanges";
 import { ordersStore } from "@/orders/ordersStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -132,6 +134,51 @@ describe.each([
     expect(await after(1.2)).toEqual([CALLED]);
     expect(await after(0.2)).toEqual([CALLED]);
     expect(await after(10)).toEqual([CALLED]);
+  });
+
+  describe("of a cart that was sent to a table", () => {
+    const T6 = { id: "default-t6", name: "T6" };
+    const lines = () => tableStore.getState().sessions[T6.id]?.items ?? [];
+
+    const fillCart = () => {
+      cart().addItem(dish("frites"));
+      cart().addItem(dish("the"));
+      cart().setItemHold(held(), true, 5);
+    };
+
+    afterEach(() => tableStore.getState().closeSession(T6.id));
+
+    it("calls for a dish when its time has come, though its options were changed before", async () => {
+      fillCart();
+      await sendCartToTable(T6, 2);
+      expect(await firstTicket()).toEqual([expect.stringMatching(/Frites.* Dans 5 min.*Thé/)]);
+      const [line] = lines();
+      expect(line).toMatchObject({ sent: true, isKeptBack: true, wantedIn: 5 });
+      tableStore.getState().setItemPendingOptions(T6.id, line?.id ?? "", { selectedOptions: [], basePrice: 4.9 });
+      await sendTableModifications(T6.id);
+      expect(lines()[0]?.backendLineId).not.toBe(line?.backendLineId);
+      await papers();
+      shell.clear(KITCHEN);
+      expect(await after(5.1)).toEqual([CALLED]);
+      expect(await after(1)).toEqual([CALLED]);
+    });
+
+    it("counts from when the server has it, where that was silent at first", async () => {
+      fillCart();
+      await backEnd.stop();
+      await sendCartToTable(T6, 2);
+      expect(lines().map(({ sent, isHeld = false, wantedIn }) => [sent, isHeld, wantedIn])).toEqual([
+        [false, false, 5],
+        [false, false, undefined],
+      ]);
+      await backEnd.restart();
+      ConnectionStore.getState().markServerReachable();
+      vi.setSystemTime(Date.now() + MINUTE);
+      await goOnWithWorks();
+      expect(await firstTicket()).toEqual([expect.stringMatching(/Frites.* Dans 5 min.*Thé/)]);
+      expect(await after(4.5)).toEqual([]);
+      expect(await after(1)).toEqual([CALLED]);
+    });
   });
 
   it("says nothing of a dish that was sent by hand, here or at another till, cancelled, or of an order that is gone", async () => {

@@ -21,6 +21,7 @@ import { checkoutStore } from "../checkout/checkoutStore";
 import { maySellCart } from "../checkout/earlier/earlierPayment";
 import { tableSaving } from "../formulas/tableSaving";
 
+/** "Dans 5 min" goes out with the others, and is called for by itself. "Plus tard" waits at the table for somebody. */
 const toTableLine = ({
   menuItemId,
   name,
@@ -29,6 +30,7 @@ const toTableLine = ({
   selectedOptions,
   note,
   isHeld,
+  holdDelayMinutes,
   lineDiscount,
 }: CartLine): NewTableLine => ({
   menuItemId,
@@ -37,8 +39,8 @@ const toTableLine = ({
   quantity,
   selectedOptions,
   note,
-  isHeld,
   lineDiscount,
+  ...(isHeld && holdDelayMinutes ? holdOnTicket(holdDelayMinutes) : { isHeld }),
 });
 
 /**
@@ -116,20 +118,11 @@ export async function sendCartToTable(
   clear();
   setMode(mode);
 
-  // "Dans 5 min" goes out with the others, and is called for by itself. "Plus tard" waits at the table for somebody.
-  const timed = Object.fromEntries(
-    added.flatMap(({ id, isHeld }, index) => {
-      const minutes = moved[index]?.holdDelayMinutes;
-      return isHeld && minutes ? [[id, holdOnTicket(minutes)]] : [];
-    }),
-  );
-
   await sendTableItemsToKitchen({
     tableId,
     tableName,
     restaurantId,
-    items: added.filter(({ id, isHeld }) => !isHeld || id in timed),
-    timed,
+    items: added.filter((line) => !line.isHeld),
     customer: before?.customer,
     kitchenNote,
   });

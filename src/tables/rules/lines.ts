@@ -12,6 +12,8 @@ export interface NewTableLine {
   selectedOptions?: SelectedOption[];
   note?: string;
   isHeld?: boolean;
+  wantedIn?: number;
+  wanted?: string;
   lineDiscount?: LineDiscount | null;
 }
 
@@ -42,8 +44,8 @@ export const optionIdKey = ({ selectedOptions = [] }: Pick<TableLine, "selectedO
 
 const basePrice = ({ originalPrice, price }: Pick<TableLine, "originalPrice" | "price">) => originalPrice ?? price;
 
-const isOpenForMore = (line: Pick<TableLine, "sent" | "isHeld" | "note">) =>
-  !line.sent && !line.isHeld && !line.note?.trim();
+const isOpenForMore = (line: Pick<TableLine, "sent" | "isHeld" | "wantedIn" | "note">) =>
+  !line.sent && !line.isHeld && !line.wantedIn && !line.note?.trim();
 
 const isSameProduct = (
   line: Pick<TableLine, "menuItemId" | "selectedOptions">,
@@ -97,6 +99,7 @@ export function newTableLine(line: NewTableLine, id: string): TableLine {
     ...(line.selectedOptions ? { selectedOptions: line.selectedOptions } : {}),
     ...(line.note ? { note: line.note } : {}),
     ...(line.isHeld ? { isHeld: true } : {}),
+    ...(line.wantedIn ? { wantedIn: line.wantedIn, wanted: line.wanted } : {}),
   };
 }
 

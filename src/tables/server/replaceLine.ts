@@ -35,7 +35,7 @@ export async function replaceTableLine(
     ...(pendingOptions ? { shownPrice: pendingOptions.basePrice } : {}),
     ...(lineDiscount ? { lineDiscount } : {}),
     ...(note ? { note } : {}),
-    ...(line.isKeptBack ? { isHeld: true } : {}),
+    ...(line.isKeptBack ? { isHeld: true, holdDelayMinutes: line.wantedIn } : {}),
   };
   const table = {
     name: tableNameOf(tableId),

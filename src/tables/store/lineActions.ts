@@ -112,7 +112,9 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
     updateItemQty: (tableId, lineId, delta) =>
       changeLine(tableId, lineId, (line) => ({ ...line, quantity: Math.max(1, line.quantity + delta) })),
     setItemNote: (tableId, lineId, note) => changeLine(tableId, lineId, (line) => ({ ...line, note })),
-    setItemHold: (tableId, lineId, isHeld) => changeLine(tableId, lineId, (line) => ({ ...line, isHeld })),
+    // Whoever presses here says when: now, or later. What the counter had said before holds no more.
+    setItemHold: (tableId, lineId, isHeld) =>
+      changeLine(tableId, lineId, ({ wantedIn: _wantedIn, wanted: _wanted, ...line }) => ({ ...line, isHeld })),
 
     endKeptBack: (backendLineId) => {
       for (const { tableId, items } of Object.values(latest().sessions))

@@ -30,8 +30,11 @@ export interface TableLine {
   /** When the server took the order: the deals of that moment hold. */
   orderedAt?: string;
   isHeld?: boolean;
-  /** The kitchen has the line, and was told from another till to wait with it. */
+  /** The kitchen has the line, and was told to wait with it. */
   isKeptBack?: boolean;
+  /** So many minutes after it was sent it is called for by itself. `wanted`: how its ticket says it. */
+  wantedIn?: number;
+  wanted?: string;
   note?: string;
   /** What was said of the whole order while this dish had to wait, or before it went to another table. */
   orderNote?: string;

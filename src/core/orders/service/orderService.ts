@@ -240,6 +240,7 @@ export interface OrderItemsEdit {
     lineDiscount?: LineDiscount;
     note?: string;
     isHeld?: boolean;
+    holdDelayMinutes?: number | undefined;
   }>;
 }
 

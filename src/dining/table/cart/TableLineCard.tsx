@@ -2,7 +2,7 @@ import { useRef } from "react";
 import { formatDiscountLabel } from "@/core/orders/discount";
 import type { SelectedOption } from "@/core/orders/order";
 import { optionSummaryText } from "@/core/orders/texts/optionText";
-import { currencySymbol, tr } from "@/i18n";
+import { currencySymbol, formatTime, tr } from "@/i18n";
 import { CartItemCard } from "@/register/cart/CartItemCard";
 import { cartLineViewModel } from "@/register/cart/lines/cartLineViewModel";
 import { EditOptions } from "@/register/cart/lines/EditOptions";
@@ -45,11 +45,19 @@ const CHIPS: Readonly<Record<Tone, string>> = {
   new: "bg-info/10 text-info",
 };
 
-function stateOf({ sent, isHeld, isKeptBack, pendingCancel, pendingOptions }: TableLine): { tone: Tone; text: string } {
+/** When the kitchen is told to make it, without anybody having to think of it. */
+function timeText({ sent, orderedAt, wantedIn = 0 }: TableLine): string {
+  if (!sent || !orderedAt) return tr("Dans {{p0}}", { p0: `${wantedIn} min` });
+  return tr("En cuisine à {{p0}}", { p0: formatTime(new Date(Date.parse(orderedAt) + wantedIn * 60_000)) });
+}
+
+function stateOf(line: TableLine): { tone: Tone; text: string } {
+  const { sent, isHeld, isKeptBack, wantedIn, pendingCancel, pendingOptions } = line;
   if (sent && pendingCancel)
     return { tone: "modification", text: tr("Annulation de {{p0}} · à envoyer", { p0: pendingCancel.quantity }) };
   if (sent && pendingOptions) return { tone: "modification", text: tr("Modifié · à envoyer") };
   if (sent && !isKeptBack) return { tone: "sent", text: tr("Envoyé") };
+  if (wantedIn && !isHeld) return { tone: "held", text: timeText(line) };
   return sent || isHeld ? { tone: "held", text: tr("Plus tard") } : { tone: "new", text: tr("À envoyer") };
 }
 
