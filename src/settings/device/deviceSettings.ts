@@ -7,7 +7,7 @@ import {
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 import { type KitchenPrinterRoute, readKitchenPrinterRoutes } from "../printers/kitchenRoutes";
 import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_RECEIPT_CUSTOMIZATION } from "../receipts/layoutDefaults";
-import { normalizeKitchenReceiptCustomization, readReceiptCustomization } from "../receipts/layoutRecords";
+import { normalizeKitchenReceiptCustomization, normalizeReceiptCustomization } from "../receipts/layoutRecords";
 import { readTillPreferences, type TillPreferences } from "./tillPreferences";
 
 /** Which customer receipt prints by itself after a payment. */
@@ -73,7 +73,9 @@ export function normalizeDeviceSettingsRecord(patch: JsonRecord | DeviceSettings
     ...(Array.isArray(kitchenPrinterRoutes)
       ? { kitchenPrinterRoutes: readKitchenPrinterRoutes(kitchenPrinterRoutes) }
       : {}),
-    ...(isRecord(receiptCustomization) ? { receiptCustomization: readReceiptCustomization(receiptCustomization) } : {}),
+    ...(isRecord(receiptCustomization)
+      ? { receiptCustomization: normalizeReceiptCustomization(receiptCustomization) }
+      : {}),
     ...(isRecord(kitchenReceiptCustomization)
       ? { kitchenReceiptCustomization: normalizeKitchenReceiptCustomization(kitchenReceiptCustomization) }
       : {}),

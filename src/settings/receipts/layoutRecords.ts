@@ -32,8 +32,8 @@ function switches<Layout extends object>(defaults: Layout, stored: JsonRecord): 
   ) as Partial<Layout>;
 }
 
-/** Reads a layout that was stored or received, whatever it is. */
-export function readReceiptCustomization(value: unknown): ReceiptCustomization {
+/** A layout as a screen, the server or this device hands it over, whatever it is, ready to be kept. */
+export function normalizeReceiptCustomization(value: unknown): ReceiptCustomization {
   const defaults: ReceiptCustomization = { ...DEFAULT_RECEIPT_CUSTOMIZATION };
   if (!isRecord(value)) return defaults;
 
@@ -66,17 +66,7 @@ function fromText<T>(text: string | null, read: (value: unknown) => T): T {
 }
 
 export const parseReceiptCustomization = (text: string | null): ReceiptCustomization =>
-  fromText(text, readReceiptCustomization);
-
-/** A layout as the screens and the server hand it over, ready to be kept. */
-export const normalizeReceiptCustomization = (layout: Partial<ReceiptCustomization>): ReceiptCustomization => ({
-  ...DEFAULT_RECEIPT_CUSTOMIZATION,
-  ...layout,
-  logoDataUrl: pngLogo(layout.logoDataUrl),
-  paperWidth: layout.paperWidth === "58" ? "58" : "80",
-  showLogo: layout.showLogo !== false,
-  cutFeedLines: clampFeedLines(layout.cutFeedLines),
-});
+  fromText(text, normalizeReceiptCustomization);
 
 export const normalizeKitchenReceiptCustomization = (
   layout: Partial<KitchenReceiptCustomization>,
