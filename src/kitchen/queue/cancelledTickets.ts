@@ -3,11 +3,14 @@ import { ordersOfTicket, papersOf } from "@/kitchen/tickets/cooksOfOrder";
 import { claimPrint, releasePrint } from "./kitchenPrintClaims";
 import { allows, changeKitchenRetries, inHand, type KitchenRetryEntry } from "./kitchenRetryQueue";
 
-/** Whether no paper of an outside order is out: it would have come out at the till that has the right to print it. */
-async function isUntaken(orderId: string): Promise<boolean> {
+/**
+ * Takes the right to print an outside order and gives it back at once. Whoever gets it knows that no paper is out: that
+ * would have come out at the till that has this right.
+ */
+async function claimAndRelease(orderId: string): Promise<{ wasFree: boolean }> {
   const { token } = await claimPrint(orderId).catch((): { token?: string | undefined } => ({}));
   if (token) await releasePrint(orderId, token);
-  return token !== undefined;
+  return { wasFree: token !== undefined };
 }
 
 /**
@@ -16,7 +19,7 @@ async function isUntaken(orderId: string): Promise<boolean> {
  */
 export async function dropCancelledTicket(ticket: KitchenRetryEntry): Promise<void> {
   const { orderId, owned, order, printedRoutes } = ticket;
-  const isKnown = !order.isReprint && !inHand(ticket).copy && (owned || (await isUntaken(orderId)));
+  const isKnown = !order.isReprint && !inHand(ticket).copy && (owned || (await claimAndRelease(orderId)).wasFree);
   const orderIds = ordersOfTicket(order);
   const out = papersOf(orderId);
 
