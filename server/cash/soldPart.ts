@@ -1,7 +1,11 @@
 import { round2, ROUNDING } from "@/core/lib/money";
 import { type SoldOrder, type TaxedLine, type TaxedOrder, worthOfLines } from "./receipts";
 
-/** What a movement of money bought, or gave back. */
+/**
+ * What a movement of money bought, or gave back. A soup of 10 and a steak of 30, with 4 off the whole order, cost 36.
+ * The steak alone has a `weight` of 30 / 40 = 0.75: 3 of the 4 were taken off for it, and it is worth 0.75 × 36 = 27.
+ * These 27 given back are a `share` of -1.
+ */
 export interface SoldPart<L extends TaxedLine> {
   lines: readonly L[];
   /** How much of these lines: all of them once is 1, all of them given back is -1. */
