@@ -27,15 +27,10 @@ export interface ReportRecord {
 
 type GivenTime = string | null | undefined;
 
-export const reportTimestamp = ({
-  reportedAt,
-  generatedAt,
-  closedAt,
-}: {
-  reportedAt?: GivenTime;
-  generatedAt?: GivenTime;
-  closedAt?: GivenTime;
-}): string => reportedAt || generatedAt || closedAt || new Date().toISOString();
+export const reportTimestamp = (
+  { reportedAt, generatedAt, closedAt }: { reportedAt?: GivenTime; generatedAt?: GivenTime; closedAt?: GivenTime },
+  now = new Date(),
+): string => reportedAt || generatedAt || closedAt || now.toISOString();
 
 export function reportSalesLines(sales: ReportSalesFigures | null | undefined): PrintPayload["salesLines"] {
   return sales
@@ -61,8 +56,9 @@ function commonFields(
   layout: Partial<ReceiptCustomization>,
   restaurantInfo: RestaurantInfo | null | undefined,
   printerPath: string | undefined,
+  now: Date,
 ): Omit<PrintPayload, "orderNumber"> {
-  const reportedAt = reportTimestamp(report);
+  const reportedAt = reportTimestamp(report, now);
   const totalRevenue = toNumber(report.totalRevenue);
 
   return {
@@ -97,10 +93,11 @@ export function buildXReportPayload(
   layout: Partial<ReceiptCustomization>,
   restaurantInfo?: RestaurantInfo | null,
   printerPath?: string,
+  now = new Date(),
 ): PrintPayload {
   // A field without a value would print as an empty line on the shell's side.
   return definedOnly<PrintPayload>({
-    ...commonFields(report, layout, restaurantInfo, printerPath),
+    ...commonFields(report, layout, restaurantInfo, printerPath, now),
     orderNumber: "TICKET X",
     title: "TICKET X",
     isXReport: true,
@@ -112,6 +109,7 @@ export interface ZReportOptions {
   /** Only where French fiscal law asks for it. */
   grandTotal?: Omit<GrandTotal, "lastUpdatedAt"> | null;
   isDuplicate?: boolean;
+  now?: Date;
 }
 
 export const zReportTitle = (zNumber: unknown): string => (zNumber ? `TICKET Z #${String(zNumber)}` : "TICKET Z");
@@ -121,12 +119,12 @@ export function buildZReportPayload(
   layout: Partial<ReceiptCustomization>,
   restaurantInfo?: RestaurantInfo | null,
   printerPath?: string,
-  { grandTotal, isDuplicate }: ZReportOptions = {},
+  { grandTotal, isDuplicate, now = new Date() }: ZReportOptions = {},
 ): PrintPayload {
   const title = zReportTitle(report.zNumber);
 
   return definedOnly<PrintPayload>({
-    ...commonFields(report, layout, restaurantInfo, printerPath),
+    ...commonFields(report, layout, restaurantInfo, printerPath, now),
     orderNumber: title,
     title,
     isZReport: true,
@@ -138,7 +136,7 @@ export function buildZReportPayload(
     fiscalHash: optionalText(report.fiscalHash),
     zNumber: report.zNumber ?? undefined,
     isDuplicate: isDuplicate || undefined,
-    closedAt: report.closedAt || reportTimestamp(report),
+    closedAt: report.closedAt || reportTimestamp(report, now),
     openingFloat: optionalNumber(report.openingFloat),
     closingFloat: optionalNumber(report.closingFloat),
     cashDifference: optionalNumber(report.cashDifference),

@@ -61,6 +61,7 @@ export function xReportHtml(
   report: ReportRecord,
   restaurant: RestaurantInfo | null | undefined,
   layout: ReceiptLayout,
+  now = new Date(),
 ): string {
   return [
     receiptHtmlHeader(restaurant, layout),
@@ -69,7 +70,7 @@ export function xReportHtml(
     SEPARATOR,
     htmlTable(
       textRow("Ouverture", formatReportDateTime(report.openedAt)),
-      textRow("Genere le", formatReportDateTime(reportTimestamp(report))),
+      textRow("Genere le", formatReportDateTime(reportTimestamp(report, now))),
     ),
     SEPARATOR,
     htmlTable(...mainFigures("CA en cours", report)),
@@ -109,9 +110,9 @@ export function zReportHtml(
   report: ReportRecord,
   restaurant: RestaurantInfo | null | undefined,
   layout: ReceiptLayout,
-  { grandTotal, isDuplicate }: ZReportOptions = {},
+  { grandTotal, isDuplicate, now = new Date() }: ZReportOptions = {},
 ): string {
-  const reportedAt = reportTimestamp(report);
+  const reportedAt = reportTimestamp(report, now);
   const fiscalHash = shortId(typeof report.fiscalHash === "string" ? report.fiscalHash : "");
 
   return [
@@ -119,7 +120,7 @@ export function zReportHtml(
     htmlLine("heavy s18", escapeHtml(zReportTitle(report.zNumber))),
     htmlLine("", "Rapport definitif - cloture de caisse"),
     isDuplicate
-      ? htmlLine("bold s14", "*** DUPLICATA ***") + htmlLine("", `Reimprime le ${formatReportDateTime(new Date())}`)
+      ? htmlLine("bold s14", "*** DUPLICATA ***") + htmlLine("", `Reimprime le ${formatReportDateTime(now)}`)
       : "",
     SEPARATOR,
     htmlTable(

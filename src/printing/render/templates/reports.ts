@@ -111,7 +111,7 @@ function printGrandTotal(builder: ReceiptBuilder, payload: PrintPayload): void {
 }
 
 /** What a closing froze. */
-export async function renderZReport(builder: ReceiptBuilder, payload: PrintPayload): Promise<void> {
+export async function renderZReport(builder: ReceiptBuilder, payload: PrintPayload, now = new Date()): Promise<void> {
   const { cashDifference } = payload;
   await printReceiptHeader(builder, payload);
   builder.alignCenter();
@@ -120,7 +120,7 @@ export async function renderZReport(builder: ReceiptBuilder, payload: PrintPaylo
 
   if (payload.isDuplicate) {
     printBold(builder, "*** DUPLICATA ***");
-    builder.println(`Reimprime le ${formatReportDateTime(onRestaurantClock(new Date(), payload.timeZone))}`);
+    builder.println(`Reimprime le ${formatReportDateTime(onRestaurantClock(now, payload.timeZone))}`);
   }
 
   builder.drawLine();

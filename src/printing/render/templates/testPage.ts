@@ -6,8 +6,7 @@ import { feedAndCut, printLarge } from "./shared";
 /**
  * Shows on paper whether accents, the euro sign and the width are right: written to the printer without any rewriting.
  */
-export function renderTestPage(encoder: ReceiptBuilder, line?: string, feedLines?: number): void {
-  const now = new Date();
+export function renderTestPage(encoder: ReceiptBuilder, line?: string, feedLines?: number, now = new Date()): void {
   encoder.alignCenter();
   printLarge(encoder, [1, 1], () => encoder.println("=== TEST IMPRESSION ==="));
   encoder.newLine();
