@@ -2,15 +2,13 @@ import { useId, useState } from "react";
 import { tr } from "@/i18n";
 import { QuantityStepper } from "@/payments/discounts/QuantityStepper";
 import { useTablePickerView } from "@/register/table/useTablePickerView";
-import { ViewModeToggle } from "@/register/table/ViewModeToggle";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { TABLE_CANCEL_REASONS } from "@/tables/rules/texts";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableLine } from "@/tables/store/tableData";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { TableChoiceList } from "./TableChoiceList";
-import { TablePickerPane } from "./TablePickerPane";
+import { TargetTable } from "./TargetTable";
 import { useTablesHere } from "./useTablesHere";
 
 export interface LineActionAnswer {
@@ -54,7 +52,6 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
   };
 
   const pickerWidth = view === "list" ? "max-w-2xl" : "max-w-6xl";
-  const pick = (table: FloorTable) => setTableId(table.id);
 
   return (
     <ModalShell
@@ -120,21 +117,7 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
             )}
           </div>
         ) : (
-          <div className="flex flex-col gap-2">
-            <div className="flex flex-wrap items-center justify-between gap-2">
-              <h3 className={ds.text.sectionTitle}>{tr("Vers la table")}</h3>
-              <ViewModeToggle view={view} onChange={setView} />
-            </div>
-            <TablePickerPane
-              view={view}
-              candidates={tables}
-              selectedTableId={tableId}
-              onPick={pick}
-              list={
-                <TableChoiceList tables={tables} selectedTableId={tableId} onPick={pick} isNarrow={view === "both"} />
-              }
-            />
-          </div>
+          <TargetTable tables={tables} selectedTableId={tableId} onPick={setTableId} view={view} onView={setView} />
         )}
         {line.sent && (
           <p className="text-sm text-muted">

@@ -3,14 +3,12 @@ import { useState } from "react";
 import { tr } from "@/i18n";
 import { QuantityStepper } from "@/payments/discounts/QuantityStepper";
 import { useTablePickerView } from "@/register/table/useTablePickerView";
-import { ViewModeToggle } from "@/register/table/ViewModeToggle";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableLine } from "@/tables/store/tableData";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { TableChoiceList } from "./TableChoiceList";
-import { TablePickerPane } from "./TablePickerPane";
+import { TargetTable } from "./TargetTable";
 import { useTablesHere } from "./useTablesHere";
 
 export interface MovedUnits {
@@ -38,7 +36,6 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
   const count = selection.reduce((sum, { quantity }) => sum + quantity, 0);
   const isAllChosen = open.every((line) => unitsOf(line) === unpaidQuantity(line));
   const table = tables.find(({ id }) => id === tableId);
-  const pick = ({ id }: FloorTable) => setTableId(id);
   const choose = (line: TableLine, quantity: number) => setChosen((before) => ({ ...before, [line.id]: quantity }));
 
   const label = () => {
@@ -137,21 +134,7 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
             })}
           </ul>
         </section>
-        <section className="flex flex-col gap-2">
-          <div className="flex flex-wrap items-center justify-between gap-2">
-            <h3 className={ds.text.sectionTitle}>{tr("Vers la table")}</h3>
-            <ViewModeToggle view={view} onChange={setView} />
-          </div>
-          <TablePickerPane
-            view={view}
-            candidates={tables}
-            selectedTableId={tableId}
-            onPick={pick}
-            list={
-              <TableChoiceList tables={tables} selectedTableId={tableId} onPick={pick} isNarrow={view === "both"} />
-            }
-          />
-        </section>
+        <TargetTable tables={tables} selectedTableId={tableId} onPick={setTableId} view={view} onView={setView} />
       </div>
     </ModalShell>
   );
