@@ -10,6 +10,7 @@ import { compareClocks } from "@/core/time/clock";
 import { kinds } from "../../server/model";
 import { todayFigures } from "./history/today";
 import { ordersStore } from "./ordersStore";
+import { forgetToday } from "./todayOrders";
 import { useTodayStats } from "./useTodayStats";
 
 let backEnd: BackEnd;
@@ -64,8 +65,15 @@ it("says nothing of the day before it has read all of it, for the board has a pa
     items: [{ menuItemId: "custom-3", name: "Thé", price: 4, quantity: 1 }],
   });
 
-  ordersStore.getState().onOrderUpdated(order);
-  expect(new Set(visit().shown)).toEqual(new Set([3]));
+  // Nobody here has seen it in progress.
+  ordersStore.getState().onOrderUpdated({ ...order, status: "COMPLETED" });
+  const second = visit();
+  expect(new Set(second.shown)).toEqual(new Set([3]));
+  second.leave();
+
+  // Other tills may have sold something since.
+  forgetToday();
+  expect(new Set(visit().shown)).toEqual(new Set([undefined]));
 });
 
 it("counts the evening's orders on a device whose clock is past midnight already", () => {

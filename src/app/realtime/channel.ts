@@ -15,6 +15,7 @@ import { sweepRecentExternalOrders } from "@/kitchen/outside/externalOrderPrinti
 import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { hasOpenTableSends } from "@/kitchen/table/tableSends";
 import { ordersStore } from "@/orders/ordersStore";
+import { forgetToday } from "@/orders/todayOrders";
 import { hasOpenCollections } from "@/payments/collect/openCollections";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
@@ -73,6 +74,7 @@ async function hearOfTables(): Promise<void> {
 
 /** What was announced while the channel was closed is announced to nobody here: it is read. */
 function readNews(isMissed: boolean, isLocked: boolean): void {
+  forgetToday();
   const read = readOrders();
   read.then(catchUpWaiterKitchenTickets).catch(report("initLoadOnConnect"));
   if (isLocked) return;
@@ -182,6 +184,7 @@ export function openRealtimeChannel(token: string, apiUrl: string, isLocked = fa
     close: () => {
       clearTimeout(timer);
       stopEvents?.();
+      forgetToday();
       window.removeEventListener("online", reconnect);
       window.removeEventListener("focus", reconnect);
       document.removeEventListener("visibilitychange", onVisibility);

@@ -192,6 +192,9 @@ onLogout(() => {
   }
 });
 
+/** The latest orders, whatever has become of them, as this till last heard of each. */
+export const readLatestOrders = (): readonly Order[] => read(history);
+
 export const readActiveOrdersCache = (): Order[] => [...read(active)];
 
 /** Whatever is not paid: what was handed over is no open order any more, and its guests may still sit there. */
