@@ -302,7 +302,7 @@ it("says what a customer owes before nobody can ask them for it any more", async
   open("/customers/tom?tab=rgpd");
   fireEvent.click(await screen.findByRole("button", { name: /^Anonymiser/ }));
   const question = await screen.findByRole("alertdialog");
-  expect(question.textContent).toMatch(/Ce client doit encore 4,50.€/);
+  await within(question).findByText(/Ce client doit encore 4,50.€/);
   fireEvent.click(within(question).getByRole("button", { name: "Annuler" }));
 });
 

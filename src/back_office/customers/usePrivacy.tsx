@@ -1,5 +1,4 @@
 import { type ReactElement, useState } from "react";
-import { leftOfAll } from "@/core/orders/owedFor";
 import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
 import { CustomerConfirmDialog } from "@/customers/CustomerConfirmDialog";
@@ -7,22 +6,9 @@ import { anonymizeCustomer, exportCustomerData } from "@/customers/customerServi
 import { customerTranslate } from "@/customers/i18n";
 import type { Customer } from "@/customers/records";
 import { refusalText } from "@/customers/refusalText";
-import { formatMoney } from "@/i18n";
-import { loadUnpaidOrders } from "@/orders/unpaid/loadUnpaid";
-import { asKnown, askDues } from "@/payments/credits/withDue";
+import { OwedByCustomer } from "./OwedByCustomer";
 
 type Person = Pick<Customer, "id" | "name">;
-
-/** What they are still to pay, as far as whoever asks may know it. */
-async function owedBy({ id }: Person): Promise<number> {
-  try {
-    const orders = (await loadUnpaidOrders()).orders.filter(({ customerId }) => customerId === id);
-    await askDues(orders);
-    return leftOfAll(orders.map(asKnown)) ?? 0;
-  } catch {
-    return 0;
-  }
-}
 
 interface Privacy {
   /** Whose data are being fetched. */
@@ -39,7 +25,7 @@ export function usePrivacy(onAnonymized: () => void): Privacy {
   const client = useCustomerApiClient();
   const notify = useCustomerNotify();
   const [exporting, setExporting] = useState<string | null>(null);
-  const [doomed, setDoomed] = useState<(Person & { owed: number }) | null>(null);
+  const [doomed, setDoomed] = useState<Person | null>(null);
   const [isBusy, setBusy] = useState(false);
 
   const exportData = async ({ id, name }: Person) => {
@@ -84,13 +70,7 @@ export function usePrivacy(onAnonymized: () => void): Privacy {
               p0: doomed?.name ?? "",
             },
           )}
-          {doomed && doomed.owed > 0 && (
-            <strong className="mt-3 block text-error">
-              {customerTranslate("Ce client doit encore {{p0}} : plus personne ne saura à qui les demander.", {
-                p0: formatMoney(doomed.owed),
-              })}
-            </strong>
-          )}
+          {doomed && <OwedByCustomer customerId={doomed.id} />}
         </>
       }
       confirmText={customerTranslate("Anonymiser (RGPD)")}
@@ -104,7 +84,7 @@ export function usePrivacy(onAnonymized: () => void): Privacy {
   return {
     exporting,
     exportData: (customer) => void exportData(customer),
-    anonymize: (customer) => void owedBy(customer).then((owed) => setDoomed({ ...customer, owed })),
+    anonymize: setDoomed,
     dialog,
   };
 }

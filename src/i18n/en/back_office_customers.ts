@@ -7,6 +7,7 @@ export const backOfficeCustomersTexts = {
   "Donnees de {{p0}} anonymisees (RGPD)": "Data of {{p0}} anonymised (GDPR)",
   "Erreur lors de l'anonymisation": "Could not anonymise",
   "Anonymiser les donnees client": "Anonymise the customer's data",
+  "au moins {{p0}}": "at least {{p0}}",
   "Ce client doit encore {{p0}} : plus personne ne saura à qui les demander.":
     "This customer still owes {{p0}}: nobody will know any more whom to ask for it.",
   'Les donnees personnelles de "{{p0}}" seront anonymisees (nom, telephone, email, adresse). Les commandes seront conservees sans donnees personnelles. Cette action est irreversible.':
