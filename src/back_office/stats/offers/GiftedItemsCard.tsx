@@ -5,7 +5,7 @@ import type { GiftedLine } from "../data/statsService";
 
 const GIFTED_LINES_SHOWN = 100;
 const columns =
-  "grid grid-cols-2 gap-x-3 gap-y-1 px-4 py-2.5 text-sm md:grid-cols-[2fr_0.8fr_1.2fr_1fr_96px_20px] md:items-center";
+  "grid grid-cols-2 gap-x-3 gap-y-1 px-4 py-2.5 text-sm md:grid-cols-[2fr_0.8fr_1.2fr_1fr_96px] md:items-center";
 
 const GiftedLineRow = ({ line: { productName, quantity, orderNumber, by, at, cost } }: { line: GiftedLine }) => (
   <li className={columns}>
