@@ -3,6 +3,7 @@ import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
 import { fetchMenuSettings, saveMenuSettings } from "@/back_office/shared/catalogue/menuSettings";
 import { fetchAdminProducts } from "@/back_office/shared/catalogue/products";
+import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
@@ -12,6 +13,7 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { UnsavedChangesDialog } from "@/ui/unsaved";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
+import { sharedVatRate } from "./editor/useProductForm";
 import { MenuPage } from "./MenuPage";
 import { importMenuRows } from "./tools/csv/importMenuRows";
 import { parseMenuCsv } from "./tools/csv/parseMenuCsv";
@@ -300,6 +302,12 @@ it("puts a new article on the menu in whose list it was made, and says that a ca
   await screen.findByText(/^Entrées · \d+ articles$/);
   await screen.findByText(/de tout le restaurant, et pas seulement du menu « Soir »/);
   await press("Annuler");
+
+  // The list of articles goes on with the menu in whose tree one was asked for.
+  await press("Ajouter");
+  await press("Article");
+  await screen.findByRole("heading", { name: "Nouveau produit" });
+  expect((await screen.findByLabelText<HTMLSelectElement>("Filtrer par menu")).value).toBe("soir");
   records().menus.remove(R, "soir");
 });
 
@@ -319,32 +327,55 @@ it("taxes a new wine as the others, whenever its category is chosen, and leaves 
   choose("Desserts");
   expect(rate()).toBe("10");
   type("TVA : Sur place", "5.5");
+  type("TVA : Sur place", "10");
   choose("Vins");
-  expect(rate()).toBe("5.5");
+  expect(rate()).toBe("10");
 });
 
-it("saves a typed stock with the article, and does not close over a menu price that was typed beside its own fields", async () => {
+it.each([
+  ["wines", 20],
+  ["reds", 20],
+  ["new reds", 20],
+  ["drinks", undefined],
+  ["sodas", 5.5],
+  ["new", undefined],
+])("goes by the articles in, below or around the category %s", (categoryId, rate) => {
+  const categories = [
+    ["wines", null],
+    ["reds", "wines"],
+    ["new reds", "wines"],
+    ["drinks", null],
+    ["beers", "drinks"],
+    ["sodas", "drinks"],
+    ["new", null],
+  ].map(([id, parentId]) => ({ id, parentId }) as AdminCategory);
+  const products = [
+    ["reds", 20],
+    ["beers", 20],
+    ["sodas", 5.5],
+  ].map(([id, vatRate]) => ({ categoryId: id, vatRate }) as AdminProduct);
+
+  expect(sharedVatRate(categoryId, products, categories)).toBe(rate);
+});
+
+it("saves a typed stock and a menu price with the article, and stays while one of them is refused", async () => {
   open("/menu?section=overview");
   await press("Deplier la categorie Entrées");
   await press(/^Terrine de campagne/);
   fireEvent.click(await screen.findByRole("tab", { name: "Stock" }));
-  type(/^Quantite en stock/, "9");
-  await press("Enregistrer les modifications");
-  await waitFor(() => expect(screen.queryByRole("heading", { name: "Terrine de campagne" })).toBeNull());
-  expect(named("Terrine de campagne")).toMatchObject([{ stock: { quantity: 9 } }]);
-
-  await press(/^Terrine de campagne/);
-  fireEvent.click(await screen.findByRole("tab", { name: "Stock" }));
-  type(/^Quantite en stock/, "12");
+  type(/^Quantite en stock/, "1,5");
   fireEvent.click(screen.getByRole("tab", { name: "Prix" }));
   await press("Ajouter un prix spécifique au menu : Sur place");
   fireEvent.change(await screen.findByLabelText("Prix : Carte du midi"), { target: { value: "6,5" } });
   type("Prix : Sur place", "8,80");
   await press("Enregistrer les modifications");
-  fireEvent.click(
-    within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Enregistrer et continuer" }),
-  );
+  await waitFor(() => expect(toasts()).toEqual(["Quantite invalide.", "Carte du midi : article ajoute au menu"]));
+  expect(screen.getByLabelText<HTMLInputElement>("Prix : Sur place").value).toBe("8,80");
+
+  type(/^Quantite en stock/, "12");
+  await press("Enregistrer les modifications");
   await waitFor(() => expect(screen.queryByRole("heading", { name: "Terrine de campagne" })).toBeNull());
+  expect(screen.queryByRole("alertdialog")).toBeNull();
   expect(named("Terrine de campagne")).toMatchObject([{ price: 8.8, stock: { quantity: 12 } }]);
   expect(
     records()

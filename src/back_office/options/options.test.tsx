@@ -243,6 +243,25 @@ it("takes an item out of a group, reprices it in another, and never makes it twi
   expect(option("x-cheddar")?.price).toBe(2.2);
 });
 
+it("saves a typed stock with the item's other fields, and makes one entry for both", async () => {
+  const entries = () =>
+    records()
+      .optionCatalog.list(R)
+      .filter(({ name }) => name.startsWith("Œuf"));
+
+  open("articles", "items");
+  await press(/^Œuf/);
+  await press("Stock");
+  type(/^Quantite en stock/, "24");
+  await press("Prix");
+  type("Prix de reference", "1,20");
+  await press("Enregistrer les modifications");
+  await said("Item modifie");
+  await waitFor(() => expect(screen.queryByLabelText("Prix de reference")).toBeNull());
+  expect(screen.queryByRole("alertdialog")).toBeNull();
+  expect(entries()).toMatchObject([{ stock: 24, price: 1.2 }]);
+});
+
 it("keeps a component that no group uses within reach, and lists it at the price that it was given", async () => {
   const row = () => within(screen.getByRole("checkbox", { name: "Selectionner Truffe" }).closest("li") as HTMLElement);
 

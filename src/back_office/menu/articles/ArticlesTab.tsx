@@ -75,12 +75,20 @@ export function ArticlesTab() {
     },
   });
 
-  const { openNew } = useLatestActions({ openNew: () => guardedNavigate(() => editor.openNew()) });
+  const { openNew, answerIntent } = useLatestActions({
+    openNew: () => guardedNavigate(() => editor.openNew()),
+    answerIntent: () => {
+      // Asked for in the tree of one menu, the article is meant for that menu.
+      setFilterMenuId(menuAdminUiStore.getState().filterMenuId ?? undefined);
+      guardedNavigate(() => editor.openNew());
+    },
+  });
+
   useEffect(() => {
     if (createIntent?.kind !== "article") return;
     menuAdminUiStore.getState().clearCreateIntent(createIntent.id);
-    openNew();
-  }, [createIntent, openNew]);
+    answerIntent();
+  }, [createIntent, answerIntent]);
 
   // The letters typed are shown at once, the list follows when there is time.
   const wanted = useDeferredValue(search);

@@ -12,7 +12,6 @@ import { SidePanel } from "@/back_office/shared/SidePanel";
 import type { StockRecord } from "@/back_office/shared/stock/records";
 import { translatedLanguages, TranslationFields } from "@/back_office/shared/TranslationFields";
 import { useClosingSave } from "@/back_office/shared/useClosingSave";
-import { overOthers } from "@/core/lib/edits";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { DietTab } from "./DietTab";
@@ -20,10 +19,7 @@ import { InfoTab } from "./InfoTab";
 import { PricingTab } from "./PricingTab";
 import {
   buildPayload,
-  PRODUCT_FORM_DEFAULTS,
   productEdit,
-  productForm,
-  type ProductFormState,
   type ProductTab,
   type ProductTabProps,
   REQUIRED_PRODUCT_FIELDS,
@@ -32,6 +28,7 @@ import {
 import { ProductOptionsTab } from "./ProductOptionsTab";
 import { ProductStockTab } from "./ProductStockTab";
 import type { ProductSave } from "./saveProduct";
+import { useProductForm } from "./useProductForm";
 
 export interface ItemSidePanelProps {
   /** None for a new product. */
@@ -70,52 +67,6 @@ const MissingMark = () => (
   <span role="img" aria-label={tr("Champ obligatoire manquant")} className="size-2 rounded-full bg-error-solid" />
 );
 
-/** The rate of all articles in a category: a new wine is taxed as the others, and not as a dish. */
-function sharedVatRate(products: readonly AdminProduct[], categoryId: string): number | undefined {
-  const rates = new Set(products.filter((each) => each.categoryId === categoryId).map(({ vatRate }) => vatRate));
-  return rates.size === 1 ? [...rates][0] : undefined;
-}
-
-/**
- * The usual rate of a new product may be known only after the form has opened or its category is chosen, and so may the
- * latest record of another one: it changes what nobody has edited.
- */
-function useProductForm(
-  product: AdminProduct | undefined,
-  defaultCategoryId: string,
-  usualRateIn: (categoryId: string) => number,
-) {
-  const [loaded, setLoaded] = useState<ProductFormState>(() =>
-    product
-      ? productForm(product)
-      : { ...PRODUCT_FORM_DEFAULTS, categoryId: defaultCategoryId, vatRate: String(usualRateIn(defaultCategoryId)) },
-  );
-  const [form, setForm] = useState(loaded);
-  const usualRate = String(usualRateIn(form.categoryId));
-  const [lastUsualRate, setLastUsualRate] = useState(usualRate);
-
-  if (lastUsualRate !== usualRate) {
-    setLastUsualRate(usualRate);
-    if (!product && form.vatRate === lastUsualRate) setForm({ ...form, vatRate: usualRate });
-  }
-
-  const [lastProduct, setLastProduct] = useState(product);
-
-  if (product && lastProduct !== product) {
-    const latest = productForm(product);
-    setLastProduct(product);
-    setLoaded(latest);
-    setForm(overOthers(loaded, form, latest) as ProductFormState);
-  }
-
-  const set: ProductTabProps["set"] = (field, value) => setForm((current) => ({ ...current, [field]: value }));
-  const isDirty =
-    JSON.stringify(product ? form : { ...form, vatRate: "" }) !==
-    JSON.stringify(product ? loaded : { ...loaded, vatRate: "" });
-
-  return { form, set, loaded, setLoaded, isDirty };
-}
-
 function ProductEditor({
   product,
   products,
@@ -129,11 +80,13 @@ function ProductEditor({
   defaultCategoryId = "",
   settings = DEFAULT_MENU_SETTINGS,
 }: ItemSidePanelProps & { settings?: typeof DEFAULT_MENU_SETTINGS | undefined }) {
-  const { form, set, loaded, setLoaded, isDirty } = useProductForm(
+  const { form, set, loaded, isDirty, noteSaved } = useProductForm({
     product,
+    products,
+    categories,
     defaultCategoryId,
-    (categoryId) => sharedVatRate(products, categoryId) ?? settings.defaultVatRate,
-  );
+    defaultVatRate: settings.defaultVatRate,
+  });
   const [tab, setTab] = useState<ProductTab>("info");
   const [showsMissing, setShowsMissing] = useState(false);
   const [isUploading, setUploading] = useState(false);
@@ -159,8 +112,7 @@ function ProductEditor({
     return onSave({ product, fields: product ? productEdit(form, loaded) : buildPayload(form) });
   };
 
-  const writeStock = useRef<() => Promise<unknown>>(null);
-  const save = useClosingSave({ isDirty, write, writeRest: writeStock, onSaved: () => setLoaded(form), onClose });
+  const save = useClosingSave({ isDirty, write, onSaved: noteSaved, onClose });
 
   const tabProps: ProductTabProps = { form, set, missing };
   const attachedCount = form.optionGroupIds.filter((id) => optionGroups.some((group) => group.id === id)).length;
@@ -248,12 +200,7 @@ function ProductEditor({
       {tab === "options" && <ProductOptionsTab {...tabProps} optionGroups={optionGroups} />}
       {tab === "diet" && <DietTab {...tabProps} />}
       <div hidden={tab !== "stock"}>
-        <ProductStockTab
-          productId={product?.id}
-          stock={product?.stock}
-          onStockUpdated={onStockUpdated}
-          saver={writeStock}
-        />
+        <ProductStockTab productId={product?.id} stock={product?.stock} onStockUpdated={onStockUpdated} />
       </div>
       {tab === "translations" && (
         <TranslationFields

@@ -1,4 +1,3 @@
-import type { Ref } from "react";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { updateStockQuantity } from "@/back_office/shared/stock/products";
 import type { StockRecord } from "@/back_office/shared/stock/records";
@@ -9,11 +8,10 @@ interface ProductStockTabProps {
   productId: string | undefined;
   stock: AdminProduct["stock"];
   onStockUpdated?: ((productId: string, stock: StockRecord) => void) | undefined;
-  saver: Ref<() => Promise<unknown>>;
 }
 
 /** The stock of a product, written by itself. */
-export function ProductStockTab({ productId, stock, onStockUpdated, saver }: ProductStockTabProps) {
+export function ProductStockTab({ productId, stock, onStockUpdated }: ProductStockTabProps) {
   if (!productId)
     return <p className="text-sm text-muted">{tr("Le stock sera disponible apres la creation de l'article.")}</p>;
 
@@ -21,7 +19,6 @@ export function ProductStockTab({ productId, stock, onStockUpdated, saver }: Pro
     <StockEditor
       stock={stock}
       context="ProductStockTab:updateStockQuantity"
-      saver={saver}
       save={async (changes) => {
         const { data } = await updateStockQuantity(productId, changes);
         onStockUpdated?.(productId, data);

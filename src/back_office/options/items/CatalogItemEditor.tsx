@@ -22,13 +22,8 @@ interface CatalogItemEditorProps {
   sample: FlatOptionItem | undefined;
   optionGroups: Loaded<AdminOptionGroup[]>;
   isSaving: boolean;
-  onSave: (save: {
-    form: CatalogItemForm;
-    loaded: CatalogItemForm;
-    entryId: string | undefined;
-    progress: SaveProgress;
-  }) => Promise<boolean>;
-  ensureEntryId: (sample: FlatOptionItem) => Promise<string>;
+  onSave: (save: { form: CatalogItemForm; loaded: CatalogItemForm; progress: SaveProgress }) => Promise<boolean>;
+  ensureEntryId: (sample: FlatOptionItem, progress: SaveProgress) => Promise<string>;
   onStockSaved: () => void;
   onClose: () => void;
 }
@@ -93,10 +88,7 @@ export function CatalogItemEditor({
   const [progress] = useState<SaveProgress>(() => ({ reached: new Set() }));
   const set = (changes: Partial<CatalogItemForm>) => setForm((current) => ({ ...current, ...changes }));
   const canSave = isCatalogItemValid(form) && !isSaving && !isUploading;
-  // The entry of a row that has none of its own is only known when its options are linked to it.
-  const entryId = sample?.catalogId ?? (ownEntry !== entry ? ownEntry?.id : undefined);
-
-  const write = async (): Promise<boolean> => canSave && (await onSave({ form, loaded, entryId, progress }));
+  const write = async (): Promise<boolean> => canSave && (await onSave({ form, loaded, progress }));
   const save = useClosingSave({
     isDirty: JSON.stringify(form) !== JSON.stringify(loaded),
     write,
@@ -184,7 +176,7 @@ export function CatalogItemEditor({
         <CatalogItemStockTab
           entry={ownEntry}
           sample={sample}
-          ensureEntryId={async () => entryId ?? (await ensureEntryId(sample as FlatOptionItem))}
+          ensureEntryId={() => ensureEntryId(sample as FlatOptionItem, progress)}
           onSaved={(saved) => {
             setOwnEntry(saved);
             onStockSaved();

@@ -34,8 +34,8 @@ import {
   resolveCatalogEntryId,
   sortCatalogItems,
 } from "./catalogRows";
-import { deleteItemCascade, ensureCatalogEntryId } from "./catalogWrites";
-import { saveCatalogItem } from "./saveCatalogItem";
+import { deleteItemCascade } from "./catalogWrites";
+import { entryOnce, saveCatalogItem } from "./saveCatalogItem";
 import { useCatalogBulkActions } from "./useCatalogBulkActions";
 
 const NOTHING_YET: { items: FlatOptionItem[]; entries: OptionCatalogEntry[] } = { items: [], entries: [] };
@@ -110,7 +110,7 @@ export function CatalogTab() {
   };
 
   const save = async (
-    edited: Pick<Parameters<typeof saveCatalogItem>[0], "form" | "loaded" | "entryId" | "progress">,
+    edited: Pick<Parameters<typeof saveCatalogItem>[0], "form" | "loaded" | "progress">,
   ): Promise<boolean> => {
     setSaving(true);
 
@@ -256,7 +256,7 @@ export function CatalogTab() {
           optionGroups={groups}
           isSaving={isSaving}
           onSave={save}
-          ensureEntryId={(row) => ensureCatalogEntryId(row, entries)}
+          ensureEntryId={(row, progress) => entryOnce(progress, row, entries)}
           onStockSaved={reload}
           onClose={() => setTarget(undefined)}
         />

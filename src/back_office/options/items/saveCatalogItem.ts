@@ -17,6 +17,8 @@ import { ensureCatalogEntryId } from "./catalogWrites";
 /** How far an earlier try came: another one goes on from there. */
 export interface SaveProgress {
   createdId?: string;
+  /** The entry that an item without one has got. */
+  entryId?: Promise<string>;
   reached: Set<string>;
 }
 
@@ -25,7 +27,6 @@ interface CatalogItemSave {
   loaded: CatalogItemForm;
   /** None for a new item. */
   sample: FlatOptionItem | undefined;
-  entryId: string | undefined;
   items: readonly FlatOptionItem[];
   entries: readonly OptionCatalogEntry[];
   progress: SaveProgress;
@@ -107,16 +108,30 @@ const writeEntry = (
     ),
   );
 
+/** The entry of an item, made once: its stock and its other fields are saved with the same button. */
+export function entryOnce(
+  progress: SaveProgress,
+  sample: FlatOptionItem,
+  entries: readonly OptionCatalogEntry[],
+): Promise<string> {
+  progress.entryId ??= ensureCatalogEntryId(sample, entries).catch((error: unknown) => {
+    delete progress.entryId;
+    throw error;
+  });
+
+  return progress.entryId;
+}
+
 /**
  * Gives back what was done: an item of that name that was there already is changed in what was filled in, not made
  * again.
  */
 export async function saveCatalogItem(save: CatalogItemSave): Promise<"created" | "changed" | "merged"> {
-  const { form, loaded, sample, entryId, items, entries, progress } = save;
+  const { form, loaded, sample, items, entries, progress } = save;
   const look = lookOf(form);
 
   if (sample) {
-    const id = sample.catalogId ?? entryId ?? (await ensureCatalogEntryId(sample, entries));
+    const id = await entryOnce(progress, sample, entries);
     const current = await currentGroups(sample);
     const groupIds = mergedSelection(
       loaded.groupIds,

@@ -1,5 +1,5 @@
 import { Infinity as InfinityIcon } from "lucide-react";
-import { type ReactNode, type Ref, useId, useImperativeHandle, useState } from "react";
+import { type ReactNode, useId, useState } from "react";
 import { Field, missingFrame } from "@/back_office/shared/Field";
 import { isReturnPast } from "@/back_office/shared/saleStop";
 import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
@@ -18,8 +18,6 @@ interface StockEditorProps {
   save: (changes: StockUpdate) => Promise<StockRecord>;
   /** What a failed save is reported as. */
   context: string;
-  /** Gets what saves the edits, for the button of the editor that it stands in. */
-  saver?: Ref<() => Promise<unknown>>;
   children?: ReactNode;
 }
 
@@ -27,7 +25,7 @@ interface StockEditorProps {
  * The stock of a product or of an option, written by itself. Sales go on meanwhile: a newer record changes only the
  * fields that nobody has edited.
  */
-export function StockEditor({ stock, save, context, saver, children }: StockEditorProps) {
+export function StockEditor({ stock, save, context, children }: StockEditorProps) {
   const [loaded, setLoaded] = useState(() => stockForm(stock));
   const [form, setForm] = useState(loaded);
   const [lastStock, setLastStock] = useState(() => JSON.stringify(stock));
@@ -44,11 +42,13 @@ export function StockEditor({ stock, save, context, saver, children }: StockEdit
   const quantity = parseStockInteger(form.quantity);
   const threshold = parseStockInteger(form.threshold);
 
-  const isDirty = JSON.stringify(form) !== JSON.stringify(loaded);
   const { isSaving, save: submit } = useGuardedSave({
-    isDirty,
-    canSave: quantity !== undefined && threshold !== undefined,
+    isDirty: JSON.stringify(form) !== JSON.stringify(loaded),
     write: async () => {
+      // Whoever saves it with the editor that it stands in may not see its fields.
+      if (quantity === undefined) throw new RefusedEntry(tr("Quantite invalide."));
+      if (threshold === undefined) throw new RefusedEntry(tr("Seuil invalide."));
+
       if (!form.isAvailable && !form.until)
         throw new RefusedEntry(tr("Choisis une date de retour pour la rupture temporaire"));
 
@@ -66,8 +66,6 @@ export function StockEditor({ stock, save, context, saver, children }: StockEdit
     },
     onFailed: refusal(context, tr("Erreur lors de la mise a jour du stock")),
   });
-
-  useImperativeHandle(saver, () => async () => isDirty && submit());
 
   return (
     <div className="flex flex-col gap-4">
