@@ -6,6 +6,7 @@ import { kinds } from "../server/model";
 import { openTill, type Place, placeOf, startTill, tap, type Till } from "./harness";
 
 const WIDE = { width: 1280, height: 1000 };
+const DESK = { width: 1280, height: 800 };
 const TABLET = { width: 1024, height: 768 };
 const UPRIGHT = { width: 768, height: 1024 };
 const PHONE = { width: 390, height: 780 };
@@ -143,11 +144,16 @@ it("has every way of serving under the same finger in an outage", async () => {
       places,
     );
 
-  await page.setViewportSize(UPRIGHT);
-  await drawn();
+  const show = async (size: typeof TABLET) => {
+    await page.setViewportSize(size);
+    await drawn();
+  };
+
+  await show(UPRIGHT);
   const upright = await placesNow();
-  await page.setViewportSize(TABLET);
-  await drawn();
+  await show(DESK);
+  const desk = await placesNow();
+  await show(TABLET);
   const places = await placesNow();
   await ring("Dame blanche");
   await page.route(away, (route) => route.abort());
@@ -156,16 +162,16 @@ it("has every way of serving under the same finger in an outage", async () => {
   await page.getByTitle("1 hors-ligne").waitFor();
   await drawn();
   expect(await under(places)).toEqual(modes);
+  await show(DESK);
+  expect(await under(desk)).toEqual(modes);
   // What there is to say covers none of them.
-  await page.setViewportSize({ width: 1100, height: 768 });
-  await drawn();
+  await show({ width: 1100, height: 768 });
   const ends = await Promise.all(modes.map((mode) => button(mode).boundingBox()));
   expect(await under(ends.map((box) => ({ x: (box?.x ?? 0) + (box?.width ?? 0) - 3, y: places[0]?.y ?? 0 })))).toEqual(
     modes,
   );
   // Only the icons have room there: none of them stands where another way of serving was.
-  await page.setViewportSize(UPRIGHT);
-  await drawn();
+  await show(UPRIGHT);
   expect((await under(upright)).filter((title = "") => modes.includes(title))).toEqual(["Sur place"]);
   await page.unroute(away);
   await expect.poll(() => orders().length, { timeout: 20_000 }).toBe(before + 1);
@@ -349,26 +355,30 @@ it("rings up the next customer by heart on a phone while the sale before is on i
 });
 
 it.each([
+  ["desk", WIDE],
   ["tablet", TABLET],
   ["tablet held upright", UPRIGHT],
   ["phone", PHONE],
-])("leaves every dish where it was on a %s when offers begin", async (_, size) => {
+])("leaves every dish and button where it was on a %s when offers begin", async (_, size) => {
   const { offers } = kinds(till.server.context.store);
   const offer = offers.get(COMPTOIR.id, "retour-du-marche");
+  const names = [offer.name, "Deux desserts pour un le mardi", "Soirée du vin chaud"];
 
-  const show = async (isOn: boolean) => {
-    for (const id of ["un", "deux"])
-      offers.put(COMPTOIR.id, { ...offer, id, name: `Heure joyeuse ${id}`, active: isOn } as typeof offer);
+  const show = async (count: number) => {
+    for (const [index, name] of names.entries())
+      offers.put(COMPTOIR.id, { ...offer, id: index === 0 ? offer.id : name, name, active: index < count });
     till.server.context.realtime.emit(COMPTOIR.id, "menu:updated", {});
-    await expect.poll(() => page.getByText("Heure joyeuse deux").count()).toBe(isOn ? 1 : 0);
-    return Promise.all((await tiles().all()).map(placeOf));
+    const shown = page.getByRole("listitem").filter({ hasText: new RegExp(`^ ?(${names.join("|")})$`) });
+    await expect.poll(() => shown.count()).toBe(count);
+    return Promise.all([...(await tiles().all()), button(/^Cafés/i), button("Article libre")].map(placeOf));
   };
 
   await page.setViewportSize(size);
   await button(/^Menu enfant/i).click();
-  const places = await show(false);
-  expect(await show(true)).toEqual(places);
-  for (const id of ["un", "deux"]) offers.remove(COMPTOIR.id, id);
+  const places = await show(0);
+  expect(await show(1)).toEqual(places);
+  expect(await show(3)).toEqual(places);
+  await show(1);
 });
 
 /** The key says itself when it was pressed. */

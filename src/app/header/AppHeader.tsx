@@ -52,7 +52,7 @@ function Identity() {
         height={38}
         className="rounded-md"
       />
-      <div className="hidden max-w-40 leading-tight xl:block group-data-[tight~=names]/header:hidden">
+      <div className="hidden max-w-40 leading-tight xl:block">
         <p className="font-display text-sm font-bold tracking-wider text-main">VARNO</p>
         {name && <p className="truncate text-xs text-muted">{name}</p>}
       </div>
@@ -94,7 +94,7 @@ export function AppHeader() {
             it gives way and scrolls. On an upright tablet only the icons fit then: that of "Sur place" stands where its
             word was, and not the next one. */}
         <div className="flex min-w-min flex-1">
-          <div className="w-(--free) shrink-0 [--free:calc(50vw-29rem)] group-data-[tight~=notes]/header:w-0 group-data-[tight~=notes]/header:shrink group-data-[tight~=notes]/header:basis-(--free) md:max-lg:group-data-[tight~=modes]/header:basis-8 xl:[--free:calc(50vw-38.5rem)]" />
+          <div className="w-(--free) shrink-0 [--free:calc(50vw-29rem)] group-data-[tight~=notes]/header:w-0 group-data-[tight~=notes]/header:shrink group-data-[tight~=notes]/header:basis-(--free) md:max-lg:group-data-[tight~=modes]/header:basis-5 xl:[--free:calc(50vw-38.5rem)]" />
           <ServiceModeSwitch
             hasDelivery={delivery}
             serviceTypes={serviceTypes}

@@ -1,9 +1,10 @@
-import { useState } from "react";
+import { useLayoutEffect, useRef, useState } from "react";
 import { round2 } from "@/core/lib/money";
 import { currencySymbol, formatAmount, tr } from "@/i18n";
-import { typeAmount } from "@/payments/cash/amountKeypad";
+import { amountAfterKey, typeAmount } from "@/payments/cash/amountKeypad";
 import { AmountPad } from "@/payments/cash/AmountPad";
 import { useTypedAmount } from "@/payments/cash/useTypedAmount";
+import { useHandTyping } from "@/ui/keyboard";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { noteShortcuts } from "./cashNotes";
 
@@ -18,13 +19,25 @@ interface CashChangeKeypadProps {
 export function CashChangeKeypad({ total, isPaying, onConfirm, onBack }: CashChangeKeypadProps) {
   const [text, setText] = useState(() => String(Math.ceil(total)));
   const { choose, type } = useTypedAmount(text, setText, "0");
+  const typeByHand = useHandTyping((key) => type((current) => amountAfterKey(current, key)));
+  const keypad = useRef<HTMLDivElement>(null);
+  // The button that opened it is gone, and the keys of a keyboard with it.
+  useLayoutEffect(() => keypad.current?.focus({ preventScroll: true }), []);
   const given = Number(text) || 0;
   const change = round2(given - total);
   const isEnough = change >= 0;
   const symbol = currencySymbol();
 
   return (
-    <div className="flex flex-col gap-3">
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- its keys are also those of a keyboard
+    <div
+      ref={keypad}
+      role="group"
+      aria-label={tr("Montant donne")}
+      tabIndex={-1}
+      onKeyDown={typeByHand}
+      className="flex flex-col gap-3 outline-none"
+    >
       <div className="flex items-center gap-2">
         <POSButton variant="ghost" size="sm" disabled={isPaying} onClick={onBack} className="-ms-2">
           ← {tr("Retour")}

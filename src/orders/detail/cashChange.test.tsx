@@ -1,4 +1,5 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
 import { CashChangeKeypad } from "./CashChangeKeypad";
 
@@ -13,4 +14,10 @@ it.each([
   render(<CashChangeKeypad total={42.9} isPaying={false} onConfirm={vi.fn()} onBack={vi.fn()} />);
   for (const name of keys) fireEvent.click(screen.getByRole("button", { name }));
   expect(screen.getByRole("button", { name: /^Confirmer/ }).textContent).toContain(`rendu ${change}`);
+});
+
+it("is typed on a keyboard as on its pad", async () => {
+  render(<CashChangeKeypad total={12.3} isPaying={false} onConfirm={vi.fn()} onBack={vi.fn()} />);
+  await userEvent.keyboard("20");
+  expect(await screen.findByRole("button", { name: /rendu 7.70/ })).toBeDefined();
 });

@@ -48,8 +48,8 @@ export interface CatalogPanelProps {
 
 /** Between the tabs and the tiles. */
 const GAP = 8;
-/** In a narrower catalogue the whole search leaves no room beside it. */
-const SEARCH_AND_MORE = 520;
+/** A narrower catalogue has no room for a line of words and a whole search beside each other. */
+const ROOM_FOR_BOTH = 640;
 const NO_SECTIONS: readonly CatalogSection[] = [];
 
 /** The products of an order screen: search, categories and tiles. What a tap does is up to the screen. */
@@ -83,8 +83,11 @@ export function CatalogPanel(props: CatalogPanelProps) {
   const [tabsRef, tabsSize] = useAreaSize();
   const isBrowsing = !isLoading && searched === "" && categories.length > 0;
   const hasTabs = isBrowsing && !isLow;
-  const isNarrow = body !== null && body.width < SEARCH_AND_MORE;
-  const sharesLine = isNarrow && !isLow && isBrowsing && Boolean(topBanner);
+  const isNarrow = body !== null && body.width < ROOM_FOR_BOTH;
+  // On a low screen it would repeat what the tiles, the bill's title and the navigation say.
+  const hasBanner = Boolean(topBanner) && !isLoading && !isLow;
+  // A word that is searched for has a line of its own on a small screen: the categories have left theirs.
+  const isSearchAlone = isNarrow && !isBrowsing;
   const tabs = {
     categories,
     activeId: activeCategoryId,
@@ -142,15 +145,22 @@ export function CatalogPanel(props: CatalogPanelProps) {
 
   return (
     <div className="flex h-full min-h-0 min-w-0 flex-1 flex-col gap-3 p-3 max-sm:gap-2 max-sm:pt-2 max-sm:pb-1 md:p-4 sideways:gap-2 sideways:p-2">
-      {/* One line, whatever comes to stand in it: an offer that begins moves no dish away from a hand that knows its
-          place. */}
-      <div className={cn("flex shrink-0 items-center gap-3", isNarrow && !isBrowsing && "flex-wrap")}>
-        {/* It repeats what the tiles, the bill's title and the navigation say. */}
-        {!isLoading && !isLow && topBanner && (
-          <div className={cn("min-w-0", sharesLine && "scrollbar-none flex-1 overflow-x-auto")}>{topBanner}</div>
-        )}
-        <div className={cn("flex min-h-11 items-center gap-2", !sharesLine && "min-w-[min(100%,19rem)] flex-1")}>
-          {!isLoading && <SearchRow {...props} isSmall={sharesLine || (isLow && isBrowsing)} />}
+      {/* One line, however many offers run: one that begins moves no dish away from a hand that knows its place. */}
+      <div className={cn("flex shrink-0 items-center gap-3", isSearchAlone && "flex-wrap-reverse")}>
+        {hasBanner && <div className="min-w-0 flex-1">{topBanner}</div>}
+        <div
+          className={cn(
+            "flex min-h-11 items-center gap-2",
+            isSearchAlone ? "min-w-0 basis-full" : hasBanner ? "shrink-0" : "min-w-0 flex-1",
+          )}
+        >
+          {!isLoading && (
+            <SearchRow
+              {...props}
+              isSmall={isBrowsing && (isLow || (isNarrow && hasBanner))}
+              hasWords={!isNarrow && !isLow}
+            />
+          )}
           {isLow && isBrowsing && <CategoryLine {...tabs} />}
         </div>
       </div>
@@ -178,7 +188,8 @@ function SearchRow({
   voiceSearch = true,
   onFreeItem,
   isSmall,
-}: CatalogPanelProps & { isSmall: boolean }) {
+  hasWords,
+}: CatalogPanelProps & { isSmall: boolean; hasWords: boolean }) {
   const { isSupported, isListening, transcript, start, stop, resetTranscript } = useVoiceInput();
   useEffect(() => {
     if (transcript === "") return;
@@ -191,7 +202,7 @@ function SearchRow({
   return (
     <>
       <ClearableSearchInput
-        containerClassName={isSmall ? "w-11 shrink-0 focus-within:w-40" : "min-w-0 flex-1"}
+        containerClassName={isSmall ? "w-11 shrink-0 focus-within:w-40" : "w-60 min-w-0 grow"}
         value={search}
         onChange={onSearchChange}
         onClear={() => onSearchChange("")}
@@ -220,10 +231,10 @@ function SearchRow({
           variant="secondary"
           size="sm"
           onClick={onFreeItem}
-          className={cn("min-w-11 shrink-0", !isSmall && "sm:px-4")}
+          className={cn("min-w-11 shrink-0", hasWords && "px-4")}
         >
           <PencilLine aria-hidden size={18} />
-          <span className={isSmall ? "sr-only" : "max-sm:sr-only"}>{tr("Article libre")}</span>
+          <span className={hasWords ? "" : "sr-only"}>{tr("Article libre")}</span>
         </POSButton>
       )}
     </>

@@ -67,7 +67,7 @@ export const nameLines = ({
   tileHeight,
   titleSize,
 }: Pick<TileGridLayout, "compact" | "tileHeight" | "titleSize">): number =>
-  compact ? Math.max(2, Math.floor((tileHeight - 12 - 1.2 * (titleSize + 2)) / (1.2 * titleSize))) : 2;
+  compact ? Math.max(2, Math.floor((tileHeight - 14 - 1.2 * (titleSize + 2)) / (1.2 * titleSize))) : 2;
 
 export const tileTitleSize = (tileWidth: number): number => Math.max(11, Math.min(16, Math.round(tileWidth * 0.085)));
 
