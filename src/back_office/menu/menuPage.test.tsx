@@ -369,7 +369,9 @@ it("saves a typed stock and a menu price with the article, and stays while one o
   fireEvent.change(await screen.findByLabelText("Prix : Carte du midi"), { target: { value: "6,5" } });
   type("Prix : Sur place", "8,80");
   await press("Enregistrer les modifications");
-  await waitFor(() => expect(toasts()).toEqual(["Quantite invalide.", "Carte du midi : article ajoute au menu"]));
+  await waitFor(() =>
+    expect(toasts()).toEqual(["Stock : Quantite invalide.", "Carte du midi : article ajoute au menu"]),
+  );
   expect(screen.getByLabelText<HTMLInputElement>("Prix : Sur place").value).toBe("8,80");
 
   type(/^Quantite en stock/, "12");

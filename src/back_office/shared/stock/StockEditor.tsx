@@ -46,8 +46,8 @@ export function StockEditor({ stock, save, context, children }: StockEditorProps
     isDirty: JSON.stringify(form) !== JSON.stringify(loaded),
     write: async () => {
       // Whoever saves it with the editor that it stands in may not see its fields.
-      if (quantity === undefined) throw new RefusedEntry(tr("Quantite invalide."));
-      if (threshold === undefined) throw new RefusedEntry(tr("Seuil invalide."));
+      if (quantity === undefined) throw new RefusedEntry(`${tr("Stock")} : ${tr("Quantite invalide.")}`);
+      if (threshold === undefined) throw new RefusedEntry(`${tr("Stock")} : ${tr("Seuil invalide.")}`);
 
       if (!form.isAvailable && !form.until)
         throw new RefusedEntry(tr("Choisis une date de retour pour la rupture temporaire"));
