@@ -641,6 +641,33 @@ it("asks for the bill as soon as the kitchen has the coffee, and not by the seco
   await page.keyboard.press("Escape");
 });
 
+it("leaves the ways to pay where they were when a tip is chosen, at the counter and at a table", async () => {
+  const moves = async (asked: string, tip: string) => {
+    const cash = button(/^Espèces/, dialog(asked));
+    const place = await placeOf(cash);
+    await button(tip, dialog(asked)).click();
+    await page.getByText(/^(Total avec pourboire|pour Claire)$/).waitFor();
+    expect(await placeOf(cash)).toEqual(place);
+  };
+
+  await page.setViewportSize(TABLET);
+  await ring("Dame blanche");
+  await button(/^Encaisser/).click();
+  await moves("Encaisser", "2€");
+  await button(/^TPE externe/, dialog("Encaisser")).click();
+  await page.getByText("Panier vide").waitFor();
+
+  await page.evaluate(() => void (location.hash = "#/tables"));
+  await page.locator("#table-table-8").click();
+  await button("Ouvrir la table", dialog("Ouverture de table")).click();
+  await ring("Dame blanche");
+  await button(/^Envoyer en cuisine/).click();
+  await button("Appeler l'addition").click();
+  await button("Tout sélectionner", dialog("Addition de la table")).click();
+  await moves("Addition de la table", "5 €");
+  await page.keyboard.press("Escape");
+});
+
 it("takes a dish off sale, and does not put it back with the second tap", async () => {
   await page.evaluate(() => void (location.hash = "#/stock?section=overview&sub=articles"));
   await page.getByLabel("Rechercher un produit ou un composant").fill("fondant");

@@ -91,10 +91,9 @@ export function AppHeader() {
         )}
         {/* In the middle of the free space on a quiet day, and in an outage still under the finger of who chooses by heart:
             what there is to say then takes the room behind it first. Never narrower than its buttons: the strip beside
-            it gives way and scrolls. On an upright tablet only the icons fit then: that of "Sur place" stands where its
-            word was, and not the next one. */}
+            it gives way and scrolls. */}
         <div className="flex min-w-min flex-1">
-          <div className="w-(--free) shrink-0 [--free:calc(50vw-29rem)] group-data-[tight~=notes]/header:w-0 group-data-[tight~=notes]/header:shrink group-data-[tight~=notes]/header:basis-(--free) md:max-lg:group-data-[tight~=modes]/header:basis-5 xl:[--free:calc(50vw-38.5rem)]" />
+          <div className="w-(--free) shrink-0 [--free:calc(50vw-29rem)] group-data-[tight~=notes]/header:w-0 group-data-[tight~=notes]/header:shrink group-data-[tight~=notes]/header:basis-(--free) xl:[--free:calc(50vw-38.5rem)]" />
           <ServiceModeSwitch
             hasDelivery={delivery}
             serviceTypes={serviceTypes}

@@ -32,10 +32,11 @@ export function ServiceModeSwitch({ hasDelivery, serviceTypes, onChange }: Servi
   if (available.length < 2) return null;
 
   return (
+    // Where only the icons fit, that of "Sur place" stands in the middle of its former button, and not the next one.
     <div
       role="group"
       aria-label={tr("Mode de service")}
-      className="flex shrink-0 gap-0.5 rounded-lg bg-surface-2 p-0.5 whitespace-nowrap"
+      className="flex shrink-0 gap-0.5 rounded-lg bg-surface-2 p-0.5 whitespace-nowrap md:group-data-[tight~=modes]/header:ms-5"
     >
       {available.map((mode) => {
         const Icon = ICONS[mode];

@@ -2,6 +2,7 @@ import { round2 } from "@/core/lib/money";
 import { formatMoney, tr } from "@/i18n";
 import type { LoyaltyRedeemChoice } from "@/tables/store/tableData";
 import type { TableLine } from "@/tables/store/tableData";
+import { cn } from "@/ui/kit";
 import { hasPricedOptions, OptionLines } from "./OptionLines";
 
 export interface SelectionSummaryProps {
@@ -28,12 +29,11 @@ export function SelectionSummary({ selected, redeem, showPrices, tip }: Selectio
             {showPrices && <span className="tabular-nums">{formatMoney(round2(line.price * quantity))}</span>}
           </li>
         ))}
-        {tip > 0 && (
-          <li className="flex justify-between gap-2 font-semibold">
-            <span>{tr("Pourboire")}</span>
-            <span className="tabular-nums">{formatMoney(tip)}</span>
-          </li>
-        )}
+        {/* It has its place before it is chosen: otherwise the ways to pay move from under the finger. */}
+        <li className={cn("flex justify-between gap-2 font-semibold", tip === 0 && "invisible")}>
+          <span>{tr("Pourboire")}</span>
+          <span className="tabular-nums">{formatMoney(tip)}</span>
+        </li>
         {redeem && (
           <li className="flex justify-between gap-2 text-success">
             <span>
