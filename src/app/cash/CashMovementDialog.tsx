@@ -51,7 +51,6 @@ export function CashMovementDialog({ onClose }: { onClose: () => void }) {
     // Hung from its top: the list of movements that arrives below must not push the buttons up under the finger.
     <DialogFrame
       label={tr("Mouvements de caisse")}
-      onEscape={onClose}
       maxWidth="max-w-[500px]"
       onDismiss={onClose}
       layerClassName="items-start pt-[12dvh]"

@@ -36,7 +36,7 @@ interface CustomerDisplayModeDialogProps {
 
 export function CustomerDisplayModeDialog({ current, onChoose, onClose }: CustomerDisplayModeDialogProps) {
   return (
-    <DialogFrame label={tr("Écran client")} maxWidth="max-w-xl" onDismiss={onClose} onEscape={onClose}>
+    <DialogFrame label={tr("Écran client")} maxWidth="max-w-xl" onDismiss={onClose}>
       <DialogBody>
         <div className="flex items-start gap-3">
           <div className="min-w-0 flex-1">

@@ -48,7 +48,6 @@ export function PasswordResetDialog({ initialEmail, onClose }: { initialEmail: s
     <ModalShell
       title={tr("Reinitialiser le mot de passe")}
       onClose={onClose}
-      onEscape={onClose}
       maxWidth="max-w-md"
       footer={
         <POSButton variant="secondary" className="w-full" onClick={onClose}>

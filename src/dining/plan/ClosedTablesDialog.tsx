@@ -32,7 +32,7 @@ export function ClosedTablesDialog({ onClose }: { onClose: () => void }) {
   const names = [...new Set(history.map(({ tableName }) => tableName))].sort();
 
   return (
-    <ModalShell title={tr("Historique des tables")} onClose={onClose} onEscape={onClose} maxWidth="max-w-2xl">
+    <ModalShell title={tr("Historique des tables")} onClose={onClose} maxWidth="max-w-2xl">
       <div className="flex flex-col gap-4">
         {history.length > 0 && (
           <select

@@ -40,7 +40,6 @@ export function OtherTillDialog({ table, query, onClose }: OtherTillDialogProps)
     <ModalShell
       title={tr("Table {{p0}}", { p0: bareTableName(tableName) })}
       onClose={onClose}
-      onEscape={onClose}
       maxWidth="max-w-md"
       footer={
         <div className={ds.dialogActions}>

@@ -38,6 +38,7 @@ function ClosingDialog({
       className={step === "input" ? ds.keypad.dialog : ""}
       focus="dialog"
       onDismiss={onClose}
+      holdsWork={step !== "report" && floatText !== "0"}
       onKeyDown={type}
     >
       <DialogHeader onClose={step === "report" ? onClose : undefined}>

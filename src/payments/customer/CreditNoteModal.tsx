@@ -16,7 +16,7 @@ export function CreditNoteModal({ onApply, onClose }: CreditNoteUse) {
   const [search, setSearch] = useState("");
 
   return (
-    <ModalShell title={tr("Utiliser un avoir")} onClose={onClose} onEscape={onClose} maxWidth="max-w-md">
+    <ModalShell title={tr("Utiliser un avoir")} onClose={onClose} maxWidth="max-w-md">
       {/* As tall as a validated code needs, so that the dialog stays where it is when the answer comes. */}
       <div className="flex min-h-68 flex-col gap-4">
         {canRedeem && can("issue_credit_note") && (

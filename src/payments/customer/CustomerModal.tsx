@@ -21,7 +21,6 @@ export function CustomerModal({ customer, onChange, onClose }: CustomerModalProp
   return (
     <DialogFrame
       label={tr("Rechercher ou créer un client")}
-      onEscape={onClose}
       // On a tablet such a tap is meant to hide the keyboard.
       onDismiss={() => guardedNavigate(onClose)}
       layerClassName="items-start pt-[max(16px,8dvh)]"

@@ -58,7 +58,6 @@ export function LineDiscountModal({
     <ModalShell
       title={tr("Remise sur l’article")}
       onClose={onClose}
-      onEscape={onClose}
       maxWidth="max-w-md"
       footer={
         <div className="flex gap-2">

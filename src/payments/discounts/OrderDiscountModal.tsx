@@ -57,7 +57,6 @@ export function OrderDiscountModal(props: OrderDiscountModalProps) {
     <ModalShell
       title={title}
       onClose={onClose}
-      onEscape={onClose}
       maxWidth="max-w-lg"
       footer={
         isWhole && (

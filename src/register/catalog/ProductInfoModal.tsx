@@ -13,7 +13,7 @@ export interface ProductInfoModalProps {
 /** What staff and customers may want to know of a product. It sells nothing. */
 export function ProductInfoModal({ item, onClose }: ProductInfoModalProps) {
   return (
-    <DialogFrame label={tr("Détails du produit")} onEscape={onClose} maxWidth="max-w-md" onDismiss={onClose}>
+    <DialogFrame label={tr("Détails du produit")} maxWidth="max-w-md" onDismiss={onClose}>
       <DialogHeader onClose={onClose}>{item.name}</DialogHeader>
       <DialogBody>
         {item.image && (

@@ -70,7 +70,6 @@ export function ComboComposer({ combo, onConfirm, onClose }: ComboComposerProps)
     <>
       <DialogFrame
         label={tr("Composition de la formule")}
-        onEscape={onClose}
         maxWidth="max-w-2xl"
         height="tall"
         onDismiss={onClose}

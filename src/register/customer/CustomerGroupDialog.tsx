@@ -28,7 +28,6 @@ export function CustomerGroupDialog({ groups, onClose }: CustomerGroupDialogProp
     <ModalShell
       title={tr("Groupe client")}
       onClose={onClose}
-      onEscape={onClose}
       maxWidth="max-w-md"
       footer={
         current && (

@@ -1,8 +1,9 @@
 import { X } from "lucide-react";
-import { type KeyboardEventHandler, type ReactNode, useId } from "react";
+import { type FormEvent, type KeyboardEventHandler, type ReactNode, useId, useRef } from "react";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { ds } from "../kit/tokens";
+import { mayLeave } from "../unsaved/unsavedChangesStore";
 import { DialogLayer } from "./DialogLayer";
 import { useCloseOnEscape } from "./useCloseOnEscape";
 import { type OpeningFocus, useFocusTrap } from "./useFocusTrap";
@@ -25,8 +26,10 @@ export interface DialogFrameProps {
   isAlert?: boolean;
   /** A tap beside the dialog. Without it such a tap does nothing. */
   onDismiss?: (() => void) | undefined;
-  /** What Escape does: without it the same as such a tap. */
+  /** What Escape does: without it the same as such a tap, unless that would lose what was typed. */
   onEscape?: (() => void) | undefined;
+  /** More than a text stands in it, such as a count of the drawer: Escape leaves it open. */
+  holdsWork?: boolean;
   /** Where the keyboard focus starts: in the first text field, unless the keys mean something to the dialog itself. */
   focus?: Extract<OpeningFocus, "dialog">;
   onKeyDown?: KeyboardEventHandler;
@@ -84,7 +87,8 @@ export function DialogFrame({
   side,
   isAlert = false,
   onDismiss,
-  onEscape = onDismiss,
+  onEscape,
+  holdsWork = false,
   focus,
   onKeyDown,
   "data-taps": taps,
@@ -95,7 +99,22 @@ export function DialogFrame({
 }: DialogFrameProps) {
   const trap = useFocusTrap({ focus });
   const id = useId();
-  useCloseOnEscape(id, onEscape);
+  const hasTyped = useRef(false);
+
+  const noteTyping = ({ target, currentTarget }: FormEvent) => {
+    const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
+    // What is typed in a dialog above this one comes by here too, and a search that Escape has emptied.
+    if (isField && target.value !== "" && currentTarget.contains(target)) hasTyped.current = true;
+  };
+
+  useCloseOnEscape(id, onEscape ?? onDismiss, () => {
+    if (holdsWork) return false;
+    // An editor asks about its edits.
+    if (onEscape || !hasTyped.current || !mayLeave()) return true;
+    // One key loses no text, and the second one is meant.
+    hasTyped.current = false;
+    return false;
+  });
   const shape = side ?? height;
 
   return (
@@ -109,6 +128,7 @@ export function DialogFrame({
         aria-label={label}
         aria-describedby={describedBy}
         onKeyDown={onKeyDown}
+        onInput={noteTyping}
         data-taps={taps}
         data-meaning={meaning}
         className={cn(

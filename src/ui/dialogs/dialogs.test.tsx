@@ -239,6 +239,29 @@ describe("the focus of what opens", () => {
   });
 });
 
+it("loses no text and no work by one Escape, and closes when nothing would be lost", async () => {
+  const onDismiss = vi.fn();
+  const dialog = (holdsWork = false) => (
+    <DialogFrame label="Article libre" onDismiss={onDismiss} holdsWork={holdsWork}>
+      <input aria-label="Nom" />
+      <button type="button">Ajouter</button>
+    </DialogFrame>
+  );
+  const { rerender } = render(dialog());
+
+  const closedBy = async (keys: string) => {
+    onDismiss.mockClear();
+    await user.keyboard(keys);
+    return onDismiss.mock.calls.length;
+  };
+
+  expect(await closedBy("{Escape}")).toBe(1);
+  expect(await closedBy("Thé{Tab}{Escape}")).toBe(0);
+  expect(await closedBy("{Escape}")).toBe(1);
+  rerender(dialog(true));
+  expect(await closedBy("{Escape}{Escape}")).toBe(0);
+});
+
 it("closes the dialog on top by Escape, and the one under it by the next", async () => {
   const closed: string[] = [];
 

@@ -1,12 +1,15 @@
 import { useEffect, useEffectEvent } from "react";
 import { topDialog } from "./topDialog";
 
-/** Escape closes the dialog with this id, unless another one stands over it: the key is meant for that one. */
-export function useCloseOnEscape(id: string, onClose: (() => void) | undefined): void {
+/**
+ * Escape closes the dialog with this id, unless another one stands over it: the key is meant for that one. Where it may
+ * not close, the key is left to the field that has the focus, such as a search.
+ */
+export function useCloseOnEscape(id: string, onClose: (() => void) | undefined, mayClose: () => boolean): void {
   const isShown = onClose !== undefined;
   const close = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== "Escape" || event.defaultPrevented) return;
-    if (topDialog()?.id !== id) return;
+    if (topDialog()?.id !== id || !mayClose()) return;
     event.preventDefault();
     onClose?.();
   });

@@ -10,6 +10,7 @@ import {
 } from "react";
 import { createPortal } from "react-dom";
 import { tr } from "@/i18n";
+import { useEscapeKey } from "../dialogs/useEscapeKey";
 import { POSButton } from "../kit/POSButton";
 import { type PopupFieldSnapshot, snapshotField, type TextField, writeFieldValue } from "./fields";
 import { watchFieldTaps } from "./fieldTaps";
@@ -86,6 +87,7 @@ const FIELD_CLASS =
   "w-full rounded-md border-2 border-action-text bg-background px-4 text-xl text-main outline-none placeholder:text-muted focus:ring-4 focus:ring-action/20";
 
 function FieldEditor({ snapshot, onChange, onClose }: FieldEditorProps) {
+  useEscapeKey(onClose);
   const field = useRef<TextField>(null);
   const { inputType, multiline, isReplaced } = snapshot;
   useEffect(() => {

@@ -49,7 +49,7 @@ export function ToSeeTo() {
         {tr("à voir")}
       </button>
       {isOpen && (
-        <ModalShell title={tr("À voir")} onClose={close} onEscape={close}>
+        <ModalShell title={tr("À voir")} onClose={close}>
           <div className="flex flex-col gap-6">
             {messages.length > 0 && (
               <ul className="flex flex-col gap-2">

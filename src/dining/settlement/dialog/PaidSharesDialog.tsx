@@ -36,7 +36,6 @@ export function PaidSharesDialog({ tableName, records, remaining, onPrint, onClo
       title={tr("Parts payées")}
       header={`${tr("Parts payées")} · ${tableLabel(tableName)}`}
       onClose={onClose}
-      onEscape={onClose}
       footer={
         <div className="flex justify-between gap-3">
           <Sum label={tr("Déjà payé")} amount={paid} />

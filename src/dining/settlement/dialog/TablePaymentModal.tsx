@@ -126,7 +126,6 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
       maxWidth="max-w-5xl"
       focus="dialog"
       onDismiss={isHalfPaid ? undefined : onClose}
-      onEscape={isHalfPaid ? undefined : onClose}
     >
       <DialogHeader onClose={onClose} isBusy={isHalfPaid}>
         <div className="min-w-0 flex-1">

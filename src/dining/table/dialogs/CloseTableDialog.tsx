@@ -68,7 +68,6 @@ export function CloseTableDialog(props: CloseTableDialogProps) {
       title={tr("Fermer la table")}
       header={tr("Fermer {{p0}}", { p0: tableLabel(tableName) })}
       onClose={onClose}
-      onEscape={onClose}
       maxWidth="max-w-lg"
     >
       <div className="flex flex-col gap-3">

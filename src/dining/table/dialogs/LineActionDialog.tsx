@@ -57,7 +57,6 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
     <ModalShell
       title={isCancel ? tr("Annuler un article") : tr("Transférer sur une autre table")}
       onClose={onClose}
-      onEscape={onClose}
       maxWidth={isCancel ? "max-w-md" : pickerWidth}
       footer={
         <POSButton

@@ -66,7 +66,6 @@ export function TableMoveDialog({ mode, sourceTableId, busy = false, onDone, onC
     <ModalShell
       title={tr(title)}
       onClose={onClose}
-      onEscape={onClose}
       maxWidth={view === "list" || candidates.length === 0 ? "max-w-2xl" : "max-w-6xl"}
       footer={
         <POSButton

@@ -50,7 +50,6 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
     <ModalShell
       title={tr("Transférer des articles")}
       onClose={onClose}
-      onEscape={onClose}
       maxWidth={view === "list" ? "max-w-3xl" : "max-w-6xl"}
       footer={
         <POSButton

@@ -31,13 +31,7 @@ export function TableHistoryDrawer({ entries, onClose }: TableHistoryDrawerProps
   const shown = filterHistory(entries, filter);
 
   return (
-    <DialogFrame
-      label={tr("Historique de la table")}
-      onEscape={onClose}
-      side="end"
-      maxWidth="max-w-md"
-      onDismiss={onClose}
-    >
+    <DialogFrame label={tr("Historique de la table")} side="end" maxWidth="max-w-md" onDismiss={onClose}>
       <DialogHeader onClose={onClose}>{tr("Historique de la table")}</DialogHeader>
       <div
         role="group"

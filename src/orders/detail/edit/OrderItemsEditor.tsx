@@ -223,8 +223,7 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
       height="tall"
       maxWidth="max-w-5xl"
       onDismiss={isSaving ? undefined : onClose}
-      // Whoever empties the search with it has not given up the exchange.
-      onEscape={() => void (isSaving || hasChanges || onClose())}
+      holdsWork={hasChanges}
     >
       <DialogHeader onClose={onClose} isBusy={isSaving}>
         <div className="min-w-0 flex-1">

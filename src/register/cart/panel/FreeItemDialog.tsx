@@ -25,7 +25,7 @@ export function FreeItemDialog({ onClose }: { onClose: () => void }) {
   };
 
   return (
-    <ModalShell title={tr("Article libre")} onClose={onClose} onEscape={onClose} maxWidth="max-w-md">
+    <ModalShell title={tr("Article libre")} onClose={onClose} maxWidth="max-w-md">
       <form
         className="flex flex-col gap-4"
         onSubmit={(event) => {

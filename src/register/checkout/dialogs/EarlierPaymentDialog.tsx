@@ -15,7 +15,6 @@ export function EarlierPaymentDialog() {
       title={tr("Le client a-t-il déjà payé ?")}
       maxWidth="max-w-md"
       onClose={() => answer("later")}
-      onEscape={() => answer("later")}
       footer={
         <div className={ds.dialogActions}>
           <POSButton variant="secondary" onClick={() => answer("unpaid")}>
