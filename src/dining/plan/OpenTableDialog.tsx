@@ -1,6 +1,5 @@
 import { Minus, Plus } from "lucide-react";
 import { useState } from "react";
-import { KITCHEN_NOTE_LENGTH } from "@/core/orders/texts/tableNote";
 import { currentTime } from "@/core/time/clock";
 import { coversWord } from "@/floor/planTexts";
 import { tr } from "@/i18n";
@@ -22,13 +21,6 @@ export interface OpenTableDialogProps {
   onOpen: (covers: number, reservation?: TableReservation) => void;
 }
 
-/** In one line, as the note is that a table's dishes are sent with. */
-const asKitchenNote = (notes: string): string =>
-  notes
-    .replace(/\s*\n\s*/g, " · ")
-    .trim()
-    .slice(0, KITCHEN_NOTE_LENGTH);
-
 const step = cn(ds.button.base, ds.button.secondary, ds.focusRing, "size-16 shrink-0");
 
 /** How many sit down at a free table, and whether they are the guests it is kept for. */
@@ -39,23 +31,20 @@ export function OpenTableDialog({ tableName, reservation, owed, onCancel, onOpen
       reservation !== undefined && (reservation.status === "SEATED" || isReservationDue(reservation, currentTime())),
   );
 
-  const open = () => {
-    const note = (isSeated && reservation?.notes && asKitchenNote(reservation.notes)) || undefined;
-    onOpen(covers, reservation && { id: reservation.id, isTheirs: isSeated, ...(note ? { note } : {}) });
-  };
-
   return (
     <ModalShell
       title={tr("Ouverture de table")}
       onClose={onCancel}
-      onEscape={onCancel}
       maxWidth="max-w-sm"
       footer={
         <div className={ds.dialogActions}>
           <POSButton variant="secondary" onClick={onCancel}>
             {tr("Annuler")}
           </POSButton>
-          <POSButton variant="action" onClick={open}>
+          <POSButton
+            variant="action"
+            onClick={() => onOpen(covers, reservation && { id: reservation.id, isTheirs: isSeated })}
+          >
             {tr("Ouvrir la table")}
           </POSButton>
         </div>

@@ -76,23 +76,11 @@ it("proposes the covers of the guests who are expected, and seats them", async (
   await waitFor(() => expect(reservations().get(COMPTOIR.id, id).status).toBe("SEATED"));
 });
 
-it("tells whoever opens the table, and then the kitchen with each course, what was said when it was booked", async () => {
-  expectGuests(1, "table-2", "Allergie aux noix\nAnniversaire");
+it("tells whoever opens the table what its guests said when they booked", async () => {
+  expectGuests(1, "table-2", "Allergie aux noix");
   open();
   fireEvent.click(await screen.findByRole("button", { name: /^2.*Réservée/ }));
-  screen.getByText(/^Allergie aux noix/);
-  fireEvent.click(screen.getByRole("button", { name: "Ouvrir la table" }));
-
-  const { setKitchenNote, endKitchenNote } = tableStore.getState();
-  const note = () => tableStore.getState().sessions["table-2"]?.kitchenNote;
-  const said = "Allergie aux noix · Anniversaire";
-  expect(note()).toBe(said);
-  setKitchenNote("table-2", `${said} · sans sel`);
-  endKitchenNote("table-2");
-  expect(note()).toBe(said);
-  setKitchenNote("table-2", "");
-  endKitchenNote("table-2");
-  expect(note()).toBe("");
+  within(screen.getByRole("dialog")).getByText("Allergie aux noix");
 });
 
 it("keeps the table of guests who were shown to it, until they leave", async () => {

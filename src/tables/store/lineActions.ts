@@ -132,8 +132,6 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
       if (!session?.kitchenNote || session.items.some(({ sent, isHeld }) => !sent && !isHeld)) return;
       changeSession(tableId, ({ kitchenNote = "", ...rest }) => ({
         ...rest,
-        // An allergy is one to the next course too.
-        ...(rest.reservation?.note ? { kitchenNote: rest.reservation.note } : {}),
         items: withHeldNoted(rest.items, kitchenNote),
       }));
     },

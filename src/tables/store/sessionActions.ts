@@ -114,7 +114,6 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
           [tableId]: {
             ...openedSession(tableId, covers, currentTime().toISOString(), currentStaff()),
             ...(reservation ? { reservation } : {}),
-            ...(reservation?.note ? { kitchenNote: reservation.note } : {}),
           },
         },
       });

@@ -223,8 +223,6 @@ export interface TableReservation {
   id: string;
   /** Whoever opened the table has said whether they are those guests, or others who leave before them. */
   isTheirs: boolean;
-  /** What these guests said when they booked, such as an allergy. */
-  note?: string;
 }
 
 /** An order of the server that a table has. */
