@@ -342,7 +342,8 @@ it("shows on a phone what a guest of a table pays, and the ways to pay it, under
   await page.getByRole("button", { name: /^Envoyer en cuisine/ }).click();
   await page.getByRole("button", { name: "Appeler l'addition" }).first().click();
   const bill = page.getByRole("dialog", { name: "Addition de la table" });
-  for (const dish of [/Risotto/, /Curry/]) await bill.getByRole("button", { name: dish }).first().click();
+  for (const dish of [/saumon/, /Moules/, /cabillaud/, /Risotto/, /Linguine/, /Curry/])
+    await bill.getByRole("button", { name: dish }).first().click();
   expect(await isWhole(bill.getByText("Cette personne paie"))).toBe(true);
   expect(await isWhole(bill.getByRole("button", { name: /^Espèces/ }))).toBe(true);
   await bill.getByRole("button", { name: "Fermer" }).click();

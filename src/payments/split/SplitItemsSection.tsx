@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { ds } from "@/ui/kit";
+import { cn, ds } from "@/ui/kit";
 import { SplitItemTile } from "./SplitItemTile";
 import type { SplitItem, SplitSelection } from "./splitPayment";
 
@@ -32,9 +32,10 @@ export function SplitItemsSection({
   return (
     <section className="flex min-w-0 flex-col gap-3">
       <div className="flex min-h-11 flex-wrap items-center gap-x-3 gap-y-1">
-        <div className="min-w-0 flex-1">
-          <h3 className={ds.text.sectionTitle}>{title}</h3>
-          {hint && <p className="text-sm text-muted">{hint}</p>}
+        {/* On a phone the hint has a line of its own: an action that comes beside it would move the tiles. */}
+        <div className="min-w-0 flex-1 max-md:contents">
+          <h3 className={cn(ds.text.sectionTitle, "max-md:flex-1")}>{title}</h3>
+          {hint && <p className="text-sm text-muted max-md:order-1 max-md:-mt-2 max-md:basis-full">{hint}</p>}
         </div>
         {actions}
       </div>

@@ -101,13 +101,22 @@ export function SplitPartPanel(props: SplitPartPanelProps) {
           <span className="text-sm font-semibold text-muted">{subtotalLabel}</span>
           <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(subtotal)}</span>
         </div>
-        {hasSelection ? (
-          details
-        ) : (
-          // On a phone they are above, where the same is said.
+        {/* On a phone they are above, where the same is said. */}
+        {!hasSelection && (
           <p className="mt-1 text-sm text-muted max-md:hidden">{tr("Touchez les articles à gauche")}</p>
         )}
       </div>
+      {/* On a phone each dish that is touched would push the ways to pay further out of sight. */}
+      {hasSelection && details && (
+        <div
+          className={cn(
+            ds.surface.inset,
+            "px-4 pb-2.5 md:-mt-5 max-md:order-1 sideways:order-1 sideways:mt-0 max-md:*:border-0 sideways:*:border-0",
+          )}
+        >
+          {details}
+        </div>
+      )}
       <PersonLegs {...props} />
       {showPartInput && isOwing && (
         <div>

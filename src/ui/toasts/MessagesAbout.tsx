@@ -30,7 +30,8 @@ export function MessagesAbout({ ids }: { ids: readonly string[] }) {
   }, [key]);
 
   return (
-    <div ref={place} className="max-h-[40%] shrink-0 overflow-y-auto overscroll-contain">
+    // What scrolls has room under it for the till's floating buttons: without a message that would be all there is.
+    <div ref={place} className="max-h-[40%] shrink-0 overflow-y-auto overscroll-contain empty:hidden">
       {notifs.map((notif) => (
         <div key={notif.id} className="px-4 pt-3">
           <Message notif={notif} isLinked={false} />

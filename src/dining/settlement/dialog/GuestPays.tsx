@@ -1,3 +1,4 @@
+import { useEffect, useRef } from "react";
 import { isMoney, round2 } from "@/core/lib/money";
 import { formatMoney, tr } from "@/i18n";
 import { SPLIT_PAYMENT_METHOD_LABELS, type SplitMethod } from "@/payments/split/splitMethods";
@@ -26,6 +27,12 @@ interface GuestPaysProps {
 export function GuestPays({ guest, leftToPay, payerLoyalty, isReady, isPaying, hasKept, onShare }: GuestPaysProps) {
   const { selection, personPays, personLeft, legs } = guest;
   const offered = useOfferedMethods(TABLE_PAYMENT_METHODS);
+  const part = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // On a phone the dishes would be shown again, and not how the guest pays the rest.
+    if (legs.length > 0) part.current?.scrollIntoView({ block: "nearest" });
+    // oxlint-disable-next-line react/exhaustive-deps -- once the pad for the first cash has gone
+  }, []);
   const isFreeByLoyalty = guest.canPay && !isMoney(personPays) && legs.length === 0;
   const leftAfter = round2(leftToPay - guest.personAmount);
   const listed = guest.selected.reduce((sum, { line, quantity }) => sum + line.price * quantity, 0);
@@ -69,49 +76,51 @@ export function GuestPays({ guest, leftToPay, payerLoyalty, isReady, isPaying, h
           </POSButton>
         </div>
       ) : (
-        <SplitPartPanel
-          subtotal={personPays}
-          subtotalLabel={tr("Cette personne paie")}
-          hasSelection={selection.length > 0}
-          details={summary}
-          personLegs={legs}
-          personLeft={personLeft}
-          partInput={guest.partText ?? personLeft.toFixed(2)}
-          onPartChange={guest.setPartText}
-          showPartInput={legs.length > 0}
-          canPay={isReady && guest.canTakeLeg}
-          isBlocked={() => false}
-          labelOf={(method: SplitMethod) => tr(SPLIT_PAYMENT_METHOD_LABELS[method])}
-          onPick={(method) => guest.take(toTableMethod(method))}
-          methods={TABLE_PAYMENT_METHODS}
-          amountOf={() => guest.nextLeg}
-          {...(isPaying ? {} : { onAbandon: guest.abandon })}
-          {...(isReady ? { onComplete: guest.complete } : {})}
-          extraMethod={
-            legs.length === 0 &&
-            offered.length > 1 && (
-              <button
-                type="button"
-                disabled={!isReady || !guest.canPay}
-                onClick={guest.openMixed}
-                className={cn(
-                  ds.button.base,
-                  ds.button.secondary,
-                  ds.focusRing,
-                  "col-span-full min-h-14 flex-col gap-0 text-base",
-                )}
-              >
-                {tr("Paiement mixte")}
-                <span className="text-xs font-normal text-muted">{tr("Espèces + TPE externe")}</span>
-              </button>
-            )
-          }
-          methodsOverride={
-            guest.isMixedOpen && legs.length === 0 && guest.canPay ? (
-              <MixedPaymentPanel share={personLeft} onTake={guest.takeFirstOfMixed} onClose={guest.closeMixed} />
-            ) : undefined
-          }
-        />
+        <div ref={part}>
+          <SplitPartPanel
+            subtotal={personPays}
+            subtotalLabel={tr("Cette personne paie")}
+            hasSelection={selection.length > 0}
+            details={summary}
+            personLegs={legs}
+            personLeft={personLeft}
+            partInput={guest.partText ?? personLeft.toFixed(2)}
+            onPartChange={guest.setPartText}
+            showPartInput={legs.length > 0}
+            canPay={isReady && guest.canTakeLeg}
+            isBlocked={() => false}
+            labelOf={(method: SplitMethod) => tr(SPLIT_PAYMENT_METHOD_LABELS[method])}
+            onPick={(method) => guest.take(toTableMethod(method))}
+            methods={TABLE_PAYMENT_METHODS}
+            amountOf={() => guest.nextLeg}
+            {...(isPaying ? {} : { onAbandon: guest.abandon })}
+            {...(isReady ? { onComplete: guest.complete } : {})}
+            extraMethod={
+              legs.length === 0 &&
+              offered.length > 1 && (
+                <button
+                  type="button"
+                  disabled={!isReady || !guest.canPay}
+                  onClick={guest.openMixed}
+                  className={cn(
+                    ds.button.base,
+                    ds.button.secondary,
+                    ds.focusRing,
+                    "col-span-full min-h-14 flex-col gap-0 text-base",
+                  )}
+                >
+                  {tr("Paiement mixte")}
+                  <span className="text-xs font-normal text-muted">{tr("Espèces + TPE externe")}</span>
+                </button>
+              )
+            }
+            methodsOverride={
+              guest.isMixedOpen && legs.length === 0 && guest.canPay ? (
+                <MixedPaymentPanel share={personLeft} onTake={guest.takeFirstOfMixed} onClose={guest.closeMixed} />
+              ) : undefined
+            }
+          />
+        </div>
       )}
       {guest.canPay && (
         <p className="text-center text-sm text-muted">
