@@ -1,14 +1,16 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
+import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
+import { amountToPay } from "@/core/orders/owedFor";
 import { withLoyaltyBalance } from "@/core/payments/loyaltyResult";
 import type { PaymentDetails, CheckoutMethod } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
 import { isCookedAnyway, isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import { collect } from "@/payments/collect/collect";
 import { type Collection, defineCollector, type Outcome } from "@/payments/collect/collection";
-import { tellReturn } from "@/payments/collect/messages/tellReturn";
+import { tellChange, tellReturn } from "@/payments/collect/messages/tellReturn";
 import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/messages/tellTicketsToCheck";
 import { tellTrouble } from "@/payments/collect/messages/tellTrouble";
 import { cookWhileSilent } from "@/payments/collect/settle";
@@ -17,6 +19,8 @@ import { type ConfirmedOrderPrints, finishConfirmedOrder, printInKitchen } from 
 
 interface OrderWork {
   prints?: ConfirmedOrderPrints | undefined;
+  /** What the customer handed over in cash: it only serves their change. */
+  given?: number | undefined;
 }
 
 const COLLECTOR = "orders";
@@ -49,7 +53,7 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
   if (outcome.state !== "booked") return;
 
   const {
-    work: { prints },
+    work: { prints, given = 0 },
     isCooked = false,
   } = collection;
   // One from outside is printed by whichever till hears that it is paid.
@@ -77,6 +81,7 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
       const printKitchen = isToPrint(booking.order);
       const isNews = printKitchen && !isCookedAnyway(booking.order);
       const message = tr("Paiement confirme");
+      tellChange(round2(given - amountToPay(booking.order)));
       toast(isNews ? withKitchenWord(message) : message, "success");
       tellReturn(booking.order);
       if (isNews) tellOfKitchen(paid);
@@ -101,8 +106,8 @@ export const collectOrder = ({ order, method, details, cardAmount = 0, prints }:
   // never come.
   collect<OrderWork>({
     collector: COLLECTOR,
-    work: { prints },
-    payments: [{ order, method, isListed: true, ...(details ? { details } : {}) }],
+    work: { prints, ...(method === "CASH" ? { given: details?.cashAmount } : {}) },
+    payments: [{ order, method, isListed: true, ...(details && method !== "CASH" ? { details } : {}) }],
     cardAmount,
     attempts: 3,
   });

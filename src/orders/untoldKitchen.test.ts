@@ -93,7 +93,7 @@ it.each<[string, (order: Order) => Promise<unknown>, string]>([
     (order) => {
       editingOrderStore.getState().enterEditMode(order);
       loadOrderIntoCart(order);
-      return processOrder("CASH", { cashAmount: 15.9 });
+      return processOrder("CASH", { cashAmount: 100 });
     },
     "Commande encaissee",
   ],

@@ -19,6 +19,8 @@ export interface Notif {
   at: number;
   /** What it says is overtaken by the next word on this, and gone when that is settled. It leaves by itself too. */
   topic?: string;
+  /** It is read while both hands are busy: once its time is over, it stays until the next press. */
+  untilPressed?: boolean;
   /** What it lists: see `toastAll`. */
   items?: readonly string[];
   /** What a person can do about it at once. */
@@ -30,7 +32,7 @@ export interface Notif {
   onClosed?: () => void;
 }
 
-export type NotifOptions = Pick<Notif, "link" | "about" | "concerns" | "topic" | "items" | "action" | "onClosed">;
+export type NotifOptions = Omit<Notif, "id" | "message" | "type" | "isWaiting" | "at">;
 
 export interface NotifState {
   notifs: Notif[];

@@ -5,6 +5,8 @@ import type { Notif, NotifKind, NotifOptions, NotifState } from "./notif";
 
 const TOAST_MS = 3500;
 const LINKED_TOAST_MS = 7000;
+/** By then nobody reads it any more, though nobody has pressed anything either. */
+const UNPRESSED_MS = 20_000;
 /** A confirmation that was there long enough: its link alone keeps it up, and the next message takes its place. */
 let readConfirmation: string | undefined;
 /** Slow enough to read while a customer talks: a long error says what to do next, and is shown only once. */
@@ -12,12 +14,25 @@ const READING_MS_PER_CHARACTER = 50;
 
 const asWaiting = (notif: Notif): Notif => (notif.about ? { ...notif, isWaiting: true } : notif);
 
+/** After the press has done its work: it may have been meant for what the message covers. */
+function atNextPress(run: () => void): void {
+  const heard = new AbortController();
+
+  const end = () => {
+    heard.abort();
+    setTimeout(run);
+  };
+
+  for (const type of ["click", "keydown"] as const)
+    globalThis.addEventListener(type, end, { capture: true, signal: heard.signal });
+}
+
 /** The short messages that any code may post; the frame of the application shows them. */
 export const notifStore = createStore<NotifState>()((set, get) => ({
   notifs: [],
   addNotif: (message, type = "info", options = {}) => {
     const id = uuid();
-    const { link, about, topic, action } = options;
+    const { link, about, topic, action, untilPressed = false } = options;
     const subject = about ?? topic;
     if (subject) get().settleNotif(subject);
     set((state) => ({
@@ -32,9 +47,12 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
     const shownMs = Math.max(
       link || action || about ? LINKED_TOAST_MS : TOAST_MS,
       type === "error" || type === "warning" ? message.length * READING_MS_PER_CHARACTER : 0,
+      untilPressed ? UNPRESSED_MS : 0,
     );
+    const leave = () => get().leaveNotif(id);
 
-    setTimeout(() => get().leaveNotif(id), shownMs);
+    setTimeout(leave, shownMs);
+    if (untilPressed) setTimeout(() => atNextPress(leave), TOAST_MS);
     if (about || type !== "success" || !link) return;
 
     setTimeout(() => {

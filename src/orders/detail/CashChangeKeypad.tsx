@@ -11,7 +11,8 @@ import { noteShortcuts } from "./cashNotes";
 interface CashChangeKeypadProps {
   total: number;
   isPaying: boolean;
-  onConfirm: () => void;
+  /** Called with the amount that the customer handed over. */
+  onConfirm: (given: number) => void;
   onBack: () => void;
 }
 
@@ -80,7 +81,13 @@ export function CashChangeKeypad({ total, isPaying, onConfirm, onBack }: CashCha
         <span dir="ltr">{isEnough ? formatAmount(change) : "—"}</span>
       </p>
       <AmountPad onKey={(key) => type((current) => typeAmount(current, key))} />
-      <POSButton variant="action" size="lg" disabled={!isEnough || isPaying} onClick={onConfirm} className="px-3">
+      <POSButton
+        variant="action"
+        size="lg"
+        disabled={!isEnough || isPaying}
+        onClick={() => onConfirm(given)}
+        className="px-3"
+      >
         {tr("Confirmer — rendu")} {formatAmount(Math.max(0, change))}
       </POSButton>
     </div>

@@ -173,7 +173,7 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
       <CashChangeKeypad
         total={due}
         isPaying={isPaying}
-        onConfirm={() => void pay("CASH")}
+        onConfirm={(cashAmount) => void pay("CASH", { cashAmount })}
         onBack={() => setCashOpen(false)}
       />
     ),

@@ -112,7 +112,10 @@ it("collects a sale that stopped at its payment, at the price that it has by now
   );
   // What was said about it is settled.
   await waitFor(() =>
-    expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Paiement confirme"]),
+    expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
+      expect.stringMatching(/ à rendre en espèces$/),
+      "Paiement confirme",
+    ]),
   );
   await waitFor(() => expect(screen.queryByRole("complementary")).toBeNull());
 });

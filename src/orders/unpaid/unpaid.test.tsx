@@ -71,6 +71,12 @@ it("takes a deposit, then collects what is left, tip included", async () => {
   await press("Espèces");
   await press("5 €");
   await press(/^Confirmer — rendu 2.00/);
+  // The keypad that showed it has gone when the drawer opens.
+  await waitFor(() =>
+    expect(notifStore.getState().notifs.map(({ message }) => message)).toContain(
+      `${formatMoney(2)} à rendre en espèces`,
+    ),
+  );
   // The receipt comes out first.
   await screen.findByText("Aucune commande à encaisser.", {}, { timeout: 10_000 });
   expect(screen.queryByRole("complementary")).toBeNull();

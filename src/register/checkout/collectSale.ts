@@ -13,6 +13,7 @@ import {
   type PaidBooking,
   wasPaidBefore,
 } from "@/payments/collect/collection";
+import { tellChange } from "@/payments/collect/messages/tellReturn";
 import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/messages/tellTicketsToCheck";
 import { tellTrouble } from "@/payments/collect/messages/tellTrouble";
 import { cookWhileSilent } from "@/payments/collect/settle";
@@ -20,7 +21,7 @@ import { awaitPrintRun } from "../lazyParts";
 import { clearSoldCart, isCartHere } from "./earlier/endedSales";
 import { finishPaidSale, paymentOf, printInBackground, showLoyaltyResultOnDisplay } from "./finishSale";
 import { tellKitchenWord, withKitchenWord } from "./kitchenWord";
-import type { SentSale } from "./sale";
+import { changeOf, type SentSale } from "./sale";
 import { afterUnbookedPayment, leaveUnpaid } from "./unpaidOrder";
 
 /** The counter's name among the collectors. */
@@ -81,14 +82,12 @@ function endEarlierSale(
   clearSoldCart(sale);
   showLoyaltyResultOnDisplay(loyalty);
   const message = tr("Commande #{{p0}} bien encaissée : {{p1}}", { p0, p1 });
-  const change = isCustomerHere ? changeOf(paid) : "";
+  // The drawer opens only now: nobody has had their change yet.
+  const change =
+    isCustomerHere && paid.cashChange ? ` · ${tr("à rendre : {{p0}}", { p0: formatMoney(paid.cashChange) })}` : "";
 
   toast(endText(collection, message + change), "success", change ? about : { link: about.link });
 }
-
-/** The drawer opens only now: nobody has had their change yet, and the pad that showed it has gone. */
-const changeOf = ({ cashChange }: Order): string =>
-  cashChange ? ` · ${tr("à rendre : {{p0}}", { p0: formatMoney(cashChange) })}` : "";
 
 async function endSale(collection: Collection<SentSale>, outcome: Outcome): Promise<void> {
   const { work: sale, isSetAside = false, earlier, payments } = collection;
@@ -116,10 +115,11 @@ async function endSale(collection: Collection<SentSale>, outcome: Outcome): Prom
   if (booking?.state !== "paid" || (isSetAside && wasPaidBefore(booking))) return clearSoldCart(sale);
   if (earlier) return endEarlierSale(collection, earlier, booking);
 
+  tellChange(changeOf(sale));
   finishPaidSale(sale, booking, { isInKitchen: isInKitchen(collection) });
   clearSoldCart(sale);
   showLoyaltyResultOnDisplay(booking.loyalty);
-  toast(endText(collection, tr("Commande encaissee") + changeOf(booking.paid)), "success");
+  toast(endText(collection, tr("Commande encaissee")), "success");
 }
 
 defineCollector<SentSale>(SALE_COLLECTOR, { end: endSale, isWaitedFor: true });

@@ -8,6 +8,7 @@ import {
 } from "@/core/payments/offlineSaleRules";
 import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
+import { tellChange } from "@/payments/collect/messages/tellReturn";
 import { forgetBookingsOf } from "@/payments/collect/openCollections";
 import { normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { findVatCountry } from "@/pricing/vatCountries";
@@ -18,7 +19,7 @@ import { clearSoldCart } from "./earlier/endedSales";
 import { idempotencyKeyFor, orderIdOf } from "./earlier/saleKey";
 import { openDrawerFor, printInBackground } from "./finishSale";
 import { withKitchenWord } from "./kitchenWord";
-import type { SentSale } from "./sale";
+import { changeOf, type SentSale } from "./sale";
 
 /** Why the sale cannot be made without the server; nothing when it can. */
 export function offlineBlocker({ method, details, amounts, editedOrder, request }: SentSale): string | undefined {
@@ -74,6 +75,7 @@ export function recordOfflineSale(sale: SentSale): void {
   clearSoldCart(sale);
   // Whoever has read it once knows it. On a phone all of it covers the categories, where the next sale begins.
   const isFirst = ConnectionStore.getState().offlineQueue.length === 1;
+  tellChange(changeOf(sale));
   toast(
     withKitchenWord(
       isFirst

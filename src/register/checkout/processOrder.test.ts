@@ -399,6 +399,12 @@ it("says once in an outage what becomes of its sales", async () => {
   }
 
   expect(toasts()).toEqual([expect.stringMatching(/^Vente enregistrée/)]);
+  ring();
+  await processOrder("CASH", { cashAmount: 100 });
+  expect(toasts()).toEqual([
+    expect.stringMatching(/ à rendre en espèces$/),
+    expect.stringMatching(/^Vente enregistrée/),
+  ]);
   await backEnd.restart();
   await arrived();
 });

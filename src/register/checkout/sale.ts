@@ -1,3 +1,4 @@
+import { round2 } from "@/core/lib/money";
 import type { Order, ServiceMode } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
@@ -45,6 +46,10 @@ export const takeSale = (method: CheckoutMethod, details?: PaymentDetails): Sale
   deliveryDraft: deliveryDraftStore.getState().draft,
   editedOrder: editingOrderStore.getState().editingOrder,
 });
+
+/** What goes back of the cash that was handed over. */
+export const changeOf = ({ method, details, amounts }: Pick<Sale, "method" | "details" | "amounts">): number =>
+  method === "CASH" ? Math.max(0, round2((details?.cashAmount ?? 0) - amounts.restToPay)) : 0;
 
 type SoldCart = Pick<Sale, "restaurantId" | "cart" | "serviceMode" | "deliveryDraft">;
 

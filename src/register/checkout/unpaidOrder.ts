@@ -4,7 +4,6 @@ import { probeServerReachable } from "@/core/connection/serverSilence";
 import { reportError } from "@/core/errors/reportError";
 import { isDoneLater, mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
-import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
@@ -13,16 +12,17 @@ import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { isMeansRefused } from "@/core/payments/paymentRules";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
-import { formatMoney, tr } from "@/i18n";
+import { tr } from "@/i18n";
 import { besideCard, receivedText } from "@/payments/collect/inHand/besideCard";
 import { giveBackReceived } from "@/payments/collect/inHand/endMoneyInHand";
 import { keepReceived, moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
+import { tellChange } from "@/payments/collect/messages/tellReturn";
 import { paymentLinesFor } from "@/payments/collect/paymentDetails";
 import { sumOf } from "@/payments/split/splitPayment";
 import { clearSoldCart } from "./earlier/endedSales";
 import { openDrawerFor, paymentOf } from "./finishSale";
 import { offlineBlocker, recordOfflineSale } from "./offlineSale";
-import type { Sale, SentSale } from "./sale";
+import { changeOf, type Sale, type SentSale } from "./sale";
 
 /** Adds what was received of the same bill. */
 export function withReceivedParts(message: string, parts: readonly PaymentLine[] = []): string {
@@ -79,6 +79,7 @@ function whyUnpaid(order: Order, error: unknown): string {
 function leaveGiven(sale: SentSale, order: Order, payments: PaymentLine[]): void {
   const p = { p0: getDisplayOrderNumber(order) };
   openDrawerFor(order, sale.method, paymentOf(sale));
+  tellChange(changeOf(sale));
   leaveUnpaid(
     { ...sale, details: { ...sale.details, payments } },
     order,
@@ -91,9 +92,6 @@ export async function afterUnbookedPayment(sale: SentSale, order: Order, error: 
   reportError("ManualOrderPage:confirmPayment", error);
   const { method, details, amounts } = sale;
   const isSilent = mayHaveBeenDone(error);
-  const change = isSilent && method === "CASH" ? round2((details?.cashAmount ?? 0) - amounts.restToPay) : 0;
-  // The customer has waited for long, and nobody has it in mind any more.
-  if (change > 0) toast(tr("{{p0}} à rendre en espèces", { p0: formatMoney(change) }), "warning");
   if (!offlineBlocker(sale) && ((await isServerGone(error)) || isDoneLater(error))) return recordOfflineSale(sale);
 
   const given = paymentLinesFor(method, details, amounts.restToPay).filter(({ amount }) => amount > 0);

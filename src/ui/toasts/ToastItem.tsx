@@ -51,7 +51,7 @@ const saidAt = ({ at }: Notif): string =>
 /** What is said, and what can be done about it. */
 export function Message({ notif, isLinked, onOpened }: MessageProps) {
   const { icon: Icon, colours } = KINDS[notif.type] ?? KINDS.info;
-  const { id, about, isWaiting = false, action } = notif;
+  const { id, about, isWaiting = false, action, untilPressed } = notif;
   const { leaveNotif, removeNotif } = notifStore.getState();
   const leave = () => leaveNotif(id);
 
@@ -88,7 +88,9 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
   const text = (
     <span
       className={cn(
-        "flex-1 py-3 text-start text-sm font-medium leading-snug wrap-break-word",
+        "flex-1 py-3 text-start font-medium leading-snug wrap-break-word",
+        // Whoever has both hands busy reads it from further away.
+        untilPressed ? "text-base" : "text-sm",
         // Beside a long text, the action goes below it.
         action ? "min-w-48" : "min-w-0",
         about && "basis-full pb-1",

@@ -57,6 +57,26 @@ it("shows each message for its time, and opens the screen it speaks of", () => {
   notifStore.setState({ notifs: [] });
 });
 
+it("leaves what a hand counts by on the page until the next press, and not for ever", () => {
+  const tell = () => act(() => addNotif("À rendre : 12 €", "success", { topic: "paid", untilPressed: true }));
+  const pass = (ms: number) => act(() => void vi.advanceTimersByTime(ms));
+  const press = () => fireEvent.click(document.body);
+  tell();
+  // Whoever goes on at once has the time that any message gives.
+  press();
+  pass(10_000);
+  expect(shown()).toEqual(["À rendre : 12 €"]);
+  press();
+  pass(0);
+  expect(shown()).toEqual([]);
+  tell();
+  act(() => addNotif("Exact", "success", { topic: "paid" }));
+  expect(shown()).toEqual(["Exact"]);
+  tell();
+  pass(20_000);
+  expect(shown()).toEqual([]);
+});
+
 it("makes way for a finger that meant the categories under it, and opens by its arrow, a key, and elsewhere", () => {
   render(
     <>

@@ -43,11 +43,14 @@ it("still says what a guest gets back once the pad that showed it has gone", () 
     useGuestPart({ session, totals: computeSessionTotals(session), payerLoyalty: null, paysAll: true, onPay: vi.fn() }),
   );
 
-  act(() => result.current.take("CASH"));
+  const said = () => notifStore.getState().notifs.map(({ message }) => message);
+  act(() => result.current.takeFirstOfMixed("CASH", 5));
   act(() => result.current.confirmCash(20));
-  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
-    expect.stringMatching(/^12,00.€ à rendre en espèces$/),
-  ]);
+  // The drawer opens once the guest has given all.
+  expect(said()).toEqual([]);
+  act(() => result.current.take("CASH"));
+  act(() => result.current.confirmCash(8));
+  expect(said()).toEqual([expect.stringMatching(/^15,00.€ à rendre en espèces$/)]);
 });
 
 it("offers the last guest points for their dishes, not for the tip", () => {

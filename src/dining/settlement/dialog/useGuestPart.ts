@@ -1,7 +1,6 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { isLess, isMoney, readDecimal, round2 } from "@/core/lib/money";
-import { toast } from "@/core/notify/notifStore";
-import { formatMoney, tr } from "@/i18n";
+import { tellChange } from "@/payments/collect/messages/tellReturn";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { sumOfLegs } from "@/tables/rules/money";
 import { isRedeemStillValid, type LoyaltyShareLine } from "@/tables/rules/payerLoyalty";
@@ -103,9 +102,14 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
   // While it is counted, another till may take the money of some of these dishes.
   const tenderLeft = tender === null ? null : round2(Math.max(0, Math.min(tender, personLeft)));
 
+  /** What the guest gets back of the cash. */
+  const change = useRef(0);
   const { changeGuestPart } = tableStore.getState();
 
   const pay = async (taken: readonly TableLeg[], method: TableMethod) => {
+    // The drawer opens now, whatever the guest had given before.
+    tellChange(round2(change.current));
+    change.current = 0;
     const loyalty =
       payer && payerLoyalty ? { payer, redeem, shareKey: payerLoyalty.shareKeyFor(payer.phone) } : undefined;
 
@@ -178,11 +182,8 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
     confirmCash: (given: number) => {
       setTender(null);
       if (!tenderLeft) return;
-
+      change.current += given - tenderLeft;
       addLeg("CASH", tenderLeft);
-      const change = round2(given - tenderLeft);
-      // The drawer opens only now, and the pad that showed it has gone.
-      if (change > 0) toast(tr("{{p0}} à rendre en espèces", { p0: formatMoney(change) }), "info");
     },
     cancelCash: () => setTender(null),
     openMixed: () => {
@@ -204,6 +205,7 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
       void oneAtATime(tableId, async () => {
         changeGuestPart(tableId, () => null);
         setPartText(null);
+        change.current = 0;
       }),
     payWithLoyalty: () => void pay([], "COUNTER"),
   };

@@ -1,13 +1,23 @@
-import { toast } from "@/core/notify/notifStore";
+import { notifStore, toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { owedFor } from "@/core/orders/owedFor";
 import { formatMoney, tr } from "@/i18n";
 
+const TOPIC = "change";
+
 /**
- * Says what the customer gets back in cash when more was paid in advance than the order costs. `order` is the one of
- * before the payment: afterwards it owes nothing either way.
+ * Says what a customer gets back, to be called where the drawer opens: the pad that showed it has gone by then. It
+ * stays while a hand counts the coins.
  */
+export function tellChange(change: number): void {
+  if (change > 0)
+    toast(tr("{{p0}} à rendre en espèces", { p0: formatMoney(change) }), "info", { topic: TOPIC, untilPressed: true });
+  // What the customer before got back must not be taken for this one's.
+  else notifStore.getState().settleNotif(TOPIC);
+}
+
+/** The same where more was paid in advance than the order costs. `order` is the one of before the payment. */
 export function tellReturn(order: Order): void {
   const { toReturn } = owedFor(order);
-  if (toReturn > 0) toast(tr("{{p0}} à rendre en espèces", { p0: formatMoney(toReturn) }), "warning");
+  if (toReturn > 0) tellChange(toReturn);
 }
