@@ -338,10 +338,12 @@ it("rings up the next customer by heart on a phone while the sale before is on i
   await button("Retour au catalogue").waitFor();
   await pay();
   await tapByHeart(400, ...places);
-  // Nothing moves for whoever is serving the next customer, but the two would pay as one.
-  await page.getByText(/^La vente d'avant est restée dans le panier/).waitFor();
-  await button(/^Panier \(2\)/).click();
-  await button(/^Retirer Salade niçoise/).click();
+  // Nothing moves for whoever is serving the next customer, whose order is their own.
+  await page.getByText(/^Une vente attend/).waitFor();
+  await button(/^Panier \(1\) · 15,50/).click();
+  await button("Vider").click();
+  await button(/^Panier/).click();
+  await button(/^Reprendre la vente/).click();
 
   await onOrder((route) => route.continue());
   await pay();
@@ -379,6 +381,33 @@ it.each([
   expect(await show(1)).toEqual(places);
   expect(await show(3)).toEqual(places);
   await show(1);
+});
+
+it("stays with the next customer while a changed order is saved", async () => {
+  await page.setViewportSize(TABLET);
+  await ring("Dame blanche");
+  await page.route("**/api/payments/counter", (route) => route.fulfill({ status: 409, json: { message: "Refusée" } }));
+  await button(/^Encaisser/).click();
+  await button(/^TPE externe/, dialog("Encaisser")).click();
+  await page.getByText("Panier vide").waitFor();
+  await page.unroute("**/api/payments/counter");
+
+  await page.evaluate(() => void (location.hash = "#/history"));
+  await page.getByText("À régler", { exact: true }).first().click();
+  await button("Modifier la commande").click();
+  await button(/^Retirer Dame blanche/).waitFor();
+  await ring("Crêpes");
+  const saved = /\/api\/orders\/.+/;
+  await page.route(saved, async (route) => {
+    await page.waitForTimeout(800);
+    await route.continue();
+  });
+  await button("Enregistrer sans encaisser").click();
+  await ring("Tarte");
+  await page.getByText(/^Commande #.+ modifiée$/).waitFor();
+  await page.unroute(saved);
+  expect(orders().at(-1)?.items).toHaveLength(2);
+  expect(await sell()).toEqual(["1 tarte-citron"]);
 });
 
 /** The key says itself when it was pressed. */

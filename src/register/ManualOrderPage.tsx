@@ -5,6 +5,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { LazyDialog } from "@/ui/dialogs";
+import { pressedAt } from "@/ui/keyboard/strayPresses";
 import { cn } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { useBack } from "@/ui/page/useBack";
@@ -108,9 +109,10 @@ export function ManualOrderPage() {
   };
 
   const saveEdit = async () => {
+    const askedAt = pressedAt();
     if (isFeeSought()) await feeFound();
-    // Whoever went elsewhere meanwhile stays there.
-    if ((await saveEditWithoutPayment()) && isShown.current) goBack();
+    // Whoever went elsewhere meanwhile, or serves the next customer, stays there.
+    if ((await saveEditWithoutPayment()) && isShown.current && pressedAt() === askedAt) goBack();
   };
 
   useScannedProducts(addCatalogProduct, picked !== null);

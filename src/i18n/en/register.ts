@@ -228,8 +228,7 @@ export const registerTexts = {
   "Ce qui n'y est pas reste dans le panier, comme une nouvelle vente":
     "What is not in it stays in the cart, as a new sale",
   "Les autres changements faits ici n'ont pas été enregistrés": "The other changes made here were not saved",
-  "La vente d'avant est restée dans le panier, avec ce qui a été ajouté depuis : vérifiez avant d'encaisser":
-    "The sale before has stayed in the cart, with what was added since: check before you take the money",
+  "Une vente attend : reprenez-la quand le panier est vide": "A sale is waiting: take it up when the cart is empty",
   "La vente d'avant attend : reprenez-la quand le panier est vide":
     "The sale from before is waiting: resume it when the cart is empty",
   "{{p0}} reçus ici en paiement séparé ne sont pas comptés : rendez-les, ou voyez avec votre collègue":

@@ -65,7 +65,7 @@ const DRAFT_KEY = keptKey("caisse_cart_draft");
 /** The lines alone: read where there is no draft. */
 const ITEMS_KEY = CART_KEY;
 
-export const EMPTY_DRAFT: Readonly<CartDraft> = {
+const EMPTY_DRAFT: Readonly<CartDraft> = {
   items: [],
   id: "",
   kitchenNote: "",

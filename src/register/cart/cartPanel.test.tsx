@@ -270,7 +270,7 @@ it("keeps the next customer's note, discount and group apart from those of the s
   expect(cart()).toMatchObject({ items: [], kitchenNote: "", discount: null, customerGroup: null });
 });
 
-it("empties the next customer's cart alone, and warns of both in one when the sale before is refused", async () => {
+it("empties the next customer's cart alone, and parts the two when the sale before is refused", async () => {
   await openPanel();
   sell("frites", 10);
   act(() => checkoutStore.setState({ isProcessing: true }));
@@ -282,8 +282,12 @@ it("empties the next customer's cart alone, and warns of both in one when the sa
   sell("frites", 10);
   expect(button("Encaisser 10,00€").disabled).toBe(false);
   act(() => checkoutStore.setState({ isProcessing: false }));
-  button("Encaisser 20,00€");
-  expect(notifStore.getState().notifs.at(-1)?.message).toMatch(/^La vente d'avant est restée dans le panier/);
+  expect(cart().items).toMatchObject([{ menuItemId: "frites", quantity: 1 }]);
+  expect(notifStore.getState().notifs.at(-1)?.message).toMatch(/^Une vente attend/);
+  await press("Vider");
+  await press("Reprendre la vente : 1 article");
+  button("Encaisser 10,00€");
+  expect(notifStore.getState().notifs).toEqual([]);
 });
 
 it("gives the next customer the group that is chosen for them, though the one before had it by their record", async () => {

@@ -47,7 +47,7 @@ export const isChosenAnew = (now: unknown, sold: unknown): boolean =>
 const NEXT_NOTE = " / ";
 
 /** What the note says besides that of the sale under way. */
-export function noteAfter(soldNote: string, note: string): string {
+function noteAfter(soldNote: string, note: string): string {
   if (note === soldNote) return "";
   return soldNote !== "" && note.startsWith(soldNote + NEXT_NOTE) ? note.slice((soldNote + NEXT_NOTE).length) : note;
 }

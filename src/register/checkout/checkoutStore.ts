@@ -1,11 +1,11 @@
 import { createStore } from "zustand/vanilla";
-import { toast } from "@/core/notify/notifStore";
 import { onLogout } from "@/core/session/restaurantSession";
-import { tr } from "@/i18n";
 import { onCartTaken } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { endPromisedPrices, promisedPricesStore } from "../cart/promisedPrices";
-import { beginPayment, isNextServed, servingStore } from "../cart/serving";
+import { beginPayment, servingStore } from "../cart/serving";
+import { deliveryDraftStore } from "../delivery/deliveryDraftStore";
+import { partCustomers } from "../editing/parkedSales";
 
 /**
  * The dialogs of a payment. One is open at a time; the prompt for paying later stands over the first. In "next" a sale
@@ -35,18 +35,17 @@ export const checkoutStore = createStore<CheckoutState>()(() => ({
   ...CLOSED,
 }));
 
+let draftThen = deliveryDraftStore.getState().draft;
 checkoutStore.subscribe(({ isProcessing }, previous) => {
   if (isProcessing === previous.isProcessing) return;
-  if (isProcessing) return beginPayment(CartStore.getState());
 
-  const isBoth = isNextServed(CartStore.getState());
+  if (isProcessing) {
+    draftThen = deliveryDraftStore.getState().draft;
+    return beginPayment(CartStore.getState());
+  }
+
+  partCustomers(draftThen);
   servingStore.setState({ beingPaid: null });
-  // Else the next customer would be asked for both.
-  if (isBoth)
-    toast(
-      tr("La vente d'avant est restée dans le panier, avec ce qui a été ajouté depuis : vérifiez avant d'encaisser"),
-      "warning",
-    );
 });
 
 /** Closes whatever payment dialog is open. What is being charged goes on. */

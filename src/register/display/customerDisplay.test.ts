@@ -103,8 +103,9 @@ it("shows the amount that the cashier will ask for", () => {
     { total: 8.5, items: [{}] },
   );
   checkoutStore.setState({ isProcessing: false });
-  expect(next(() => undefined)).toMatchObject({ total: 10.5, items: [{}, {}] });
-  expect(next(() => cart().setTip(0))).toMatchObject({ total: 8.5, items: [{}, {}] });
+  // Refused, the first customer's order waits: nobody pays for both.
+  expect(next(() => undefined)).toMatchObject({ total: 2, items: [{ name: "Café of the next customer" }] });
+  expect(next(() => cart().setTip(1))).toMatchObject({ total: 3, items: [{}] });
   const messages = shown.length;
   cart().clear();
   next(() => deliveryDraftStore.getState().reset());

@@ -94,3 +94,24 @@ it("still offers the sale after somebody has practised with it and reloaded the 
   expect(offered()).toHaveLength(1);
   localStorage.removeItem("caisse_training_mode");
 });
+
+it.each([
+  ["a refused sale waits", null, "soupe", "cafe"],
+  ["a refused change of an order stays", { id: "o", unresolvedLines: [] }, "cafe", "soupe"],
+])(
+  "parts the dishes of two customers when the first payment comes to nothing: %s",
+  async (_which, editedOrder, stays, waits) => {
+    const { checkoutStore } = await import("../checkout/checkoutStore");
+    const dishes = () => CartStore.getState().items.map(({ menuItemId }) => menuItemId);
+    CartStore.getState().setEditedOrder(editedOrder);
+    checkoutStore.setState({ isProcessing: true });
+    CartStore.getState().addItem({ menuItemId: "soupe", name: "Soupe", price: 8 });
+    checkoutStore.setState({ isProcessing: false });
+    expect([dishes(), CartStore.getState().editedOrder]).toEqual([[stays], editedOrder]);
+
+    CartStore.getState().clear();
+    const [sale] = offered();
+    if (sale) parkedSales.resumeParkedSale(sale);
+    expect([dishes(), CartStore.getState().editedOrder]).toEqual([[waits], null]);
+  },
+);
