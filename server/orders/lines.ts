@@ -41,6 +41,15 @@ function without(order: OrderRecord, line: OrderLine, quantity: number): OrderLi
   return replaceLine(order, line, rest > 0 ? [portion(line, rest)] : []);
 }
 
+/** Delays count from when their order was taken: in another one, what has passed already would pass again. */
+function delayFrom(now: Date, { createdAt }: OrderRecord, line: OrderLine): OrderLine {
+  const { holdDelayMinutes } = line;
+  // Nothing left would mean that the dish waits for its call.
+  if (!holdDelayMinutes) return line;
+  const minutesSince = Math.floor((now.getTime() - Date.parse(createdAt)) / 60_000);
+  return { ...line, holdDelayMinutes: Math.max(1, holdDelayMinutes - minutesSince) };
+}
+
 /**
  * Sends a held line to the kitchen. Doing it twice changes nothing: offline tills repeat it. `isKitchenTold`: by an
  * earlier call, whose paper some till has.
@@ -117,7 +126,7 @@ export function splitLine(
       ...movedOfOrder(source),
       id: randomUUID(),
       ...nextOrderNumber(desk, desk.now, source.posId),
-      items: [{ ...portion(line, quantity), id: randomUUID() }],
+      items: [{ ...delayFrom(desk.now, source, portion(line, quantity)), id: randomUUID() }],
       tip: 0,
       deliveryFee: 0,
       loyaltyDiscountAmount: 0,

@@ -894,6 +894,24 @@ it("sends held lines to the kitchen in time, and closes what everybody forgot", 
   expect((await owner("GET", `/api/admin/orders/${forgotten.id}`)).body.order.status).toBe("PENDING");
 });
 
+it("sends a held dish when it was wanted, though it has gone to another table meanwhile", async () => {
+  // Later than any test before: the back end's time does not go back with theirs.
+  const start = START + 60 * 3_600_000;
+
+  const isHeldAfter = async (minutes: number, id: string) => {
+    clock = start + minutes * 60_000;
+    runOrderClock(server.context, kinds(server.context.store));
+    return (await owner("GET", `/api/admin/orders/${id}`)).body.order.items[0].isHeld === true;
+  };
+
+  clock = start;
+  const { id, items } = await order([{ productId: "crepes", isHeld: true, holdDelayMinutes: 30 }]);
+  expect(await isHeldAfter(20, id)).toBe(true);
+  const split = { quantity: 1, toTable: "7" };
+  const moved = (await owner("POST", `/api/orders/${id}/items/${items[0].id}/split`, split)).body.order;
+  expect([await isHeldAfter(29, moved.id), await isHeldAfter(31, moved.id)]).toEqual([true, false]);
+});
+
 it("gives the kitchen ticket of an outside order to one till", async () => {
   const { id } = await order([{ productId: "the" }]);
   const path = `/api/orders/${id}/kitchen-print-claim`;
