@@ -631,18 +631,29 @@ it("owes less as soon as the counter has given a discount, and as much as before
   expect([shown(), await page.left()]).toEqual([17.8, 17.8]);
 });
 
-it("takes what the counter gives on one order off its own dishes, and off nobody else's", async () => {
-  const page = await tableWith([SOUPS], [dish("saumon", "Saumon", 21.9), dish("burger-comptoir", "Burger", 16.5)]);
-  const [first = "", second = ""] = page.orderIds;
-  await demoClient(backEnd)("PATCH", `/api/orders/${second}/discount`, { discount: { type: "percent", value: 50 } });
-  await page.hearOf(second);
-  expect(await page.left()).toBe(37);
-  expect(await page.pay(["Soupe"], "CASH", 8.9)).toBe("part");
-  expect(await page.pay(["Saumon"], "CASH", 10.95)).toBe("part");
-  await vi.waitFor(async () =>
-    expect([await askedAtCounter(first), await askedAtCounter(second)]).toEqual([8.9, 8.25]),
-  );
-});
+it.each([
+  {
+    guests: "two guests",
+    parts: [
+      { dishes: ["Soupe"], sum: 8.9 },
+      { dishes: ["Saumon"], sum: 10.95 },
+    ],
+  },
+  { guests: "one guest", parts: [{ dishes: ["Soupe", "Saumon"], sum: 19.85 }] },
+])(
+  "takes what the counter gives on one order off its own dishes, and off nobody else's: $guests",
+  async ({ parts }) => {
+    const page = await tableWith([SOUPS], [dish("saumon", "Saumon", 21.9), dish("burger-comptoir", "Burger", 16.5)]);
+    const [first = "", second = ""] = page.orderIds;
+    await demoClient(backEnd)("PATCH", `/api/orders/${second}/discount`, { discount: { type: "percent", value: 50 } });
+    await page.hearOf(second);
+    expect(await page.left()).toBe(37);
+    for (const { dishes, sum } of parts) expect(await page.pay(dishes, "CASH", sum)).toBe("part");
+    await vi.waitFor(async () =>
+      expect([await askedAtCounter(first), await askedAtCounter(second)]).toEqual([8.9, 8.25]),
+    );
+  },
+);
 
 it("asks for the dishes that are left when the counter has counted a card of the table in one of its orders", async () => {
   const page = await tableWith([SOUPS], [dish("burger-comptoir", "Burger", 16.5, 2)]);

@@ -97,20 +97,34 @@ export const cashOnOrders = ({ orders }: Pick<Money, "orders">): number =>
 export const discountElsewhere = ({ orders, discount }: Pick<TableSession, "orders" | "discount">): number =>
   discount ? 0 : round2(orders.reduce((sum, order) => sum + (order.paid ? 0 : (order.discountElsewhere ?? 0)), 0));
 
+/** How much of each euro of an order's dishes that is: it belongs to them, and to no others. */
+export function reductionOf(
+  { items, orders, discount }: Pick<TableSession, "items" | "orders" | "discount">,
+  orderId: string | undefined,
+): number {
+  const reduction = discount ? 0 : (orders.find(({ id }) => id === orderId)?.discountElsewhere ?? 0);
+  if (reduction === 0) return 0;
+
+  const dishes = items.filter(({ backendOrderId }) => backendOrderId === orderId);
+  return reduction / (dishes.reduce((sum, { price, quantity }) => sum + price * quantity, 0) || 1);
+}
+
 const withoutTip = (legs: readonly PaymentLeg[]): number =>
   legs.reduce((sum, { amount, tip = 0 }) => sum + amount - tip, 0);
 
 /** What was paid in this way for each order's dishes. */
 export function dishesPaidIn(
   method: PaymentLeg["method"],
-  { items, payments }: Pick<TableSession, "items" | "payments">,
+  session: Pick<TableSession, "items" | "orders" | "payments" | "discount">,
 ): Readonly<Record<string, number>> {
   const paid: Record<string, number> = {};
 
-  for (const { legs, selection = [] } of payments) {
+  for (const { legs, selection = [] } of session.payments) {
     const dishes = selection.flatMap(({ itemId, quantity }) => {
-      const line = items.find(({ id }) => id === itemId);
-      return line ? [{ orderId: line.backendOrderId, worth: line.price * quantity }] : [];
+      const line = session.items.find(({ id }) => id === itemId);
+      if (!line) return [];
+      const { backendOrderId: orderId, price } = line;
+      return [{ orderId, worth: price * quantity * (1 - reductionOf(session, orderId)) }];
     });
     const worth = dishes.reduce((sum, dish) => sum + dish.worth, 0);
     // With a discount less was given than they are worth. What was given for a dish that is gone since is for no other.
@@ -145,7 +159,7 @@ export const spentElsewhere = (session: Pick<Money, "orders">): PaymentLeg[] => 
  * What was paid for no dish in particular makes the whole bill smaller, unless it stood on an order that was paid
  * elsewhere.
  */
-export function paidAhead(session: Pick<TableSession, "items" | "orders" | "payments">): number {
+export function paidAhead(session: Pick<TableSession, "items" | "orders" | "payments" | "discount">): number {
   const amounts = session.payments.filter(({ selection }) => !selection).flatMap(({ legs }) => legs);
   if (amounts.length === 0) return 0;
 

@@ -17,6 +17,7 @@ import {
   legsInHand,
   moneyInHand,
   paidAhead,
+  reductionOf,
   returnedLegs,
   sumOfLegs,
 } from "./money";
@@ -82,20 +83,12 @@ function paidParts({ items, payments }: Pick<TableSession, "items" | "payments">
 }
 
 /** What another till has taken off an order belongs to its dishes, and to no others. */
-function sharedLines({ items, orders, discount }: Pick<TableSession, "items" | "orders" | "discount">): SharedLine[] {
-  const reduced = orders.flatMap((order) => {
-    const reduction = discountElsewhere({ orders: [order], discount });
-    if (reduction === 0) return [];
-    const dishes = items.filter(({ backendOrderId }) => backendOrderId === order.id);
-    return [{ id: order.id, ofEachEuro: reduction / (worth(dishes, ({ quantity }) => quantity) || 1) }];
-  });
-
-  return items.map(({ id, price, quantity, backendOrderId }) => {
+const sharedLines = (session: Pick<TableSession, "items" | "orders" | "discount">): SharedLine[] =>
+  session.items.map(({ id, price, quantity, backendOrderId }) => {
     const amount = price * quantity;
-    const order = reduced.find((each) => each.id === backendOrderId);
-    return { id, quantity, amount, ...(order ? { reduction: amount * order.ofEachEuro } : {}) };
+    const ofEachEuro = isOrderPaid(session, backendOrderId) ? 0 : reductionOf(session, backendOrderId);
+    return { id, quantity, amount, ...(ofEachEuro > 0 ? { reduction: amount * ofEachEuro } : {}) };
   });
-}
 
 const unpaidUnits = ({ items }: Pick<TableSession, "items">): BillPart =>
   Object.fromEntries(items.map((line) => [line.id, unpaidQuantity(line)]));

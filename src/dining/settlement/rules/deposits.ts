@@ -42,7 +42,7 @@ export const areLastCents = (cash: number, orders: number): boolean => !isLess(0
 export function spreadTableCash(
   cash: number,
   dues: readonly OrderDue[],
-  session: Pick<TableSession, "items" | "orders" | "payments">,
+  session: Pick<TableSession, "items" | "orders" | "payments" | "discount">,
 ): Deposit[] {
   const paid = dishesPaidIn("CASH", session);
   const ofDishes = dues.map(({ id, due, tip }) => ({
