@@ -191,6 +191,15 @@ it("leaves guests their deal when one order of it is paid at the counter before 
     paymentMethod: "CASH",
     deviceId: "counter",
   });
+  const [{ hearOfOrder }, { fetchOrder }, { tableDue }] = await Promise.all([
+    import("@/app/realtime/serverEvents"),
+    import("@/core/orders/service/orderService"),
+    import("@/tables/tableDue"),
+  ]);
+
+  hearOfOrder(await fetchOrder(first));
+  // What stands on the plan, before anybody opens the bill.
+  await vi.waitFor(() => expect(tableDue(bar.page.session()!)).toBe(12 - total), 5000);
   expect(await bar.page.left()).toBe(12 - total);
   expect(orders.get(COMPTOIR.id, second).total).toBe(12 - total);
 });

@@ -39,14 +39,14 @@ const hasDeals = (): boolean => formulasStore.getState().formulas.length > 0;
 const mayBeUntold = (): boolean => owedTables().some((session) => hasDeals() || isUntold(session));
 
 async function tellUntold(): Promise<void> {
-  const [{ priceDiscounted }, { renewWrongDeals }] = await Promise.all([
-    import("../settlement/service/priceDiscounted"),
+  const [{ priceTable }, { renewWrongDeals }] = await Promise.all([
+    import("../settlement/service/priceTable"),
     import("../settlement/service/wrongDeals"),
   ]);
 
   for (const session of owedTables().filter(isUntold)) {
     const dishes = discountedDishes(session);
-    if (await priceDiscounted(session.tableId)) told.set(session.tableId, dishes);
+    if (await priceTable(session.tableId)) told.set(session.tableId, dishes);
   }
 
   if (hasDeals()) await renewWrongDeals(owedTables());

@@ -40,6 +40,7 @@ import { collectSale } from "./collectSale";
 import { clearSoldCart } from "./earlier/endedSales";
 import { createSaleOrder, PaidBefore } from "./earlier/saleKey";
 import { followColleague } from "./edits/followColleague";
+import { withTableDeals } from "./edits/tableDealsOf";
 import { writeEdit } from "./edits/writeEdit";
 import { changedPrices, followNewPrices, TotalChanged } from "./newPrices";
 import { offlineBlocker, recordOfflineSale } from "./offlineSale";
@@ -73,7 +74,7 @@ async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined>
 
 async function placeOrder(sale: SentSale): Promise<Order> {
   const { cart, editedOrder, pricedAt, amounts, request } = sale;
-  if (editedOrder) return writeEdit(cart, editedOrder, request);
+  if (editedOrder) return withTableDeals(await writeEdit(cart, editedOrder, request));
 
   const shown = { pricedAt, shownTotal: amounts.grandTotal };
   const create = () => whileServerAnswers((signal) => createSaleOrder(request, cart.id, shown, signal));

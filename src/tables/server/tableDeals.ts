@@ -1,5 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { isDoneLater } from "@/core/http/failures";
+import type { Order } from "@/core/orders/order";
 import { reapplyFormulas } from "@/core/orders/service/orderService";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formulasStore } from "@/pricing/formulasStore";
@@ -26,6 +27,10 @@ async function reapplyDeals(orderIds: string[], isDiscounted = false): Promise<b
  * lack the dishes that made them, and the guests would pay more than they were told.
  */
 export const areDealsSettled = ({ orders }: Pick<TableSession, "orders">): boolean => orders.some(({ paid }) => paid);
+
+/** Somebody may be charging a card for one of these at this moment: it must not get another price meanwhile. */
+export const isAnyBeingCollected = (orders: readonly Order[]): boolean =>
+  orders.some(({ status }) => status === "AWAITING_PAYMENT");
 
 /**
  * The deals of a table hold over everything that it ordered, as long as the dishes that make them are there. Until the

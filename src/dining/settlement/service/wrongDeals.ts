@@ -5,10 +5,11 @@ import { catalogStore } from "@/register/catalog/catalogStore";
 import { unpaidOrderIds } from "@/tables/rules/money";
 import { visitOf } from "@/tables/rules/sessions";
 import { isTableChanging } from "@/tables/server/lineChange";
-import { areDealsSettled, renewTableDeals } from "@/tables/server/tableDeals";
+import { areDealsSettled, isAnyBeingCollected, renewTableDeals } from "@/tables/server/tableDeals";
 import type { TableSession } from "@/tables/store/tableData";
 import { currentTableDeals } from "../../shared/tableFormulas";
-import { priceDiscounted } from "./priceDiscounted";
+import { priceTable } from "./priceTable";
+import { chargedOrdersOf, tableBillStore } from "./tableBillStore";
 
 /** By their guests: what stood on the orders when their deals were last worked out anew. */
 const renewed = new Map<string, string>();
@@ -17,9 +18,8 @@ const renewed = new Map<string, string>();
 function wrongDeals(session: TableSession, known: ReadonlyMap<string, Order>): string | undefined {
   const orderIds = unpaidOrderIds(session);
   const orders = orderIds.flatMap((id) => known.get(id) ?? []);
-  // Whoever collects one of them may be charging a card at this moment.
-  const isCollected = orders.some(({ status }) => status === "AWAITING_PAYMENT");
-  if (orders.length < orderIds.length || isCollected || isTableChanging(session.tableId)) return undefined;
+  if (orders.length < orderIds.length || isAnyBeingCollected(orders) || isTableChanging(session.tableId))
+    return undefined;
 
   const items = session.items.filter(({ backendOrderId = "" }) => orderIds.includes(backendOrderId));
   const shares = orders.map((order) => order.items.reduce((sum, { formula }) => sum + (formula?.amount ?? 0), 0));
@@ -27,6 +27,10 @@ function wrongDeals(session: TableSession, known: ReadonlyMap<string, Order>): s
   if (isSameAmount(onOrders, currentTableDeals({ ...session, items }).total)) return undefined;
   return JSON.stringify([orderIds, shares]);
 }
+
+/** Once an order is paid, only the server knows which share of the deals the others keep. */
+const hasUnknownShares = (session: TableSession): boolean =>
+  currentTableDeals(session).total > 0 && chargedOrdersOf(tableBillStore.getState().bills, session) === undefined;
 
 /**
  * Whoever changes an order at another till has it priced with its own dishes alone, and the counter would ask for
@@ -38,12 +42,17 @@ export async function renewWrongDeals(tables: readonly TableSession[]): Promise<
   const known = new Map(readUnpaidOrders().map((order) => [order.id, order]));
 
   for (const session of tables) {
-    const wrong = areDealsSettled(session) ? undefined : wrongDeals(session, known);
+    if (areDealsSettled(session)) {
+      if (hasUnknownShares(session)) await priceTable(session.tableId);
+      continue;
+    }
+
+    const wrong = wrongDeals(session, known);
     const guests = visitOf(session);
     // Once for each state of them: two tills that know other dishes of the same guests would go on for ever.
     if (!wrong || renewed.get(guests) === wrong) continue;
 
-    const isDone = await (session.discount ? priceDiscounted(session.tableId) : renewTableDeals(guests));
+    const isDone = await (session.discount ? priceTable(session.tableId) : renewTableDeals(guests));
     if (isDone) renewed.set(guests, wrong);
   }
 }

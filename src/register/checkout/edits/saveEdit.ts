@@ -12,6 +12,7 @@ import { clearSoldCart } from "../earlier/endedSales";
 import { buildRegisterOrderPayload, takeSale } from "../sale";
 import { withToldDiscount } from "../toldDiscount";
 import { followColleague } from "./followColleague";
+import { withTableDeals } from "./tableDealsOf";
 import { writeEdit } from "./writeEdit";
 
 /**
@@ -53,6 +54,8 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
     });
 
     if (!check.ok) toast(totalMismatchMessage(number, check), "warning");
+    // Its guests pay later: what their table's deals take off is no other price than they were told.
+    void withTableDeals(order);
     return true;
   } catch (error) {
     if (followColleague(error)) return false;

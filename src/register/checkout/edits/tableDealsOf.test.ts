@@ -1,5 +1,6 @@
 import { afterAll, expect, it, vi } from "vitest";
 import { numberOfDay } from "@/core/business/displayOrderNumber";
+import { notifStore } from "@/core/notify/notifStore";
 import { createOrder, fetchActiveOrders, fetchOrder } from "@/core/orders/service/orderService";
 import { tableNote } from "@/core/orders/texts/tableNote";
 import { openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -13,11 +14,13 @@ import { COMPTOIR, demoPassword } from "../../../../server/demo/signIn";
 import { kinds } from "../../../../server/model";
 import { SIMULATOR_SETTING } from "../../../../server/tpe/simulator";
 import { processOrder } from "../processOrder";
+import { saveEditWithoutPayment } from "./saveEdit";
 
 const backEnd = await openPageOnBackEnd();
 afterAll(() => backEnd.dispose());
 
-it("charges no card for an order of a table before it has its part of the table's deals", async () => {
+/** Guests have ordered two beers, and one more. The counter takes up the last order, and adds the fourth. */
+async function addFourthBeer(firstStatus?: "AWAITING_PAYMENT") {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   await signIn(COMPTOIR.members[0]?.email, demoPassword());
   await Promise.all([catalogStore.getState().loadMenu(), formulasStore.getState().load()]);
@@ -31,15 +34,37 @@ it("charges no card for an order of a table before it has its part of the table'
 
   const first = await order(2);
   const last = await order(1, [numberOfDay(first)]);
+  const { orders, payments } = kinds(backEnd.context.store);
+  if (firstStatus) orders.patch(COMPTOIR.id, first.id, { status: firstStatus });
   await fetchActiveOrders();
   const taken = await fetchOrder(last.id);
   editingOrderStore.getState().enterEditMode(taken);
   loadOrderIntoCart(taken);
   CartStore.getState().addItem({ menuItemId: "blanche", name, price });
-  await processOrder("CARD");
 
-  const { orders, payments } = kinds(backEnd.context.store);
-  const total = [first, last].reduce((sum, { id }) => sum + orders.get(COMPTOIR.id, id).total, 0);
-  const paid = payments.list(COMPTOIR.id, { state: last.id }).map(({ amount }) => amount);
-  expect([total, paid]).toEqual([expect.closeTo(3 * price), []]);
+  return {
+    /** What the table is asked for, in beers. */
+    beers: () => [first, last].reduce((sum, { id }) => sum + orders.get(COMPTOIR.id, id).total, 0) / price,
+    paid: () => payments.list(COMPTOIR.id, { state: last.id }).map(({ amount }) => amount),
+  };
+}
+
+it("charges no card for an order of a table before it has its part of the table's deals", async () => {
+  const table = await addFourthBeer();
+  await processOrder("CARD");
+  expect([table.beers(), table.paid()]).toEqual([expect.closeTo(3), []]);
+});
+
+it("changes no price while somebody may be charging a card for it", async () => {
+  const table = await addFourthBeer("AWAITING_PAYMENT");
+  await processOrder("CARD");
+  expect([table.beers(), table.paid()]).toEqual([expect.closeTo(4), [expect.any(Number)]]);
+});
+
+it("saves an order of a table without a word of another sum than its guests were told", async () => {
+  const table = await addFourthBeer();
+  notifStore.setState({ notifs: [] });
+  expect(await saveEditWithoutPayment()).toBe(true);
+  await vi.waitFor(() => expect(table.beers()).toBeCloseTo(3));
+  expect(notifStore.getState().notifs.filter(({ type }) => type === "warning")).toEqual([]);
 });

@@ -1,4 +1,5 @@
 import { numberOfDay } from "@/core/business/displayOrderNumber";
+import { whileServerAnswers } from "@/core/connection/serverSilence";
 import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
 import type { Order } from "@/core/orders/order";
@@ -9,7 +10,7 @@ import { currentTime } from "@/core/time/clock";
 import { formulasStore } from "@/pricing/formulasStore";
 import { orderedElsewhere } from "@/tables/otherTills/orderedElsewhere";
 import { unpaidOrderIds } from "@/tables/rules/money";
-import { areDealsSettled } from "@/tables/server/tableDeals";
+import { areDealsSettled, isAnyBeingCollected } from "@/tables/server/tableDeals";
 import { sessionOfOrder, tableStore } from "@/tables/store/tableStore";
 
 /** The orders that make deals together with this one, or none where nobody may change those any more. */
@@ -38,9 +39,14 @@ export async function withTableDeals(order: Order): Promise<Order> {
 
   try {
     const orderIds = dealtWith(order);
-    if (orderIds.length < 2) return order;
-    await reapplyFormulas(orderIds);
-    return { ...order, ...(await fetchOrder(order.id)) };
+    const others = readUnpaidOrders().filter(({ id }) => id !== order.id && orderIds.includes(id));
+    if (others.length === 0 || isAnyBeingCollected(others)) return order;
+
+    // The customer stands there, and each call to a silent server would take ten seconds.
+    return await whileServerAnswers(async () => {
+      await reapplyFormulas(orderIds);
+      return { ...order, ...(await fetchOrder(order.id)) };
+    });
   } catch (error) {
     reportError("checkout:tableDeals", error);
     return order;

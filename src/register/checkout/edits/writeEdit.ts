@@ -12,7 +12,6 @@ import type { CartState } from "@/register/cart/cartDraft";
 import { holdOnTicket } from "@/register/cart/lines/hold";
 import { originOf } from "@/register/cart/soldCart";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
-import { withTableDeals } from "./tableDealsOf";
 
 /** The order is not what the register took up any more, and nothing was written over it. */
 export class OrderChanged extends Error {
@@ -148,4 +147,4 @@ export const writeEdit = (
       const after = await fetchOrder(taken.id).catch(() => undefined);
       throw after && isOver(after) ? new OrderChanged(after) : error;
     }
-  }).then(withTableDeals);
+  });
