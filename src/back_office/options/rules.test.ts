@@ -255,6 +255,7 @@ it("refuses a reduction that cannot be read, and takes a blank one for none", ()
     "17:00-19:00 (LMV)",
   );
   expect(formatOfferSlot({ availableFrom: "17:00", availableTo: null, availableDays: [] })).toBe("");
+  expect(formatOfferSlot({ availableFrom: null, availableTo: null, availableDays: [4, 0] })).toBe("jeudi, dimanche");
   expect(countOfferTargets({ productIds: ["gone"], categoryIds: [] }, [], [])).toEqual({ products: 0, categories: 0 });
 });
 

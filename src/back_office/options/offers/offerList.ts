@@ -1,6 +1,7 @@
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
 import { currencySymbol, dateLocale, tr } from "@/i18n";
+import { formatDay } from "@/ui/date";
 import type { Offer } from "./offers";
 
 export const WEEKDAY_LETTERS: ReadonlyArray<readonly [day: number, letter: string]> = [
@@ -48,10 +49,12 @@ export function formatOfferSlot({
   availableTo,
   availableDays,
 }: Pick<Offer, "availableFrom" | "availableTo" | "availableDays">): string {
-  if (!availableFrom || !availableTo) return "";
   const isEveryDay = availableDays.length === 0 || new Set(availableDays).size === 7;
   const letters = new Map(WEEKDAY_LETTERS);
-  return `${availableFrom}-${availableTo} (${isEveryDay ? tr("tous les jours") : availableDays.map((day) => letters.get(day) ?? "").join("")})`;
+  if (availableFrom && availableTo)
+    return `${availableFrom}-${availableTo} (${isEveryDay ? tr("tous les jours") : availableDays.map((day) => letters.get(day) ?? "").join("")})`;
+  // A letter alone does not tell Tuesday from Wednesday. The first of 2024 was a Monday.
+  return isEveryDay ? "" : availableDays.map((day) => formatDay(`2024-01-0${day || 7}`, "weekdayName")).join(", ");
 }
 
 export const countOfferTargets = (
