@@ -22,6 +22,7 @@ import {
 import { PRODUCT_FORM_DEFAULTS, productEdit, productForm, validateProductForm } from "./editor/productForm";
 import { formatMenuDays, isMenuActiveAt, slotBars, soldCatalogue, soldCategoryIds } from "./menus/availability";
 import {
+  countMenuProducts,
   deriveMenuCategoryIds,
   menuSelection,
   menuSelectionRows,
@@ -404,6 +405,10 @@ describe("the menus", () => {
       categoryIds: [],
       productIds: ["veloute"],
     });
+  });
+  it("counts no article that was deleted since", () => {
+    const chosen = menu({ categoryLinks: links("grill"), productOverrides: entries(["veloute", 4], ["gone", 5]) });
+    expect(countMenuProducts(chosen, catalogue)).toBe(1);
   });
   it("chooses what a search shows, and no more", () => {
     const [row] = menuSelectionRows(catalogue, " STEAK ");

@@ -48,8 +48,11 @@ export function menuSelection(
   };
 }
 
-export const countMenuProducts = (menu: Menu, catalogue: Catalogue): number =>
-  menuSelection(menu, menu.productOverrides, catalogue).productIds.length;
+/** A menu may still name articles that were deleted since. */
+export function countMenuProducts(menu: Menu, catalogue: Catalogue): number {
+  const chosen = new Set(menuSelection(menu, menu.productOverrides, catalogue).productIds);
+  return catalogue.products.filter(({ id }) => chosen.has(id)).length;
+}
 
 /** The top categories of which everything is chosen; an empty one is chosen by itself. */
 export function deriveMenuCategoryIds({ categoryIds, productIds }: MenuSelection, catalogue: Catalogue): string[] {
