@@ -276,9 +276,17 @@ it("keeps a zone whose name is being typed anew", async () => {
 });
 
 it("names the order that comes next, whatever was sold since the till read its settings", async () => {
-  backEnd.knowAdditions();
   const show = () =>
     render(<OrderNumberingPanel numbers={settings().orderNumberSettings} onChange={() => undefined} />);
+  const pull = vi.spyOn(settings(), "pullRemoteForCurrentContext");
+  show();
+  await waitFor(() => expect(pull).toHaveResolved());
+  // A plain server does not tell the number of the day.
+  expect(await screen.findByRole("button", { name: "Prochain numéro —" })).toBeTruthy();
+  pull.mockRestore();
+  cleanup();
+
+  backEnd.knowAdditions();
   const call = demoClient(backEnd, "claire", getDeviceId());
   const sell = async () =>
     (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }] }))

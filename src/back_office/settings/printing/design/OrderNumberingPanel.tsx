@@ -15,15 +15,15 @@ interface OrderNumberingPanelProps {
 
 /**
  * All tills count on in the same numbers of the day, and the server does for those of a range: what this device last
- * read is old.
+ * read is old. A plain server does not say which number of the day is next.
  */
-async function readNextOfDay(): Promise<number> {
+async function readNextOfDay(): Promise<number | undefined> {
   const [{ data }] = await Promise.all([
     getClient().get<{ nextOrderOfDay?: number }>(`/api/device/settings/${encodeURIComponent(getDeviceId())}`),
     deviceSettingsStore.getState().pullRemoteForCurrentContext(),
   ]);
 
-  return data.nextOrderOfDay ?? deviceSettingsStore.getState().orderNumberSettings.next;
+  return data.nextOrderOfDay;
 }
 
 function summaryOf(
