@@ -39,11 +39,14 @@ export function CashChangeKeypad({ total, isPaying, onConfirm, onBack }: CashCha
       onKeyDown={typeByHand}
       className="flex flex-col gap-3 outline-none"
     >
-      <div className="flex items-center gap-2">
+      <div className="flex flex-wrap items-center gap-2">
         <POSButton variant="ghost" size="sm" disabled={isPaying} onClick={onBack} className="-ms-2">
           ← {tr("Retour")}
         </POSButton>
         <h3 className="font-semibold">{tr("Montant donne")}</h3>
+        <p className="ms-auto text-sm text-muted">
+          {tr("À payer")} <strong className="text-lg text-main tabular-nums">{formatAmount(total)}</strong>
+        </p>
       </div>
       <div className="flex gap-2">
         {noteShortcuts(total).map((note) => (

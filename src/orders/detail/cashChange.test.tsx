@@ -16,6 +16,11 @@ it.each([
   expect(screen.getByRole("button", { name: /^Confirmer/ }).textContent).toContain(`rendu ${change}`);
 });
 
+it("says what is to be paid while the money is counted", () => {
+  render(<CashChangeKeypad total={72.9} isPaying={false} onConfirm={vi.fn()} onBack={vi.fn()} />);
+  expect(screen.getByText("À payer").textContent).toContain("72.90");
+});
+
 it("is typed on a keyboard as on its pad", async () => {
   render(<CashChangeKeypad total={12.3} isPaying={false} onConfirm={vi.fn()} onBack={vi.fn()} />);
   await userEvent.keyboard("20");
