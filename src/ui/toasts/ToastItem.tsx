@@ -14,16 +14,16 @@ const KINDS: Record<NotifKind, { icon: LucideIcon; colours: string }> = {
   info: { icon: Info, colours: "border-s-info [--toast-icon:var(--color-info)]" },
 };
 
-const elementBelow = ({ clientX: x, clientY: y }: MouseEvent): Element | undefined =>
-  document.elementsFromPoint(x, y).find((element) => !element.closest(".toasts"));
+/** A key and a screen reader mean the message itself. */
+const elementBelow = ({ clientX: x, clientY: y, detail }: MouseEvent): Element | undefined =>
+  detail === 0 ? undefined : document.elementsFromPoint(x, y).find((element) => !element.closest(".toasts"));
 
 /**
  * The message covers a place where people choose by heart, as on a phone the categories: the finger meant what lies
  * there, and the next dish would go to the table that opens. The arrow is touched by who has seen it.
  */
 function isMeantForPlaceBelow(event: MouseEvent): boolean {
-  // By a key or a screen reader.
-  if (event.detail === 0 || (event.target instanceof Element && event.target.closest("[data-arrow]"))) return false;
+  if (event.target instanceof Element && event.target.closest("[data-arrow]")) return false;
   return Boolean(elementBelow(event)?.closest("[data-taps]"));
 }
 
@@ -147,7 +147,7 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
         <button
           type="button"
           aria-label={tr("Fermer")}
-          onClick={leave}
+          onClick={giveWay}
           className="focus-halo flex size-11 shrink-0 items-center justify-center rounded-md text-muted can-hover:text-main"
         >
           <X aria-hidden size={18} />

@@ -152,7 +152,11 @@ it("gives the category under it to the finger that meant it, and presses nothing
     }
 
   expect(pressed).toEqual(["Plats", "Plats"]);
-  notifStore.setState({ notifs: [] });
+  // On a phone the cross lies over a category too.
+  const cross = screen.getByRole("button", { name: "Fermer" });
+  document.elementsFromPoint = () => [cross, screen.getByText("Plats"), document.body];
+  fireEvent.click(cross, { detail: 1 });
+  expect([pressed, shown()]).toEqual([["Plats", "Plats", "Plats"], []]);
 });
 
 it("does not pile up what was done at one table after the other", () => {
