@@ -18,8 +18,16 @@ import type { LoyaltyCartContext } from "./loyalty";
 /** What the totals read of a line: a cart line has it all. */
 export type OrderTotalsLine = FormulaCartLine;
 
+/** What the same table has on the orders before this one, and on those after it. */
+export interface TableLines {
+  before: readonly OrderTotalsLine[];
+  after: readonly OrderTotalsLine[];
+}
+
 export interface OrderTotalsInput<Line extends OrderTotalsLine = OrderTotalsLine> {
   lines: readonly Line[];
+  /** Formulas hold over all that a table has ordered, and each order has its part of them. */
+  ofTable?: TableLines | undefined;
   discount?: OrderDiscount | null;
   customerGroup?: GroupRule | null;
   /** An order that exists keeps its group, whatever becomes of it. */
@@ -167,6 +175,24 @@ export function computeOrderTotals<Line extends OrderTotalsLine>(
   };
 }
 
+/** What of these formulas belongs to the dishes of one order. */
+function partOf({ applications }: FormulaResult, lines: readonly OrderTotalsLine[]): FormulaResult {
+  const own = new Set(lines.map(({ cartId }) => cartId));
+  const sumOf = (allocations: ReadonlyArray<{ discount: number }>) =>
+    round2(allocations.reduce((sum, { discount }) => sum + discount, 0));
+  const parts = applications.flatMap((application) => {
+    const allocations = application.allocations.filter(({ key }) => own.has(key));
+    return allocations.length > 0 ? [{ ...application, allocations, saving: sumOf(allocations) }] : [];
+  });
+  const allocated = parts.flatMap(({ allocations }) => allocations);
+
+  return {
+    applications: parts,
+    lineDiscounts: new Map([...own].map((id) => [id, sumOf(allocated.filter(({ key }) => key === id))])),
+    total: sumOf(allocated),
+  };
+}
+
 /**
  * What it costs with its discount and group: lines with their own discounts, formulas, customer group, order discount,
  * loyalty, tip and delivery fee, in this order. The back end adds its orders up with the same `lineAmounts` and
@@ -176,16 +202,18 @@ function totalsAsGiven<Line extends OrderTotalsLine>(
   order: OrderTotalsInput<Line>,
   context: PricingContext,
 ): OrderTotals<Line> {
-  const { lines, customerGroup = null, loyalty, lockedLoyaltyDiscount = 0, tip = 0, deliveryFee = 0 } = order;
+  const { lines, ofTable, customerGroup = null, loyalty, lockedLoyaltyDiscount = 0, tip = 0, deliveryFee = 0 } = order;
   const formulas =
     lines.length > 0
       ? eligibleFormulas(context.formulas, { ...context, orderLevelDiscount: Boolean(order.discount || customerGroup) })
       : [];
-  const formulasOn = (some: readonly Line[]) =>
+  const formulasOn = (some: readonly OrderTotalsLine[]) =>
     formulas.length > 0
       ? computeCartFormulas(some, formulas, context.categoryIndex, context.excludedProductIds)
       : EMPTY_FORMULA_RESULT;
-  const formulaResult = formulasOn(lines);
+  const formulaResult = ofTable
+    ? partOf(formulasOn([...ofTable.before, ...lines, ...ofTable.after]), lines)
+    : formulasOn(lines);
   const amounts = lines.map((line) =>
     lineAmounts(line, formulaResult.lineDiscounts.get(line.cartId) ?? 0, customerGroup, context.groupCategoryIndex),
   );

@@ -8,6 +8,7 @@ import type { CustomerGroup, CustomerRef } from "@/customers/records";
 import type { SplitNotes } from "@/payments/split/splitPayment";
 import { type CartLine, dedupeCartIds } from "@/pricing/cartLine";
 import { isValidRedemption, type LoyaltyRedemption } from "@/pricing/loyalty";
+import type { TableLines } from "@/pricing/orderTotals";
 
 /** "manual" when it was chosen by hand, "customer" when it came with the customer. */
 export type CartCustomerGroup = CustomerGroup & { source: "manual" | "customer" };
@@ -23,6 +24,8 @@ export interface EditedOrder {
   inKitchen?: Record<string, number>;
   /** What the options of such a line cost. */
   sentOptionsPrice?: Record<string, number>;
+  /** What its guests have on other orders: deals hold over all of it. */
+  ofTable?: TableLines;
 }
 
 /** The part of the cart that survives a restart. */

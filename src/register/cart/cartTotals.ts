@@ -25,6 +25,7 @@ export function totalsOf(cart: CartState): OrderTotals<CartLine> {
     lockedLoyaltyDiscount,
     tip,
     editedOrder === null,
+    editedOrder?.ofTable,
     formulas,
     indexes,
     timeZone,
@@ -37,6 +38,7 @@ export function totalsOf(cart: CartState): OrderTotals<CartLine> {
       totals: computeOrderTotals(
         {
           lines: items,
+          ofTable: editedOrder?.ofTable,
           discount,
           customerGroup,
           keepsGroup: editedOrder !== null,

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { useStore } from "zustand";
+import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import type { Order, OrderDiscount } from "@/core/orders/order";
@@ -75,6 +76,24 @@ function sentOf(order: Order): Pick<EditedOrder, "inKitchen" | "sentOptionsPrice
   };
 }
 
+const asSold = (lines: readonly CartLine[]): CartLine[] => withOffersOfSale(withTiersInPrice(lines));
+
+/** The cashier names a sum before the server has worked out the deals of the whole table. */
+async function completeTable(order: Order): Promise<void> {
+  const { dealtWith } = await import("../checkout/edits/tableDealsOf");
+  const orders = dealtWith(order);
+  const at = orders.findIndex(({ id }) => id === order.id);
+  const { editedOrder, setEditedOrder } = CartStore.getState();
+  if (at < 0 || editedOrder?.id !== order.id) return;
+
+  const linesOf = (some: readonly Order[]) =>
+    asSold(some.flatMap(({ items }) => items.map((line) => orderLineToCartItem(line, { unresolved: false }))));
+  setEditedOrder({
+    ...editedOrder,
+    ofTable: { before: linesOf(orders.slice(0, at)), after: linesOf(orders.slice(at + 1)) },
+  });
+}
+
 /** Puts the order in place of whatever the cart held: a tip or customer of the sale before must not end up in it. */
 export function loadOrderIntoCart(order: Order): void {
   const { menuItemById } = catalogStore.getState();
@@ -88,7 +107,7 @@ export function loadOrderIntoCart(order: Order): void {
   const cart = CartStore.getState();
   cart.setLoyalty(null);
   cart.setCreditNote(null);
-  cart.setItems(withOffersOfSale(withTiersInPrice(lines)));
+  cart.setItems(asSold(lines));
   cart.setEditedOrder({ id: order.id, takenAt: order.pricedAt ?? order.createdAt, unresolvedLines, ...sentOf(order) });
   cart.setKitchenNote(tableOfOrder(order).said);
   cart.restoreDiscount(discountOf(order));
@@ -96,6 +115,7 @@ export function loadOrderIntoCart(order: Order): void {
   cart.setCustomer(customerOf(order));
   cart.setCustomerGroup(groupOf(order));
   if (groupOf(order)) void completeGroup(order);
+  completeTable(order).catch((error: unknown) => reportError("register:tableOfOrder", error));
 
   if (unresolvedLines.length > 0) {
     notifStore

@@ -43,7 +43,8 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
   checkoutStore.setState({ isSavingEdit: true, isProcessing: true });
 
   try {
-    const order = await withToldDiscount(await writeEdit(sale.cart, editingOrder, built.orderPayload), sale);
+    const written = await withTableDeals(await writeEdit(sale.cart, editingOrder, built.orderPayload));
+    const order = await withToldDiscount(written, sale);
     clearSoldCart(sale);
     const number = getDisplayOrderNumber(order);
     toast(tr("Commande #{{p0}} modifiée", { p0: number }), "success");
@@ -54,8 +55,6 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
     });
 
     if (!check.ok) toast(totalMismatchMessage(number, check), "warning");
-    // Its guests pay later: what their table's deals take off is no other price than they were told.
-    void withTableDeals(order);
     return true;
   } catch (error) {
     if (followColleague(error)) return false;

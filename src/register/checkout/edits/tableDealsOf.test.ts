@@ -6,7 +6,7 @@ import { tableNote } from "@/core/orders/texts/tableNote";
 import { openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { formulasStore } from "@/pricing/formulasStore";
-import { CartStore } from "@/register/cart/CartStore";
+import { CartStore, cartTotals } from "@/register/cart/CartStore";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { loadOrderIntoCart } from "@/register/page/editedOrder";
@@ -41,6 +41,8 @@ async function addFourthBeer(firstStatus?: "AWAITING_PAYMENT") {
   editingOrderStore.getState().enterEditMode(taken);
   loadOrderIntoCart(taken);
   CartStore.getState().addItem({ menuItemId: "blanche", name, price });
+  // What the guests have on their other order is there a moment later.
+  if (!firstStatus) await vi.waitFor(() => expect(CartStore.getState().editedOrder?.ofTable).toBeDefined());
 
   return {
     /** What the table is asked for, in beers. */
@@ -49,8 +51,17 @@ async function addFourthBeer(firstStatus?: "AWAITING_PAYMENT") {
   };
 }
 
-it("charges no card for an order of a table before it has its part of the table's deals", async () => {
+it("asks for the part that an order has of its table's deals, and charges that", async () => {
   const table = await addFourthBeer();
+  const { total } = cartTotals();
+  await processOrder("CARD");
+  expect([table.beers(), table.paid()]).toEqual([expect.closeTo(3), [total]]);
+});
+
+it("charges no card for an order whose part of the table's deals is another one than the till knows", async () => {
+  const table = await addFourthBeer();
+  const { editedOrder, setEditedOrder } = CartStore.getState();
+  setEditedOrder(editedOrder && { ...editedOrder, ofTable: { before: [], after: [] } });
   await processOrder("CARD");
   expect([table.beers(), table.paid()]).toEqual([expect.closeTo(3), []]);
 });

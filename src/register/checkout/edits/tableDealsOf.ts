@@ -13,12 +13,17 @@ import { unpaidOrderIds } from "@/tables/rules/money";
 import { areDealsSettled, isAnyBeingCollected } from "@/tables/server/tableDeals";
 import { sessionOfOrder, tableStore } from "@/tables/store/tableStore";
 
-/** The orders that make deals together with this one, or none where nobody may change those any more. */
-function dealtWith({ id }: Order): string[] {
+function ordersAtTableOf({ id }: Order): Order[] {
+  const unpaid = readUnpaidOrders();
   const session = sessionOfOrder(id);
-  if (session) return session.discount || areDealsSettled(session) ? [] : unpaidOrderIds(session);
 
-  const tables = orderedElsewhere(readUnpaidOrders(), tableStore.getState(), currentTime());
+  if (session) {
+    const ids = session.discount || areDealsSettled(session) ? [] : unpaidOrderIds(session);
+    const orders = ids.flatMap((orderId) => unpaid.find((order) => order.id === orderId) ?? []);
+    return orders.length === ids.length ? orders : [];
+  }
+
+  const tables = orderedElsewhere(unpaid, tableStore.getState(), currentTime());
   const orders = tables.find((table) => table.orders.some((order) => order.id === id))?.orders ?? [];
   const numbers = orders.map(numberOfDay);
   // What a note names and nobody owes is paid.
@@ -26,7 +31,18 @@ function dealtWith({ id }: Order): string[] {
     readTableNote(kitchenNote).formerOrders.some((number) => !numbers.includes(number)),
   );
 
-  return isSettled || orders.some(({ discountAmount }) => discountAmount) ? [] : orders.map((order) => order.id);
+  return isSettled || orders.some(({ discountAmount }) => discountAmount) ? [] : [...orders];
+}
+
+/**
+ * The orders that make deals together with this one, which is among them. None where it has no others, where nobody may
+ * change those any more, or where our back end has them paid at their table.
+ */
+export function dealtWith(order: Order): Order[] {
+  if (knowsAdditions() || formulasStore.getState().formulas.length === 0) return [];
+  const orders = ordersAtTableOf(order);
+  const others = orders.filter(({ id }) => id !== order.id);
+  return others.length === 0 || isAnyBeingCollected(others) ? [] : orders;
 }
 
 /**
@@ -34,13 +50,9 @@ function dealtWith({ id }: Order): string[] {
  * worked out a moment later, while a card is being charged here for the former sum.
  */
 export async function withTableDeals(order: Order): Promise<Order> {
-  // Our back end has what is open at a table paid there.
-  if (knowsAdditions() || formulasStore.getState().formulas.length === 0) return order;
-
   try {
-    const orderIds = dealtWith(order);
-    const others = readUnpaidOrders().filter(({ id }) => id !== order.id && orderIds.includes(id));
-    if (others.length === 0 || isAnyBeingCollected(others)) return order;
+    const orderIds = dealtWith(order).map(({ id }) => id);
+    if (orderIds.length === 0) return order;
 
     // The customer stands there, and each call to a silent server would take ten seconds.
     return await whileServerAnswers(async () => {
