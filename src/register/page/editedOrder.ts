@@ -88,6 +88,7 @@ async function completeTable(order: Order): Promise<void> {
 
   const linesOf = (some: readonly Order[]) =>
     asSold(some.flatMap(({ items }) => items.map((line) => orderLineToCartItem(line, { unresolved: false }))));
+
   setEditedOrder({
     ...editedOrder,
     ofTable: { before: linesOf(orders.slice(0, at)), after: linesOf(orders.slice(at + 1)) },
