@@ -42,7 +42,7 @@ import {
 } from "./cartDraft";
 import { totalsOf } from "./cartTotals";
 import { promisedPricesStore } from "./promisedPrices";
-import { endServing, isBeingPaid, isNextServed, openLines, servedCart, servingStore } from "./serving";
+import { endServing, isLineBeingPaid, isNextServed, openLines, servedCart, servingStore } from "./serving";
 import { chosen, originOf, withNextNote, withoutSold } from "./soldCart";
 
 /** What a line's price changes by; null leaves the line alone. */
@@ -226,12 +226,12 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
     },
 
     removeItem: (cartId) => {
-      if (isBeingPaid(cartId)) return;
+      if (isLineBeingPaid(cartId)) return;
       if (mayTakeOff(get(), cartId, 0)) changeAndShow({ items: get().items.filter((line) => line.cartId !== cartId) });
     },
 
     updateQuantity: (cartId, quantity) => {
-      if (isBeingPaid(cartId) || !mayTakeOff(get(), cartId, quantity)) return;
+      if (isLineBeingPaid(cartId) || !mayTakeOff(get(), cartId, quantity)) return;
       if (quantity <= 0) get().removeItem(cartId);
       else changeAndShow({ items: mapLine(cartId, (line) => ({ ...line, quantity })) });
     },

@@ -20,6 +20,9 @@ export const servingStore = createStore<Serving>()(() => ({ customer: 0, beingPa
 export const beginPayment = (cart: CartState): void =>
   servingStore.setState(({ customer }) => ({ customer: customer + 1, beingPaid: cart }));
 
+/** Whatever has come of it: refused, its lines are open again. */
+export const endPayment = (): void => servingStore.setState({ beingPaid: null });
+
 /** The cart has left the register. While it was being paid, the next customer was served already. */
 export const endServing = (): void =>
   servingStore.setState(({ customer, beingPaid }) => ({
@@ -27,7 +30,7 @@ export const endServing = (): void =>
     beingPaid: null,
   }));
 
-export const isBeingPaid = (cartId: string): boolean =>
+export const isLineBeingPaid = (cartId: string): boolean =>
   servingStore.getState().beingPaid?.items.some((line) => line.cartId === cartId) === true;
 
 /** The lines that are not being paid: one more of a dish is a line of its own until then. */

@@ -3,7 +3,7 @@ import { onLogout } from "@/core/session/restaurantSession";
 import { onCartTaken } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { endPromisedPrices, promisedPricesStore } from "../cart/promisedPrices";
-import { beginPayment, servingStore } from "../cart/serving";
+import { beginPayment, endPayment } from "../cart/serving";
 import { deliveryDraftStore } from "../delivery/deliveryDraftStore";
 import { partCustomers } from "../editing/parkedSales";
 
@@ -45,7 +45,7 @@ checkoutStore.subscribe(({ isProcessing }, previous) => {
   }
 
   partCustomers(draftThen);
-  servingStore.setState({ beingPaid: null });
+  endPayment();
 });
 
 /** Closes whatever payment dialog is open. What is being charged goes on. */

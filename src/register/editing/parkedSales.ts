@@ -10,7 +10,7 @@ import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { type CartState, wholeCartOf } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
-import { isBeingPaid, servedCart, servingStore } from "../cart/serving";
+import { isLineBeingPaid, servedCart, servingStore } from "../cart/serving";
 import { type DeliveryDraft, deliveryDraftStore } from "../delivery/deliveryDraftStore";
 import { serviceModeStore } from "../serviceModeStore";
 
@@ -63,7 +63,7 @@ export function partCustomers(draftThen: DeliveryDraft): void {
 
   const isEdited = beingPaid.editedOrder !== null;
   // Its prices may have been brought up to date.
-  const refused = { ...beingPaid, items: cart.items.filter(({ cartId }) => isBeingPaid(cartId)) };
+  const refused = { ...beingPaid, items: cart.items.filter(({ cartId }) => isLineBeingPaid(cartId)) };
   const sale = wholeCartOf(isEdited ? { ...next, id: uuid() } : refused);
   parkSale({ sale, mode: serviceModeStore.getState().mode });
 
