@@ -697,6 +697,39 @@ it("leaves the ways to pay where they were when a tip is chosen, at the counter 
   await page.keyboard.press("Escape");
 });
 
+it.each([
+  ["tablet", TABLET],
+  ["phone", PHONE],
+])("has each note and digit in one place on a %s, whatever the order costs", async (_, size) => {
+  const pad = dialog("Calculatrice espèces");
+  const places = [];
+
+  // 7.50, 15 and 52.50; the last one costs more than any note.
+  for (const crepes of [1, 2, 7]) {
+    await page.setViewportSize(TABLET);
+    await ring(...Array.from({ length: crepes }, () => "Crêpes"));
+    await page.setViewportSize(size);
+    await page.keyboard.press("F12");
+    await page.keyboard.press("F1");
+    // It has come in by then.
+    await button("Annuler", pad).click({ trial: true });
+    places.push(
+      await pad.getByRole("button").evaluateAll((keys) =>
+        keys.map((key) => {
+          const { x, y } = key.getBoundingClientRect();
+          return `${key.textContent} ${x} ${y}`;
+        }),
+      ),
+    );
+    await button("Annuler", pad).click();
+    await page.setViewportSize(TABLET);
+    await button("Vider").click();
+  }
+
+  expect(places[1]).toEqual(places[0]);
+  expect(places[2]).toEqual(places[0]);
+});
+
 it("takes a dish off sale, and does not put it back with the second tap", async () => {
   await page.evaluate(() => void (location.hash = "#/stock?section=overview&sub=articles"));
   await page.getByLabel("Rechercher un produit ou un composant").fill("fondant");

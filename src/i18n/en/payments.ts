@@ -91,7 +91,6 @@ export const paymentsTexts = {
   "Total a encaisser": "To collect",
   "Montant remis par le client": "Amount handed over",
   "Montant exact": "Exact amount",
-  "Saisir le montant ci-dessous": "Enter the amount below",
   Rendu: "Change",
   Manque: "Missing",
   "Valider le paiement espèces": "Confirm cash payment",

@@ -3,10 +3,10 @@ import { round2 } from "@/core/lib/money";
 import { currencySymbol, formatAmount, tr } from "@/i18n";
 import { amountAfterKey, typeAmount } from "@/payments/cash/amountKeypad";
 import { AmountPad } from "@/payments/cash/AmountPad";
+import { QUICK_NOTES } from "@/payments/cash/cashTender";
 import { useTypedAmount } from "@/payments/cash/useTypedAmount";
 import { useHandTyping } from "@/ui/keyboard";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { noteShortcuts } from "./cashNotes";
 
 interface CashChangeKeypadProps {
   total: number;
@@ -49,7 +49,8 @@ export function CashChangeKeypad({ total, isPaying, onConfirm, onBack }: CashCha
         </p>
       </div>
       <div className="flex gap-2">
-        {noteShortcuts(total).map((note) => (
+        {/* All of them, each in its place. One below the total is given together with coins. */}
+        {QUICK_NOTES.map((note) => (
           <button
             key={note}
             type="button"

@@ -26,3 +26,9 @@ it("is typed on a keyboard as on its pad", async () => {
   await userEvent.keyboard("20");
   expect(await screen.findByRole("button", { name: /rendu 7.70/ })).toBeDefined();
 });
+
+it.each([2.4, 12.3, 60])("has each note in its place when the order costs %d", (total) => {
+  render(<CashChangeKeypad total={total} isPaying={false} onConfirm={vi.fn()} onBack={vi.fn()} />);
+  const notes = screen.getAllByRole("button", { name: /^\d+ €$/ });
+  expect(notes.map(({ textContent }) => textContent)).toEqual(["5 €", "10 €", "20 €", "50 €"]);
+});

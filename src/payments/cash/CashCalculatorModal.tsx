@@ -5,7 +5,7 @@ import { useHandTyping } from "@/ui/keyboard";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useToldTotal } from "../collect/useToldTotal";
 import { AmountPad } from "./AmountPad";
-import { cashKeyOf, pressCashKey, quickNotes, type Tender, tenderAmount } from "./cashTender";
+import { cashKeyOf, pressCashKey, QUICK_NOTES, quickNotes, type Tender, tenderAmount } from "./cashTender";
 import { useTypedAmount } from "./useTypedAmount";
 
 export interface CashCalculatorModalProps {
@@ -15,7 +15,11 @@ export interface CashCalculatorModalProps {
   onCancel: () => void;
 }
 
-const noteButton = cn(ds.button.base, ds.focusRing, "h-12 flex-1 px-4 text-base tabular-nums");
+const noteButton = cn(
+  ds.button.base,
+  ds.focusRing,
+  "h-12 min-w-0 px-0.5 text-sm leading-tight tabular-nums sm:text-base",
+);
 
 /** What the customer hands over, and what they get back. */
 export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculatorModalProps) {
@@ -62,7 +66,8 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
             {tender === null ? formatMoney(total) : `${tender || "0"} ${symbol}`}
           </output>
         </div>
-        <div className="flex flex-wrap gap-2">
+        {/* Each note keeps its place, whatever the order costs: by heart, the one beside it gives the wrong change. */}
+        <div className="grid grid-cols-[1.5fr_repeat(4,1fr)] gap-1.5 sm:gap-2">
           <button
             type="button"
             aria-pressed={tender === null}
@@ -71,10 +76,11 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
           >
             {tr("Montant exact")}
           </button>
-          {notes.map((note) => (
+          {QUICK_NOTES.map((note) => (
             <button
               key={note}
               type="button"
+              disabled={!notes.includes(note)}
               aria-pressed={tender === String(note)}
               onClick={() => choose(String(note))}
               className={cn(noteButton, tender === String(note) ? ds.button.action : ds.button.secondary)}
@@ -84,9 +90,6 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
             </button>
           ))}
         </div>
-        {notes.length === 0 && (
-          <p className="text-sm text-muted sideways:sr-only">{tr("Saisir le montant ci-dessous")}</p>
-        )}
         <p
           aria-live="polite"
           className={cn(

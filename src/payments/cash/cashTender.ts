@@ -6,7 +6,7 @@ export type Tender = string | null;
 export const CASH_KEYS = ["1", "2", "3", "4", "5", "6", "7", "8", "9", "←", "0", "."] as const;
 export type CashKey = (typeof CASH_KEYS)[number];
 
-const QUICK_NOTES = [5, 10, 20, 50] as const;
+export const QUICK_NOTES = [5, 10, 20, 50] as const;
 const MAX_AMOUNT = 9999.99;
 
 /** The same on a keyboard. */
@@ -16,6 +16,7 @@ export function cashKeyOf(event: Pick<KeyboardEvent, "key" | "code">): CashKey |
   return CASH_KEYS.find((known) => known === key);
 }
 
+/** Those that are enough. */
 export const quickNotes = (total: number): number[] => QUICK_NOTES.filter((note) => note >= total);
 
 export const tenderAmount = (tender: Tender, total: number): number => (tender === null ? total : Number(tender) || 0);
