@@ -730,6 +730,22 @@ it.each([
   expect(places[2]).toEqual(places[0]);
 });
 
+it("leaves the ways to pay where they were when a guest's dish is touched", async () => {
+  await page.setViewportSize(TABLET);
+  await ring("Crêpes", "Tarte");
+  await button(/^Encaisser/).click();
+  await page.keyboard.press("F4");
+  const split = dialog("Paiement scindé");
+  const methods = () => Promise.all([/^Espèces/, /^Ticket-restaurant/].map((name) => placeOf(button(name, split))));
+  const places = await methods();
+  await button(/^Crêpes/, split).click();
+  await button("Effacer", split).waitFor();
+  const then = await methods();
+  await button("Annuler", split).click();
+  await button("Vider").click();
+  expect(then).toEqual(places);
+});
+
 it("takes a dish off sale, and does not put it back with the second tap", async () => {
   await page.evaluate(() => void (location.hash = "#/stock?section=overview&sub=articles"));
   await page.getByLabel("Rechercher un produit ou un composant").fill("fondant");

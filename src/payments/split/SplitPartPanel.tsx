@@ -93,6 +93,7 @@ export function SplitPartPanel(props: SplitPartPanelProps) {
   const id = useId();
   const amountOf = props.amountOf ?? (() => Math.min(readAmount(partInput), personLeft));
   const isOwing = hasSelection && subtotal > 0 && isMoney(personLeft);
+  const isAwaited = !hasSelection && personLegs.length === 0;
 
   return (
     <div className="flex flex-col gap-3">
@@ -102,8 +103,10 @@ export function SplitPartPanel(props: SplitPartPanelProps) {
           <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(subtotal)}</span>
         </div>
         {/* On a phone they are above, where the same is said. */}
-        {!hasSelection && (
-          <p className="mt-1 text-sm text-muted max-md:hidden">{tr("Touchez les articles à gauche")}</p>
+        {(!hasSelection || !details) && (
+          <p className={cn("mt-1 text-sm text-muted max-md:hidden", hasSelection && "invisible")}>
+            {tr("Touchez les articles à gauche")}
+          </p>
         )}
       </div>
       {/* On a phone each dish that is touched would push the ways to pay further out of sight. */}
@@ -118,7 +121,8 @@ export function SplitPartPanel(props: SplitPartPanelProps) {
         </div>
       )}
       <PersonLegs {...props} />
-      {showPartInput && isOwing && (
+      {/* It is there before a dish is touched: the ways to pay would slide from under the finger, to another one. */}
+      {showPartInput && (isOwing || isAwaited) && (
         <div>
           <label htmlFor={id} className={ds.form.label}>
             {tr("Montant de ce paiement")}
@@ -130,9 +134,10 @@ export function SplitPartPanel(props: SplitPartPanelProps) {
             step="0.01"
             min="0"
             max={personLeft}
-            value={partInput}
+            disabled={!isOwing}
+            value={isOwing ? partInput : ""}
             onChange={(event) => onPartChange(event.target.value)}
-            className={cn(ds.form.input, "mt-1.5 h-12 text-lg font-semibold tabular-nums")}
+            className={cn(ds.form.input, "mt-1.5 h-12 text-lg font-semibold tabular-nums disabled:opacity-50")}
           />
           {personLegs.length === 0 && (
             <p className="mt-1.5 text-sm text-muted">{tr("Baissez le montant pour payer avec plusieurs moyens")}</p>
