@@ -746,6 +746,35 @@ it("leaves the ways to pay where they were when a guest's dish is touched", asyn
   expect(then).toEqual(places);
 });
 
+it("leaves the ways to pay free on a phone, whatever is still said of the sale before", async () => {
+  await page.setViewportSize(PHONE);
+  const payment = dialog("Encaisser");
+  let goOn = () => {};
+  const isOver = new Promise<void>((resolve) => (goOn = resolve));
+  await page.route("**/api/orders", (route) => isOver.then(() => route.continue()));
+  await ring("Crêpes");
+  await button(/^Panier/).click();
+  await button(/^Encaisser/).click();
+  await button(/^Espèces/, payment).click();
+  await button("50€", dialog("Calculatrice espèces")).click();
+  await button("Valider le paiement espèces").click();
+
+  // The next customer is served meanwhile.
+  await ring("Tarte");
+  await button(/^Panier/).click();
+  await button("Traitement...").click();
+  goOn();
+  await page.getByText(/à rendre en espèces$/).waitFor();
+  await page.unroute("**/api/orders");
+  for (const name of [/^Espèces/, /^Carte/, /^TPE externe/, /^Ticket/])
+    await button(name, payment).click({ trial: true, timeout: 1000 });
+  await button(/^TPE externe/, payment).click();
+  await expect.poll(() => orders().length).toBe(before + 2);
+  expect(soldLast()).toEqual(["1 tarte-citron"]);
+  await page.setViewportSize(TABLET);
+  await page.getByText("Panier vide").waitFor();
+});
+
 it("takes a dish off sale, and does not put it back with the second tap", async () => {
   await page.evaluate(() => void (location.hash = "#/stock?section=overview&sub=articles"));
   await page.getByLabel("Rechercher un produit ou un composant").fill("fondant");
