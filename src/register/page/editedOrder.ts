@@ -1,6 +1,5 @@
 import { useEffect } from "react";
 import { useStore } from "zustand";
-import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import type { Order, OrderDiscount } from "@/core/orders/order";
@@ -18,6 +17,7 @@ import type { CartCustomerGroup, EditedOrder } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { withOffersOfSale, withTiersInPrice } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
+import { dealtWith } from "../checkout/edits/tableDealsOf";
 
 /** Until the restaurant's groups are there, and without a network, the order knows this much of its own. */
 function groupOf(order: Order): CartCustomerGroup | null {
@@ -79,20 +79,15 @@ function sentOf(order: Order): Pick<EditedOrder, "inKitchen" | "sentOptionsPrice
 const asSold = (lines: readonly CartLine[]): CartLine[] => withOffersOfSale(withTiersInPrice(lines));
 
 /** The cashier names a sum before the server has worked out the deals of the whole table. */
-async function completeTable(order: Order): Promise<void> {
-  const { dealtWith } = await import("../checkout/edits/tableDealsOf");
+function tableOf(order: Order): Pick<EditedOrder, "ofTable"> {
   const orders = dealtWith(order);
   const at = orders.findIndex(({ id }) => id === order.id);
-  const { editedOrder, setEditedOrder } = CartStore.getState();
-  if (at < 0 || editedOrder?.id !== order.id) return;
+  if (at < 0) return {};
 
   const linesOf = (some: readonly Order[]) =>
     asSold(some.flatMap(({ items }) => items.map((line) => orderLineToCartItem(line, { unresolved: false }))));
 
-  setEditedOrder({
-    ...editedOrder,
-    ofTable: { before: linesOf(orders.slice(0, at)), after: linesOf(orders.slice(at + 1)) },
-  });
+  return { ofTable: { before: linesOf(orders.slice(0, at)), after: linesOf(orders.slice(at + 1)) } };
 }
 
 /** Puts the order in place of whatever the cart held: a tip or customer of the sale before must not end up in it. */
@@ -109,14 +104,19 @@ export function loadOrderIntoCart(order: Order): void {
   cart.setLoyalty(null);
   cart.setCreditNote(null);
   cart.setItems(asSold(lines));
-  cart.setEditedOrder({ id: order.id, takenAt: order.pricedAt ?? order.createdAt, unresolvedLines, ...sentOf(order) });
+  cart.setEditedOrder({
+    id: order.id,
+    takenAt: order.pricedAt ?? order.createdAt,
+    unresolvedLines,
+    ...sentOf(order),
+    ...tableOf(order),
+  });
   cart.setKitchenNote(tableOfOrder(order).said);
   cart.restoreDiscount(discountOf(order));
   cart.setTip(order.tip ?? 0);
   cart.setCustomer(customerOf(order));
   cart.setCustomerGroup(groupOf(order));
   if (groupOf(order)) void completeGroup(order);
-  completeTable(order).catch((error: unknown) => reportError("register:tableOfOrder", error));
 
   if (unresolvedLines.length > 0) {
     notifStore

@@ -41,8 +41,6 @@ async function addFourthBeer(firstStatus?: "AWAITING_PAYMENT") {
   editingOrderStore.getState().enterEditMode(taken);
   loadOrderIntoCart(taken);
   CartStore.getState().addItem({ menuItemId: "blanche", name, price });
-  // What the guests have on their other order is there a moment later.
-  if (!firstStatus) await vi.waitFor(() => expect(CartStore.getState().editedOrder?.ofTable).toBeDefined());
 
   return {
     /** What the table is asked for, in beers. */
