@@ -25,7 +25,13 @@ export function FreeItemDialog({ onClose }: { onClose: () => void }) {
   };
 
   return (
-    <ModalShell title={tr("Article libre")} onClose={onClose} maxWidth="max-w-md">
+    <ModalShell
+      title={tr("Article libre")}
+      onClose={onClose}
+      // A finger on its way to what lies beside the dialog would leave the dish unsold.
+      onEscape={() => void (name || priceText || onClose())}
+      maxWidth="max-w-md"
+    >
       <form
         className="flex flex-col gap-4"
         onSubmit={(event) => {
