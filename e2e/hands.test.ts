@@ -356,6 +356,17 @@ it("rings up the next customer by heart on a phone while the sale before is on i
   expect(await sell()).toEqual(["1 nicoise"]);
 });
 
+it("leaves a search as it is while the only dish of an order is exchanged", async () => {
+  await page.setViewportSize(TABLET);
+  await ring("Dame blanche");
+  const search = page.getByPlaceholder("Rechercher un article...");
+  await search.fill("tarte");
+  await button(/^Retirer Dame blanche/).click();
+  await page.getByText("Panier vide").waitFor();
+  expect(await search.inputValue()).toBe("tarte");
+  await button("Effacer la recherche").click();
+});
+
 it.each([
   ["desk", WIDE],
   ["tablet", TABLET],
@@ -711,8 +722,10 @@ it.each([
     await page.setViewportSize(size);
     await page.keyboard.press("F12");
     await page.keyboard.press("F1");
-    // It has come in by then.
-    await button("Annuler", pad).click({ trial: true });
+    await pad.waitFor();
+    await drawn();
+    // It grows a little as it comes in.
+    await pad.evaluate((dialogNow) => Promise.all(dialogNow.getAnimations().map(({ finished }) => finished)));
     places.push(
       await pad.getByRole("button").evaluateAll((keys) =>
         keys.map((key) => {

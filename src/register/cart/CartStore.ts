@@ -42,7 +42,7 @@ import {
 } from "./cartDraft";
 import { totalsOf } from "./cartTotals";
 import { promisedPricesStore } from "./promisedPrices";
-import { endServing, isLineBeingPaid, isNextServed, openLines, servedCart, servingStore } from "./serving";
+import { endPayment, endServing, isLineBeingPaid, isNextServed, openLines, servedCart, servingStore } from "./serving";
 import { chosen, originOf, withNextNote, withoutSold } from "./soldCart";
 
 /** What a line's price changes by; null leaves the line alone. */
@@ -150,7 +150,7 @@ function withPriceShift(line: CartLine, shift: number | null): CartLine {
 export const cartTurnStore = createStore<{ turn: number }>()(() => ({ turn: 0 }));
 
 function endTurn(): void {
-  endServing();
+  endPayment();
   cartTurnStore.setState(({ turn }) => ({ turn: turn + 1 }));
 }
 
@@ -332,7 +332,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
     clear: () => {
       removeCartDraft();
       clearDisplayCart();
-      set(EMPTY_CART);
+      endServing(() => set(EMPTY_CART));
     },
 
     replace: changeAndShow,
@@ -343,7 +343,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
 
       if (left === EMPTY_CART) get().clear();
       else {
-        changeAndShow(left);
+        endServing(() => changeAndShow(left));
         endTurn();
       }
     },

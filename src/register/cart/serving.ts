@@ -5,7 +5,10 @@ import { type CartState, EMPTY_CART } from "./cartDraft";
 import { unsoldLines, withoutSold } from "./soldCart";
 
 interface Serving {
-  /** Goes up by one when the register turns to the next customer: the one before pays, or has left. */
+  /**
+   * Goes up by one when the register turns to the next customer: the one before pays, or has left. Whose only dish was
+   * taken out is about to get another.
+   */
   customer: number;
   /**
    * The cart that is being paid, as it was when that began. Its lines stay in the cart until it is known what comes of
@@ -23,12 +26,12 @@ export const beginPayment = (cart: CartState): void =>
 /** Whatever has come of it: refused, its lines are open again. */
 export const endPayment = (): void => servingStore.setState({ beingPaid: null });
 
-/** The cart has left the register. While it was being paid, the next customer was served already. */
-export const endServing = (): void =>
-  servingStore.setState(({ customer, beingPaid }) => ({
-    customer: beingPaid ? customer : customer + 1,
-    beingPaid: null,
-  }));
+/** The cart leaves the register. While it was being paid, the next customer was served already. */
+export function endServing(leave: () => void): void {
+  const { beingPaid } = servingStore.getState();
+  leave();
+  servingStore.setState(({ customer }) => ({ customer: beingPaid ? customer : customer + 1, beingPaid: null }));
+}
 
 export const isLineBeingPaid = (cartId: string): boolean =>
   servingStore.getState().beingPaid?.items.some((line) => line.cartId === cartId) === true;

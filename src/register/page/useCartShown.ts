@@ -9,6 +9,14 @@ import { servingStore } from "../cart/serving";
  */
 export function useCartShown() {
   const [isCartShown, setCartShown] = useState(false);
+  // Its last dish was taken out: there is nothing more to see in it.
+  useEffect(
+    () =>
+      CartStore.subscribe(({ items }, before) => {
+        if (items.length === 0 && before.items.length > 0) setCartShown(false);
+      }),
+    [],
+  );
 
   useEffect(() => {
     let turnedAt = 0;
