@@ -1,7 +1,8 @@
 import type { Page } from "playwright-core";
 import { demoPassword } from "../server/demo/signIn";
 import { kinds } from "../server/model";
-import { type Figures, percentile } from "./figures";
+import { type Figures, onTablet, percentile } from "./figures";
+import { timeWork } from "./slowdown";
 import { type MeasuredTill, openRegister } from "./till";
 
 const MOVES = 30;
@@ -68,6 +69,8 @@ export async function measureBoard(till: MeasuredTill): Promise<Figures> {
   for (const order of orders.list(restaurant.id, { state: "READY" }))
     await call("PUT", `/api/admin/kds/${order.id}/status`, { status: "COMPLETED" }, token);
   await page.waitForTimeout(2000);
+  const pace = async () => percentile(await page.evaluate(timeWork, 9), 0.5);
+  const before = await pace();
   await page.evaluate(watchBoard);
   const moved: number[] = [];
 
@@ -83,6 +86,7 @@ export async function measureBoard(till: MeasuredTill): Promise<Figures> {
     return { seen: watched.seen, frames: watched.frames };
   });
 
+  const middle = (before + (await pace())) / 2;
   await page.context().close();
   const times = moved.map((at, index) => (seen[index] ?? Number.POSITIVE_INFINITY) - at);
   const pauses = moved.map((at) =>
@@ -95,7 +99,7 @@ export async function measureBoard(till: MeasuredTill): Promise<Figures> {
       unit: "s",
     },
     "order moved on another till → longest pause of the board, 95th percentile": {
-      amount: percentile(pauses, 0.95),
+      amount: onTablet({ time: percentile(pauses, 0.95), pace: middle }),
       unit: "ms",
     },
   };

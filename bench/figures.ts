@@ -41,13 +41,6 @@ export function percentile(values: readonly number[], share: number): number {
   return sorted(values)[Math.min(values.length - 1, Math.ceil(values.length * share) - 1)] as number;
 }
 
-/**
- * Each step's best time of all rounds: whatever else runs on the machine can only slow a step down, and rarely the same
- * one each time.
- */
-export const leastDisturbed = (rounds: readonly (readonly number[])[]): number[] =>
-  (rounds[0] ?? []).map((_, step) => Math.min(...rounds.map((times) => times[step] ?? Number.POSITIVE_INFINITY)));
-
 /** A time, and how long a fixed piece of work took just before and after it. */
 export interface PacedTime {
   time: number;
@@ -60,14 +53,11 @@ export interface PacedTime {
  */
 const TABLET_PACE_MS = 13;
 
+export const onTablet = ({ time, pace }: PacedTime): number => (time * TABLET_PACE_MS) / pace;
+
 /**
  * Each step as it would have been on that tablet, the middle of all rounds. Others on the same machine slow it down by
  * half and more, for seconds or for a whole run, and the fixed piece of work with it.
  */
-export const onTablet = (rounds: readonly (readonly PacedTime[])[]): number[] =>
-  (rounds[0] ?? []).map((_, step) =>
-    percentile(
-      rounds.flatMap((times) => times[step] ?? []).map(({ time, pace }) => (time * TABLET_PACE_MS) / pace),
-      0.5,
-    ),
-  );
+export const middleOnTablet = (rounds: readonly (readonly PacedTime[])[]): number[] =>
+  (rounds[0] ?? []).map((_, step) => percentile(rounds.flatMap((times) => times[step] ?? []).map(onTablet), 0.5));

@@ -1,7 +1,7 @@
 import { wait } from "@/core/lib/wait";
-import { onTablet, type Figures, leastDisturbed, type PacedTime, percentile } from "./figures";
+import { middleOnTablet, type Figures, type PacedTime, percentile } from "./figures";
 import type { QuietBrowser, QuietPage } from "./quietBrowser";
-import { timeWork } from "./slowdown";
+import { paceOf, timeWork } from "./slowdown";
 import {
   FIRST_PRODUCT,
   inRounds,
@@ -150,27 +150,38 @@ export async function measureTaps(page: QuietPage, slowdown: number): Promise<Pa
   return times;
 }
 
-async function measureSearch(page: QuietPage): Promise<number[]> {
+async function measureSearch(page: QuietPage): Promise<PacedTime[]> {
   const selectSearch = () =>
     document.querySelector<HTMLInputElement>("input[placeholder='Rechercher un article...']")?.select();
-  const times: number[] = [];
+  const times: PacedTime[] = [];
 
   for (const search of SEARCHES) {
+    const before = await paceOf(page);
     await page.run(selectSearch, null);
+    const keys: number[] = [];
 
     for (const key of search) {
       await page.run(armKeyTimer, null);
       await page.type(key);
-      times.push(await paintTime(page));
+      keys.push(await paintTime(page));
       await wait(KEY_PAUSE_MS);
     }
+
+    const pace = (before + (await paceOf(page))) / 2;
+    times.push(...keys.map((time) => ({ time, pace })));
   }
 
   return times;
 }
 
-/** From opening the page to the paint of the first product. */
-async function measureStart(browser: QuietBrowser, address: string, slowdown: number): Promise<number> {
+/** From opening the page to the paint of the first product. `idle` is a page beside it that has nothing to do. */
+async function measureStart(
+  browser: QuietBrowser,
+  idle: QuietPage,
+  address: string,
+  slowdown: number,
+): Promise<PacedTime> {
+  const before = await paceOf(idle);
   const page = await browser.open(address, slowdown);
   const time = await page.run(
     (product) =>
@@ -190,7 +201,7 @@ async function measureStart(browser: QuietBrowser, address: string, slowdown: nu
   );
 
   await page.close();
-  return time;
+  return { time, pace: (before + (await paceOf(idle))) / 2 };
 }
 
 export async function measureRegister(till: MeasuredTill): Promise<Figures> {
@@ -203,8 +214,13 @@ export async function measureRegister(till: MeasuredTill): Promise<Figures> {
 
   const address = `${till.server.url}#/manual`;
   const rounds = await inRounds(folder, async (browser) => {
-    const starts: number[] = [];
-    for (let start = 0; start < STARTS; start += 1) starts.push(await measureStart(browser, address, till.slowdown));
+    const idle = await browser.open("about:blank", till.slowdown);
+    // The browser makes the work itself fast first.
+    await idle.run(timeWork, 20);
+    const starts: PacedTime[] = [];
+    for (let start = 0; start < STARTS; start += 1)
+      starts.push(await measureStart(browser, idle, address, till.slowdown));
+    await idle.close();
     const page = await browser.open(address, 1);
     await showsFirst(page);
     await wait(2000);
@@ -217,8 +233,8 @@ export async function measureRegister(till: MeasuredTill): Promise<Figures> {
     await showsFirst(page);
     return { starts, keys, taps: await measureTaps(page, till.slowdown) };
   });
-  const timeOf = (kind: "starts" | "keys", share: number) =>
-    percentile(leastDisturbed(rounds.map((round) => round[kind])), share);
+  const timeOf = (kind: "starts" | "keys" | "taps", share: number) =>
+    percentile(middleOnTablet(rounds.map((round) => round[kind])), share);
 
   // Without the worker every script comes over the network, where it can be counted.
   const newDevice = () => till.newDevice({ serviceWorkers: "block" });
@@ -230,7 +246,7 @@ export async function measureRegister(till: MeasuredTill): Promise<Figures> {
 
   return {
     "tap on a product → line and total painted, 95th percentile": {
-      amount: percentile(onTablet(rounds.map(({ taps }) => taps)), 0.95),
+      amount: timeOf("taps", 0.95),
       unit: "ms",
     },
     "typing in the catalogue search, per key": { amount: timeOf("keys", 0.95), unit: "ms" },

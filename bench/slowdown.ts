@@ -1,5 +1,5 @@
 import { percentile } from "./figures";
-import { newFolder, openQuietBrowser } from "./quietBrowser";
+import { newFolder, openQuietBrowser, type QuietPage } from "./quietBrowser";
 
 /** A tablet of some years ago against the machine of a developer. */
 const CPU_SLOWDOWN = 4;
@@ -40,6 +40,9 @@ export function timeWork(times: number): number[] {
     return performance.now() - start;
   });
 }
+
+/** How long that takes on a page at this moment. */
+export const paceOf = async (page: QuietPage): Promise<number> => percentile(await page.run(timeWork, 9), 0.5);
 
 /**
  * What to ask of the browser so that a page really runs four times slower. Its brake stops the page thousands of times

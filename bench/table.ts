@@ -1,5 +1,5 @@
 import { wait } from "@/core/lib/wait";
-import { onTablet, type Figures, percentile } from "./figures";
+import { middleOnTablet, type Figures, percentile } from "./figures";
 import { measureTaps, showsFirst } from "./register";
 import { inRounds, type MeasuredTill, newKeptDevice, openRegister, useRegister } from "./till";
 
@@ -55,7 +55,7 @@ export async function measureTable(till: MeasuredTill): Promise<Figures> {
 
   return {
     "tap on a product at a table of 60 lines → line and total painted, 95th percentile": {
-      amount: percentile(onTablet(taps), 0.95),
+      amount: percentile(middleOnTablet(taps), 0.95),
       unit: "ms",
     },
   };
