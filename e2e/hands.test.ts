@@ -10,6 +10,8 @@ const DESK = { width: 1280, height: 800 };
 const TABLET = { width: 1024, height: 768 };
 const UPRIGHT = { width: 768, height: 1024 };
 const PHONE = { width: 390, height: 780 };
+// Messages stand at the head of the cart there: it has no room at its foot.
+const LOW = { width: 1024, height: 470 };
 
 let till: Till;
 let page: Awaited<ReturnType<typeof openTill>>;
@@ -99,7 +101,7 @@ async function sellToNextCustomer(): Promise<void> {
 
 // First of all: later the hands are ahead of the machine's time, which says when the message has left.
 it("keeps the cart when a message leaves just before its cross is touched", async () => {
-  await page.setViewportSize(TABLET);
+  await page.setViewportSize(LOW);
   await sellToNextCustomer();
 
   const leaves = async () => {
@@ -132,6 +134,24 @@ it("keeps the cart when a message leaves just before its cross is touched", asyn
   await tap(page, cross, cross.at + 200);
   await drawn();
   expect(await sell()).toEqual(["1 dame-blanche"]);
+});
+
+it("counts by heart in the next order while the till still says what to give back for the one before", async () => {
+  await page.setViewportSize(TABLET);
+  await ring("Dame blanche");
+  const dish = await placeOf(tiles().filter({ hasText: "Dame blanche" }));
+  const more = await placeOf(button("Un de plus"));
+  await button(/^Encaisser/).click();
+  await button(/^Espèces/, dialog("Encaisser")).click();
+  await button("50€", dialog("Calculatrice espèces")).click();
+  await button("Valider le paiement espèces").click();
+  await page.getByText(/^Commande encaissee/).waitFor();
+  await tapByHeart(300, dish, more, more);
+  // Nor do messages lie on the cart's buttons.
+  const column = await page.locator(".toasts").boundingBox();
+  const below = await button("Client").boundingBox();
+  expect((column?.y ?? 0) + (column?.height ?? 0)).toBeLessThan(below?.y ?? 0);
+  expect(await sell()).toEqual(["3 dame-blanche"]);
 });
 
 it("has every way of serving under the same finger in an outage", async () => {
@@ -818,8 +838,6 @@ it.each(PACES)(
     // Tall enough for three lines: the cart scrolls to show a new one, and would take the others from under the finger.
     await ring("Fondant", "Tarte", "Crème");
     const bins = [button(/^Retirer Fondant/), button(/^Retirer Tarte/)];
-    // Messages of what happened before lie over the first lines for some seconds.
-    for (const bin of bins) await bin.click({ trial: true });
     await tapByHeart(pace, ...(await Promise.all(bins.map(placeOf))));
     expect(await sell()).toEqual(["1 creme-brulee"]);
 

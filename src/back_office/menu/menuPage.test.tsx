@@ -70,6 +70,9 @@ it("creates a product in the category chosen in its form, leads to what is missi
   await press("Creer l'article");
   expect(screen.getByText("Le nom est obligatoire")).toBeTruthy();
   expect(document.activeElement?.id).toBe("product-name");
+  screen.getByLabelText("Description").focus();
+  await press("Creer l'article");
+  expect(document.activeElement?.id).toBe("product-name");
   type("Nom *", "Houmous");
   fireEvent.click(screen.getByLabelText("Catégorie *"));
   fireEvent.click(screen.getByRole("option", { name: "Salades" }));

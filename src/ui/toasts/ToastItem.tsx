@@ -92,7 +92,7 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
         // Whoever has both hands busy reads it from further away.
         untilPressed ? "text-base" : "text-sm",
         // Beside a long text, the action goes below it.
-        action ? "min-w-48" : "min-w-0",
+        action ? "min-w-[min(12rem,100%)]" : "min-w-0",
         about && "basis-full pb-1",
         isWaiting && !isLinked && "pe-3",
       )}

@@ -1,5 +1,5 @@
 import { Copy } from "lucide-react";
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { DEFAULT_MENU_SETTINGS, useMenuVatSettings } from "@/back_office/shared/catalogue/menuSettings";
 import {
   type AdminCategory,
@@ -88,23 +88,21 @@ function ProductEditor({
     defaultVatRate: settings.defaultVatRate,
   });
   const [tab, setTab] = useState<ProductTab>("info");
-  const [showsMissing, setShowsMissing] = useState(false);
+  /** Where the last refused save leads: each one does so anew. */
+  const [refused, setRefused] = useState<{ input: string }>();
   const [isUploading, setUploading] = useState(false);
-  const fieldToFocus = useRef<string>(undefined);
   useEffect(() => {
-    if (fieldToFocus.current) document.getElementById(fieldToFocus.current)?.focus();
-    fieldToFocus.current = undefined;
-  });
+    if (refused) document.getElementById(refused.input)?.focus();
+  }, [refused]);
 
-  const missing = showsMissing ? validateProductForm(form) : [];
+  const missing = refused ? validateProductForm(form) : [];
 
   const write = async (): Promise<boolean> => {
     if (isUploading || isSaving) return false;
     const first = REQUIRED_PRODUCT_FIELDS.find(({ field }) => validateProductForm(form).includes(field));
 
     if (first) {
-      fieldToFocus.current = first.input;
-      setShowsMissing(true);
+      setRefused({ input: first.input });
       setTab(first.tab);
       return false;
     }
