@@ -56,6 +56,10 @@ describe("from a cold start to the inner pages", () => {
     await opening.waitFor({ state: "detached" });
     await page.getByRole("button", { name: "Plus", exact: true }).tap();
     await page.getByRole("heading", { name: "Modules" }).waitFor();
+    // The only one without the navigation bar.
+    await page.getByRole("button", { name: "Borne" }).tap();
+    await page.getByRole("link", { name: "Retour" }).tap();
+    await page.getByRole("heading", { name: "Modules" }).waitFor();
     expect(errors.filter((error) => !error.includes("404"))).toEqual([]);
   });
 

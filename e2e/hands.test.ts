@@ -66,6 +66,13 @@ const rest = async () => {
 const drawn = () =>
   page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done(null)))));
 
+/** A dialog grows a little as it comes in. */
+async function hasComeIn(shown: Locator): Promise<void> {
+  await shown.waitFor();
+  await drawn();
+  await shown.evaluate((element) => Promise.all(element.getAnimations().map(({ finished }) => finished)));
+}
+
 /** As hands do that know the way: one place after the other, without a look at what has come there. */
 async function tapByHeart(pace: number, ...places: readonly Place[]): Promise<void> {
   await rest();
@@ -742,10 +749,7 @@ it.each([
     await page.setViewportSize(size);
     await page.keyboard.press("F12");
     await page.keyboard.press("F1");
-    await pad.waitFor();
-    await drawn();
-    // It grows a little as it comes in.
-    await pad.evaluate((dialogNow) => Promise.all(dialogNow.getAnimations().map(({ finished }) => finished)));
+    await hasComeIn(pad);
     places.push(
       await pad.getByRole("button").evaluateAll((keys) =>
         keys.map((key) => {
@@ -763,20 +767,37 @@ it.each([
   expect(places[2]).toEqual(places[0]);
 });
 
-it("leaves the ways to pay where they were when a guest's dish is touched", async () => {
+it("leaves the ways to pay where they were when a guest's dishes are touched, at the counter and at a table", async () => {
+  const beforeAndAfter = async (asked: string, ...controls: readonly RegExp[]) => {
+    const split = dialog(asked);
+    const places = () => Promise.all(controls.map((name) => placeOf(button(name, split))));
+    await hasComeIn(split);
+    const before = await places();
+    await button(/^Crêpes/, split).click();
+    await button(/^Tarte/, split).click();
+    await button("Effacer", split).waitFor();
+    return [before, await places()];
+  };
+
   await page.setViewportSize(TABLET);
   await ring("Crêpes", "Tarte");
   await button(/^Encaisser/).click();
   await page.keyboard.press("F4");
-  const split = dialog("Paiement scindé");
-  const methods = () => Promise.all([/^Espèces/, /^Ticket-restaurant/].map((name) => placeOf(button(name, split))));
-  const places = await methods();
-  await button(/^Crêpes/, split).click();
-  await button("Effacer", split).waitFor();
-  const then = await methods();
-  await button("Annuler", split).click();
+  const counter = await beforeAndAfter("Paiement scindé", /^Espèces/, /^Ticket-restaurant/);
+  await button("Annuler", dialog("Paiement scindé")).click();
   await button("Vider").click();
-  expect(then).toEqual(places);
+
+  await page.evaluate(() => void (location.hash = "#/tables"));
+  await page.locator("#table-table-10").click();
+  await button("Ouvrir la table", dialog("Ouverture de table")).click();
+  await ring("Crêpes", "Tarte");
+  await button(/^Envoyer en cuisine/).click();
+  // Upright there is less room beside the dishes.
+  await page.setViewportSize(UPRIGHT);
+  await button("Appeler l'addition").click();
+  const table = await beforeAndAfter("Addition de la table", /^Espèces/, /^Paiement mixte/, /^Tarte/);
+  await page.keyboard.press("Escape");
+  expect([counter[1], table[1]]).toEqual([counter[0], table[0]]);
 });
 
 it("leaves the ways to pay free on a phone, whatever is still said of the sale before", async () => {

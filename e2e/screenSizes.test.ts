@@ -244,6 +244,15 @@ it("keeps on a small phone what belongs to a dialog or a row in reach", async ()
   await page.mouse.click((cross?.x ?? 0) + 22, (cross?.y ?? 0) + 22);
   await dialog.waitFor({ state: "detached", timeout: 2000 });
 
+  await go("#/menu?section=articles");
+  await page
+    .getByRole("button", { name: /^Prix de / })
+    .first()
+    .click();
+  const undo = page.getByRole("region", { name: "Prix modifies" }).getByRole("button", { name: "Annuler" });
+  await expect.poll(() => isWhole(undo)).toBe(true);
+  await undo.click();
+
   await page.setViewportSize({ width: 768, height: 1024 });
   await go("#/stats");
   const end = page.getByRole("button", { name: "Heure de fin" });

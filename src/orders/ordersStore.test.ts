@@ -53,13 +53,13 @@ it("puts orders where the staff looks for them", () => {
     ["preparing", ["half"]],
     ["ready", ["ready"]],
   ]);
-  const now = new Date("2026-04-01T15:00:00");
+  const start = new Date("2026-04-01T00:00:00");
   const at = (day: string) => ({ createdAt: new Date(`${day}T00:00:00`).toISOString() });
   const today = ["PAID", "PENDING", "CANCELLED", "AWAITING_PAYMENT", "COMPLETED"].map((status) =>
     orderOf(status, status as Order["status"], at("2026-04-01")),
   );
 
-  expect(computeTodayStats([...today, orderOf("old", "PAID", at("2026-03-31"))], now)).toEqual({
+  expect(computeTodayStats([...today, orderOf("old", "PAID", at("2026-03-31"))], start)).toEqual({
     orders: 3,
     revenue: 16,
   });

@@ -1,9 +1,9 @@
 import { createStore } from "zustand/vanilla";
+import { startOfToday } from "@/core/business/today";
 import { isOlder, OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
 import { readLatestOrders } from "@/core/orders/service/orderCaches";
 import { fetchOrders } from "@/core/orders/service/orderService";
 import { onLogout } from "@/core/session/restaurantSession";
-import { currentTime } from "@/core/time/clock";
 
 const PAGE_SIZE = 100;
 
@@ -31,17 +31,17 @@ export function withLatestOrders(read: readonly Order[]): Order[] {
 
 /** Reads every order of today that the server knows, or this till while the server is away. The newest come first. */
 export async function readToday(signal: AbortSignal): Promise<void> {
-  const midnight = new Date(currentTime().setHours(0, 0, 0, 0));
+  const start = startOfToday();
   const found: Order[] = [];
 
   for (let page = 1, isMore = true; isMore; page += 1) {
     const { orders, totalPages } = await fetchOrders(page, PAGE_SIZE, undefined, signal, {
-      extra: { from: midnight.toISOString() },
+      extra: { from: start.toISOString() },
     });
 
     found.push(...orders);
     const oldest = orders.at(-1);
-    isMore = oldest !== undefined && page < totalPages && Date.parse(oldest.createdAt) >= midnight.getTime();
+    isMore = oldest !== undefined && page < totalPages && Date.parse(oldest.createdAt) >= start.getTime();
   }
 
   if (signal.aborted) return;

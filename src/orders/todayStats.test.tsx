@@ -1,16 +1,19 @@
 import { act, renderHook, waitFor } from "@testing-library/react";
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { businessStore } from "@/core/business/businessStore";
+import { businessToday, startOfToday } from "@/core/business/today";
 import { computeTodayStats } from "@/core/orders/classifyOrders";
 import type { Order } from "@/core/orders/order";
 import { createOrder } from "@/core/orders/service/orderService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { instantOf, shiftDateKey } from "@/core/time";
 import { compareClocks } from "@/core/time/clock";
 import { kinds } from "../../server/model";
 import { todayFigures } from "./history/today";
 import { ordersStore } from "./ordersStore";
-import { forgetToday } from "./todayOrders";
+import { forgetToday, readToday, todayStore } from "./todayOrders";
 import { useTodayStats } from "./useTodayStats";
 
 let backEnd: BackEnd;
@@ -76,11 +79,36 @@ it("says nothing of the day before it has read all of it, for the board has a pa
   expect(new Set(visit().shown)).toEqual(new Set([undefined]));
 });
 
+it("counts a bar's evening until it closes, and begins the morning with nothing", async () => {
+  const evening = shiftDateKey(businessToday(), -2);
+  const setClock = (day: string, hour: number) =>
+    vi.useFakeTimers({ now: instantOf(day, hour * 60, "Europe/Paris"), toFake: ["Date"] });
+
+  const count = async () => {
+    await readToday(new AbortController().signal);
+    const read = todayStore.getState().read ?? [];
+    return [read.length, computeTodayStats(read, startOfToday()).orders, todayFigures(read).count];
+  };
+
+  businessStore.getState().applyConfig({ dayStartMinutes: 120 });
+  setClock(evening, 22);
+  await createOrder({
+    restaurantId: "bistro",
+    items: [{ menuItemId: "custom-4", name: "Pinte", price: 7, quantity: 1 }],
+  });
+  setClock(shiftDateKey(evening, -1), 1);
+  expect(await count()).toEqual([1, 1, 1]);
+  setClock(shiftDateKey(evening, -1), 9);
+  expect(await count()).toEqual([0, 0, 0]);
+  vi.useRealTimers();
+  businessStore.getState().applyConfig({ dayStartMinutes: 0 });
+});
+
 it("counts the evening's orders on a device whose clock is past midnight already", () => {
   const here = Date.now();
   const evening = new Date(here - 86_400_000);
   const order = { createdAt: evening.toISOString(), status: "PAID", totalAmount: 12 } as Order;
-  const isCounted = () => [computeTodayStats([order]).orders, todayFigures([order]).count];
+  const isCounted = () => [computeTodayStats([order], startOfToday()).orders, todayFigures([order]).count];
   expect(isCounted()).toEqual([0, 0]);
   compareClocks(evening.toUTCString(), here);
   expect(isCounted()).toEqual([1, 1]);

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
+import { startOfToday } from "@/core/business/today";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { computeTodayStats } from "@/core/orders/classifyOrders";
@@ -51,5 +52,5 @@ export function useTodayOrders(context: Context): readonly Order[] | undefined {
 /** Today's count and takings, as soon as they are known. */
 export function useTodayStats(context: Context): { orders: number; revenue: number } | undefined {
   const orders = useTodayOrders(context);
-  return orders && computeTodayStats(orders);
+  return orders && computeTodayStats(orders, startOfToday());
 }

@@ -1,7 +1,7 @@
-import { LayoutTemplate, MonitorSmartphone, SlidersHorizontal, Tags } from "lucide-react";
+import { ArrowLeft, LayoutTemplate, MonitorSmartphone, SlidersHorizontal, Tags } from "lucide-react";
 import { useState } from "react";
 import { tr } from "@/i18n";
-import { ModuleHeader, PageBody } from "@/ui/kit";
+import { cn, ds, ModuleHeader, PageBody } from "@/ui/kit";
 import { WelcomeCarousel } from "./carousel/WelcomeCarousel";
 import { KioskSettings } from "./display/KioskSettings";
 import { KioskControlTab } from "./KioskControlTab";
@@ -20,6 +20,13 @@ const kioskTabs = () =>
 
 type TabId = ReturnType<typeof kioskTabs>[number]["id"];
 
+/** The page has no navigation bar, and an installed till no other way back. */
+const BackToModules = () => (
+  <a href="#/more" aria-label={tr("Retour")} title={tr("Retour")} className={cn(ds.iconButton, "-ms-3")}>
+    <ArrowLeft aria-hidden size={20} className="rtl:-scale-x-100" />
+  </a>
+);
+
 /** The restaurant's self-order kiosks: whether they work, what they offer and what they show. */
 export function KiosksPage() {
   const [active, setActive] = useState<TabId>("kiosks");
@@ -29,7 +36,14 @@ export function KiosksPage() {
 
   return (
     <div className="flex h-full flex-col bg-background text-main">
-      <ModuleHeader title={tr("Borne")} settings="borne" tabs={kioskTabs()} active={active} onChange={setActive} />
+      <ModuleHeader
+        title={tr("Borne")}
+        leading={<BackToModules />}
+        settings="borne"
+        tabs={kioskTabs()}
+        active={active}
+        onChange={setActive}
+      />
       {/* No bar below: the floating buttons would lie on the last row, where one saves. */}
       <PageBody key={active} className="gap-6 pb-36 *:max-w-7xl">
         {active === "kiosks" && (

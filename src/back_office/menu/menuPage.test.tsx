@@ -117,14 +117,16 @@ async function pickTime(label: string, time: string) {
   await press(`:${minutes}`);
 }
 
-it("saves no menu with one of its two times: it would take over every till at once", async () => {
+it("saves no menu with half a slot, or none at all: it would take over every till at once", async () => {
   open("/menu?section=menus");
   await press("Nouveau menu");
   type("Nom *", "Nuit");
   fireEvent.click(screen.getByRole("checkbox", { name: "Activation par creneau horaire" }));
+  await press("Creer");
+  await waitFor(() => expect(toasts()).toEqual([expect.stringMatching(/^Choisis les heures ou les jours/)]));
   await pickTime("De", "23:00");
   await press("Creer");
-  await waitFor(() => expect(toasts()).toEqual([expect.stringMatching(/^Choisis les deux heures, ou aucune/)]));
+  await waitFor(() => expect(toasts()).toContainEqual(expect.stringMatching(/^Choisis les deux heures, ou aucune/)));
   await pickTime("À", "02:00");
   await press("Creer");
   await waitFor(() => expect(toasts()).toContain("Menu enregistre"));

@@ -518,6 +518,10 @@ describe("a menu out of another till", () => {
     ["[]", "Il manque le numero de version du format (champ « version »)."],
     ['{"version":"1","categories":[]}', "Il manque le numero de version du format (champ « version »)."],
     ['{"version":2,"data":{"version":1,"categories":[]}}', "Il manque la liste des categories (champ « categories »)."],
+    [
+      '{"version":1,"categories":[{"name":"Plats","products":[{"name":"Curry"}]}]}',
+      "Il n'y a aucun article dans les categories de ce fichier (champ « items »).",
+    ],
   ])("refuses %j", (text, error) => {
     expect(parseCatalogFile(text)).toEqual({ ok: false, error });
   });

@@ -124,6 +124,31 @@ it("takes one new option after the other from the keyboard alone", async () => {
   await waitFor(() => expect(name).toHaveProperty("value", "Miel"));
 });
 
+it("gives no new option away because its price was mistyped, and takes an empty one for nothing", async () => {
+  open("customizations", "options");
+  await press(/^Sauces/);
+  await tab(/^Options/);
+
+  const fill = (name: string, price: string) => {
+    type("Ou creer : nom de l'option", name);
+    type("Prix", price);
+  };
+
+  fill("Câpres", "0,,8");
+  await press("Ajouter");
+  await said("Prix illisible.");
+  type("Prix", "0,8");
+  await press("Ajouter");
+  fill("Moutarde", "");
+  await press("Ajouter");
+  await waitFor(() =>
+    expect(optionGroup("sauces").items.slice(-2)).toMatchObject([
+      { name: "Câpres", price: 0.8 },
+      { name: "Moutarde", price: 0 },
+    ]),
+  );
+});
+
 it("asks for a new option that was typed and not added yet, when a guest calls", async () => {
   open("customizations", "options");
   await press(/^Sauces/);

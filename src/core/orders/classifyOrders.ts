@@ -1,5 +1,4 @@
 import type { OrderStatus } from "@/core/business/orderStatus";
-import { currentTime } from "@/core/time/clock";
 import type { Order } from "./order";
 import { isMoneyTaken } from "./orderActs";
 
@@ -32,11 +31,10 @@ export const classifyOrders = (orders: readonly Order[]): OrderColumns => ({
 export const UNCOUNTED_ORDER_STATUSES: readonly OrderStatus[] = ["AWAITING_PAYMENT", "CANCELLED"];
 const REVENUE_STATUSES: readonly OrderStatus[] = ["PAID", "PREPARING", "READY", "COMPLETED"];
 
-/** How many orders were taken since midnight, and what they brought in. */
-export function computeTodayStats(orders: readonly Order[], now = currentTime()): { orders: number; revenue: number } {
-  const midnight = new Date(now).setHours(0, 0, 0, 0);
+/** How many orders were taken since the day began, and what they brought in. */
+export function computeTodayStats(orders: readonly Order[], start: Date): { orders: number; revenue: number } {
   const counted = orders.filter(
-    (order) => Date.parse(order.createdAt) >= midnight && !UNCOUNTED_ORDER_STATUSES.includes(order.status),
+    (order) => Date.parse(order.createdAt) >= start.getTime() && !UNCOUNTED_ORDER_STATUSES.includes(order.status),
   );
   const revenue = counted
     .filter((order) => REVENUE_STATUSES.includes(order.status))

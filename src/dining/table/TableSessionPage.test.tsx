@@ -127,7 +127,7 @@ it("books what another window took of a share, and gives nothing back that is be
   // The next guest's turn begins once the first one's payment has ended.
   await vi.waitFor(async () => {
     await press("Tout sélectionner");
-    screen.getByText("Effacer");
+    expect(screen.getByText("Effacer").className).not.toContain("invisible");
   });
   await press(/^Paiement mixte/);
   await userEvent.type(screen.getByLabelText("Montant en espèces"), "{Control>}a{/Control}4");

@@ -108,6 +108,8 @@ export const backOfficeMenuTexts = {
     "This product no longer exists: somebody has deleted it meanwhile.",
   "Choisis les deux heures, ou aucune : avec une seule, le menu vaut toute la journée.":
     "Choose both times, or none: with only one, the menu is on all day.",
+  "Choisis les heures ou les jours du créneau : sans eux, la caisse ne vendrait plus que ce menu.":
+    "Choose the hours or the days: without them, the till would sell nothing but this menu.",
   "Ce serveur n'a pas de service de traduction : saisissez les traductions dans chaque fiche.":
     "This server has no translation service: enter the translations in each record.",
   "Champ obligatoire manquant": "Required field missing",
@@ -222,6 +224,8 @@ export const backOfficeMenuTexts = {
   Horaires: "Hours",
   "Hôtel / Room Service": "Hotel / Room service",
   Identique: "Same",
+  "Il n'y a aucun article dans les categories de ce fichier (champ « items »).":
+    'There is no item in the categories of this file (field "items").',
   "Il manque la liste des categories (champ « categories »).":
     'The list of categories is missing (field "categories").',
   "Il manque le numero de version du format (champ « version »).":

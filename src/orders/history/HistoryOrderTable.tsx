@@ -4,12 +4,12 @@ import { asText } from "@/core/lib/json";
 import type { Order } from "@/core/orders/order";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { balanceOf } from "@/core/orders/owedFor";
+import { currentTime } from "@/core/time/clock";
 import { formatAmount, formatDayAndTime, formatTime, tr } from "@/i18n";
 import { orderSourceBadge } from "@/printing/model/orderBadges";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { table, tableFrame } from "@/ui/tables/tableStyles";
 import { OrderStatusBadge } from "../detail/OrderStatusBadge";
-import { isToday } from "./today";
 
 // Beside an open order the list is narrow: what the order shows anyway makes room for the rest.
 const medium = "hidden @lg:table-cell";
@@ -38,8 +38,11 @@ function PaymentCell({ method }: { method: string | null }) {
   );
 }
 
+/** Beside a time stands its date: after midnight the evening's orders are of yesterday. */
+const isOfThisDate = (moment: string): boolean => new Date(moment).toDateString() === currentTime().toDateString();
+
 const timeText = (createdAt: string): string =>
-  isToday(createdAt) ? `${tr("Aujourd'hui")} ${formatTime(createdAt)}` : formatDayAndTime(createdAt);
+  isOfThisDate(createdAt) ? `${tr("Aujourd'hui")} ${formatTime(createdAt)}` : formatDayAndTime(createdAt);
 const originText = ({ source, kioskName, externalDeliveryOrder }: Order): string =>
   tr(orderSourceBadge(source, kioskName, asText(externalDeliveryOrder?.source)).shortLabel);
 

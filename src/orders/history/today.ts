@@ -1,11 +1,8 @@
+import { startOfToday } from "@/core/business/today";
 import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { isMoneyTaken } from "@/core/orders/orderActs";
 import { balanceOf } from "@/core/orders/owedFor";
-import { currentTime } from "@/core/time/clock";
-
-/** Since midnight. */
-export const isToday = (moment: string): boolean => new Date(moment).getTime() >= currentTime().setHours(0, 0, 0, 0);
 
 /**
  * The kitchen moves an order on after its payment, and hands over orders that are paid later: the status alone says
@@ -16,7 +13,8 @@ const isCollected = ({ status, paymentStatus }: Order): boolean =>
 
 /** How many of these orders are of today, and what was collected for them. */
 export function todayFigures(orders: readonly Order[]): { count: number; collected: number } {
-  const today = orders.filter(({ createdAt }) => isToday(createdAt));
+  const start = startOfToday().getTime();
+  const today = orders.filter(({ createdAt }) => Date.parse(createdAt) >= start);
   const paid = today.filter(isCollected);
 
   return {

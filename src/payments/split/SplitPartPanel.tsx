@@ -13,8 +13,6 @@ export interface SplitPartPanelProps {
   subtotal: number;
   subtotalLabel?: string;
   hasSelection: boolean;
-  /** Shown under the subtotal while something is selected. */
-  details?: ReactNode;
   personLegs: readonly PaymentLine[];
   personLeft: number;
   partInput: string;
@@ -82,7 +80,6 @@ export function SplitPartPanel(props: SplitPartPanelProps) {
     subtotal,
     subtotalLabel = tr("Sous-total sélection"),
     hasSelection,
-    details,
     personLegs,
     personLeft,
     partInput,
@@ -103,23 +100,10 @@ export function SplitPartPanel(props: SplitPartPanelProps) {
           <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(subtotal)}</span>
         </div>
         {/* On a phone they are above, where the same is said. */}
-        {(!hasSelection || !details) && (
-          <p className={cn("mt-1 text-sm text-muted max-md:hidden", hasSelection && "invisible")}>
-            {tr("Touchez les articles à gauche")}
-          </p>
-        )}
+        <p className={cn("mt-1 text-sm text-muted max-md:hidden", hasSelection && "invisible")}>
+          {tr("Touchez les articles à gauche")}
+        </p>
       </div>
-      {/* On a phone each dish that is touched would push the ways to pay further out of sight. */}
-      {hasSelection && details && (
-        <div
-          className={cn(
-            ds.surface.inset,
-            "px-4 pb-2.5 md:-mt-5 max-md:order-1 sideways:order-1 sideways:mt-0 max-md:*:border-0 sideways:*:border-0",
-          )}
-        >
-          {details}
-        </div>
-      )}
       <PersonLegs {...props} />
       {/* It is there before a dish is touched: the ways to pay would slide from under the finger, to another one. */}
       {showPartInput && (isOwing || isAwaited) && (

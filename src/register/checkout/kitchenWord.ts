@@ -1,10 +1,9 @@
 import { createStore } from "zustand/vanilla";
-import { businessStore } from "@/core/business/businessStore";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { businessToday } from "@/core/business/today";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { authStore } from "@/core/session/authStore";
-import { businessDateOf } from "@/core/time";
 import { tr } from "@/i18n";
 import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
 
@@ -16,10 +15,7 @@ import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/print
 export const kitchenWordStore = createStore<{ readers: readonly string[] }>()(() => ({ readers: [] }));
 
 /** At the next service they are told in full again; midnight comes in the middle of one. */
-export function kitchenReader(): string {
-  const { timeZone, dayStartMinutes } = businessStore.getState();
-  return `${authStore.getState().user?.id ?? ""} ${businessDateOf(new Date(), timeZone, dayStartMinutes)}`;
-}
+export const kitchenReader = (): string => `${authStore.getState().user?.id ?? ""} ${businessToday()}`;
 
 export const isReminded = (): boolean => kitchenWordStore.getState().readers.includes(kitchenReader());
 

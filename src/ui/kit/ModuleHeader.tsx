@@ -9,6 +9,8 @@ interface ModuleHeaderProps<Id extends string> extends ModuleTabsProps<Id> {
   /** Stands small beside the title. */
   note?: ReactNode;
   settings?: ModuleSettingsSection;
+  /** Before the title, such as the way back. */
+  leading?: ReactNode;
   actions?: ReactNode;
 }
 
@@ -23,6 +25,7 @@ export function ModuleHeader<Id extends string>({
   title,
   note,
   settings,
+  leading,
   actions,
   className,
   ...tabs
@@ -48,6 +51,7 @@ export function ModuleHeader<Id extends string>({
         className,
       )}
     >
+      {leading}
       <div className={cn("flex min-h-11 min-w-0 flex-1 items-baseline gap-x-2 py-2", isOneLine && "lg:flex-none")}>
         <h1 className={ds.text.pageTitle}>{title}</h1>
         {note && <p className="min-w-0 truncate text-[13px] text-muted tabular-nums">{note}</p>}

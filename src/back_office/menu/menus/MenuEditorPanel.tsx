@@ -93,6 +93,10 @@ export function MenuEditorPanel({ menu, categories, products, onClose, onSaved }
         throw new RefusedEntry(
           tr("Choisis les deux heures, ou aucune : avec une seule, le menu vaut toute la journée."),
         );
+      if (form.scheduleEnabled && !form.scheduleFrom && form.scheduleDays.length === 0)
+        throw new RefusedEntry(
+          tr("Choisis les heures ou les jours du créneau : sans eux, la caisse ne vendrait plus que ce menu."),
+        );
 
       await saveMenu({
         menu: created ?? menu,

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { replayAdminMutations } from "@/core/adminQueue/adminMutations";
+import { businessStore } from "@/core/business/businessStore";
 import { authStore } from "@/core/session/authStore";
 import { openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
@@ -7,7 +8,7 @@ import { compareClocks } from "@/core/time/clock";
 import { kinds } from "../../../../server/model";
 import { createCategory } from "../catalogue/categories";
 import { createProduct } from "../catalogue/products";
-import { inHours, isReturnPast } from "../saleStop";
+import { inHours, isReturnPast, tomorrowMorning } from "../saleStop";
 import { addStockMovement, fetchProductStockMovements } from "./movements";
 import { fetchStockAlerts, fetchStockProducts, lookupStockBarcode, updateStockQuantity } from "./products";
 import { normalizeStockProducts } from "./records";
@@ -113,4 +114,21 @@ it("takes a dish off sale for an hour on a tablet whose clock is hours behind", 
   expect(Math.round((end.getTime() - now) / 60_000)).toBe(60);
   expect([isReturnPast(end), isReturnPast(new Date(now - 60_000))]).toEqual([false, true]);
   compareClocks(new Date().toUTCString(), Date.now());
+});
+
+it("takes a dish off sale until the morning, not for a whole day more where the evening goes on after midnight", () => {
+  businessStore.getState().applyConfig({ timeZone: "Europe/Paris", dayStartMinutes: 120 });
+
+  const endAt = (now: string) => {
+    vi.useFakeTimers({ now: new Date(now), toFake: ["Date"] });
+    return tomorrowMorning().toISOString();
+  };
+
+  expect(["2027-01-15T22:00+01:00", "2027-01-16T01:00+01:00", "2027-01-16T09:00+01:00"].map(endAt)).toEqual([
+    "2027-01-16T07:00:00.000Z",
+    "2027-01-16T07:00:00.000Z",
+    "2027-01-17T07:00:00.000Z",
+  ]);
+  vi.useRealTimers();
+  businessStore.getState().applyConfig({ dayStartMinutes: 0 });
 });

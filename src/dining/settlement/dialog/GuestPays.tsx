@@ -36,14 +36,6 @@ export function GuestPays({ guest, leftToPay, payerLoyalty, isReady, isPaying, h
   const isFreeByLoyalty = guest.canPay && !isMoney(personPays) && legs.length === 0;
   const leftAfter = round2(leftToPay - guest.personAmount);
   const listed = guest.selected.reduce((sum, { line, quantity }) => sum + line.price * quantity, 0);
-  const summary = (
-    <SelectionSummary
-      selected={guest.selected}
-      redeem={guest.redeem}
-      showPrices={round2(listed) === guest.pointsAmount}
-      tip={round2(guest.personAmount - guest.pointsAmount)}
-    />
-  );
 
   return (
     <>
@@ -65,7 +57,6 @@ export function GuestPays({ guest, leftToPay, payerLoyalty, isReady, isPaying, h
             <span className="text-sm font-semibold text-muted">{tr("Cette personne paie")}</span>
             <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(0)}</span>
           </div>
-          {summary}
           <POSButton
             variant="action"
             disabled={!isReady}
@@ -81,7 +72,6 @@ export function GuestPays({ guest, leftToPay, payerLoyalty, isReady, isPaying, h
             subtotal={personPays}
             subtotalLabel={tr("Cette personne paie")}
             hasSelection={selection.length > 0}
-            details={summary}
             personLegs={legs}
             personLeft={personLeft}
             partInput={guest.partText ?? personLeft.toFixed(2)}
@@ -144,6 +134,14 @@ export function GuestPays({ guest, leftToPay, payerLoyalty, isReady, isPaying, h
         >
           {tr("Partager par montant (parts égales)")}
         </POSButton>
+      )}
+      {selection.length > 0 && (
+        <SelectionSummary
+          selected={guest.selected}
+          redeem={guest.redeem}
+          showPrices={round2(listed) === guest.pointsAmount}
+          tip={round2(guest.personAmount - guest.pointsAmount)}
+        />
       )}
     </>
   );

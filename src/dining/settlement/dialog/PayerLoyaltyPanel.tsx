@@ -63,7 +63,7 @@ export function PayerLoyaltyPanel(props: PayerLoyaltyPanelProps) {
   };
 
   return (
-    <section className="rounded-md border border-border px-3 py-2 max-md:order-1 sideways:order-1">
+    <section className="order-1 rounded-md border border-border px-3 py-2">
       <div className="flex items-center gap-2">
         <Star aria-hidden size={18} className={cn("shrink-0", payer ? "text-action-text" : "text-muted")} />
         <div className="min-w-0 flex-1 text-sm">

@@ -2,7 +2,7 @@ import { round2 } from "@/core/lib/money";
 import { formatMoney, tr } from "@/i18n";
 import type { LoyaltyRedeemChoice } from "@/tables/store/tableData";
 import type { TableLine } from "@/tables/store/tableData";
-import { cn } from "@/ui/kit";
+import { cn, ds } from "@/ui/kit";
 import { hasPricedOptions, OptionLines } from "./OptionLines";
 
 export interface SelectionSummaryProps {
@@ -13,12 +13,11 @@ export interface SelectionSummaryProps {
   tip: number;
 }
 
-/** What the guest being served pays for. */
+/** What the guest being served pays for. It stands last: it grows with each dish, and would move the ways to pay. */
 export function SelectionSummary({ selected, redeem, showPrices, tip }: SelectionSummaryProps) {
   return (
-    <div className="mt-2 border-t border-border pt-2 text-sm">
-      {/* Somebody who pays for the whole table must not have to look for the ways of paying under a long list. */}
-      <ul className="flex max-h-32 flex-col gap-1 overflow-y-auto *:shrink-0">
+    <div className={cn(ds.surface.inset, "order-1 px-4 py-2.5 text-sm")}>
+      <ul className="flex flex-col gap-1">
         {selected.map(({ line, quantity }) => (
           <li key={line.id} className="flex items-baseline gap-2">
             <span className="w-7 shrink-0 text-muted tabular-nums">{quantity}×</span>
@@ -29,11 +28,12 @@ export function SelectionSummary({ selected, redeem, showPrices, tip }: Selectio
             {showPrices && <span className="tabular-nums">{formatMoney(round2(line.price * quantity))}</span>}
           </li>
         ))}
-        {/* It has its place before it is chosen: otherwise the ways to pay move from under the finger. */}
-        <li className={cn("flex justify-between gap-2 font-semibold", tip === 0 && "invisible")}>
-          <span>{tr("Pourboire")}</span>
-          <span className="tabular-nums">{formatMoney(tip)}</span>
-        </li>
+        {tip > 0 && (
+          <li className="flex justify-between gap-2 font-semibold">
+            <span>{tr("Pourboire")}</span>
+            <span className="tabular-nums">{formatMoney(tip)}</span>
+          </li>
+        )}
         {redeem && (
           <li className="flex justify-between gap-2 text-success">
             <span>

@@ -155,16 +155,15 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
                   hint: tr("Touchez les articles de cette personne"),
                   actions: (
                     <div className="flex">
-                      {selection.length > 0 && (
-                        <POSButton
-                          variant="ghost"
-                          size="sm"
-                          onClick={() => guest.choose({})}
-                          className="text-action-text"
-                        >
-                          {tr("Effacer")}
-                        </POSButton>
-                      )}
+                      {/* It has its place before: the sentence beside it would wrap, and move the dishes. */}
+                      <POSButton
+                        variant="ghost"
+                        size="sm"
+                        onClick={() => guest.choose({})}
+                        className={cn("text-action-text", selection.length === 0 && "invisible")}
+                      >
+                        {tr("Effacer")}
+                      </POSButton>
                       <POSButton
                         variant="ghost"
                         size="sm"
@@ -187,7 +186,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
           />
         </div>
 
-        {/* On a phone, tip and loyalty stand under what the guest pays and the ways to pay it. */}
+        {/* Loyalty grows with what the guest pays, and stands under the ways to pay it. On a phone so does the tip. */}
         <div className="flex flex-col gap-3 border-border p-4 *:shrink-0 max-md:border-t md:min-h-0 md:w-[24rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
           <TableBillHeader
             left={figures.left}

@@ -32,6 +32,9 @@ export function parseCatalogFile(text: string): ParsedCatalog {
   const { version, source, categories, formulas } = catalog as JsonRecord;
   if (typeof version !== "number") return refuse(tr("Il manque le numero de version du format (champ « version »)."));
   if (!Array.isArray(categories)) return refuse(tr("Il manque la liste des categories (champ « categories »)."));
+  // In the place of a menu it would leave nothing to sell.
+  if (asList(formulas).length + countArticles(flattenCatalogCategories(categories)) === 0)
+    return refuse(tr("Il n'y a aucun article dans les categories de ce fichier (champ « items »)."));
 
   return {
     ok: true,
@@ -66,6 +69,9 @@ export function flattenCatalogCategories(categories: readonly unknown[], above =
   });
 }
 
+const countArticles = (categories: readonly CatalogCategory[]): number =>
+  categories.reduce((count, { itemCount }) => count + itemCount, 0);
+
 export const countMissingVat = (categories: readonly CatalogCategory[]): number =>
   categories.reduce((count, { missingVatCount }) => count + missingVatCount, 0);
 
@@ -73,7 +79,7 @@ export function catalogSummaryText(
   { formulas = [] }: CatalogImportFile,
   categories: readonly CatalogCategory[],
 ): string {
-  const articles = categories.reduce((count, { itemCount }) => count + itemCount, 0);
+  const articles = countArticles(categories);
 
   return [
     `${categories.length} ${categories.length > 1 ? tr("categories") : tr("categorie")}`,

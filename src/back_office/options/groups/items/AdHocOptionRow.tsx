@@ -1,6 +1,8 @@
 import { Plus } from "lucide-react";
 import { type FormEvent, useRef, useState } from "react";
-import { parsePriceInput } from "@/back_office/shared/catalogue/prices";
+import { isTypedPriceOrBlank, parsePriceInput } from "@/back_office/shared/catalogue/prices";
+import { missingFrame } from "@/back_office/shared/Field";
+import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { ImageUpload } from "@/ui/image";
 import { cn, ds } from "@/ui/kit";
@@ -21,6 +23,7 @@ export function AdHocOptionRow({ onAdd }: { onAdd: (option: NewOption, success: 
   /** The first is in the fields. What could not be saved waits behind it. */
   const [drafts, setDrafts] = useState<readonly Draft[]>([]);
   const [{ name, price, image } = EMPTY] = drafts;
+  const isReadable = isTypedPriceOrBlank(price);
   const [isUploading, setUploading] = useState(false);
   const saving = useRef(Promise.resolve(true));
   const nameField = useRef<HTMLInputElement>(null);
@@ -31,7 +34,7 @@ export function AdHocOptionRow({ onAdd }: { onAdd: (option: NewOption, success: 
     const isDone = await onAdd(
       {
         name: draft.name.trim(),
-        price: Math.max(0, parsePriceInput(draft.price) || 0),
+        price: parsePriceInput(draft.price) || 0,
         ...(draft.image ? { image: draft.image } : {}),
       },
       tr("Item cree"),
@@ -52,8 +55,14 @@ export function AdHocOptionRow({ onAdd }: { onAdd: (option: NewOption, success: 
     return saving.current;
   };
 
+  /** What cannot be read stays in the fields: it would be given away from then on. */
+  const canSave = (): boolean => {
+    if (!isReadable) toast(tr("Prix illisible."), "error");
+    return isReadable && !isUploading;
+  };
+
   const saveAll = async (): Promise<boolean> => {
-    if (isUploading) return false;
+    if (!canSave()) return false;
     setDrafts([]);
     return saveInTurn(drafts.filter(isNamed));
   };
@@ -63,7 +72,7 @@ export function AdHocOptionRow({ onAdd }: { onAdd: (option: NewOption, success: 
 
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (name.trim() === "" || isUploading) return;
+    if (name.trim() === "" || !canSave()) return;
 
     setDrafts(([, ...others]) => others);
     void saveInTurn([{ name, price, image }]);
@@ -88,10 +97,11 @@ export function AdHocOptionRow({ onAdd }: { onAdd: (option: NewOption, success: 
       />
       <input
         aria-label={tr("Prix")}
+        aria-invalid={!isReadable}
         inputMode="decimal"
         value={price}
         onChange={(event) => edit({ price: event.target.value })}
-        className={cn(ds.form.input, "w-20 text-end tabular-nums")}
+        className={cn(ds.form.input, "w-20 text-end tabular-nums", !isReadable && missingFrame)}
       />
       <button
         type="submit"
