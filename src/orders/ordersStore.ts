@@ -269,7 +269,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
     onOrderRefunded: (orderId) => {
       set(({ orders }) => ({ orders: withoutOrder(orders, orderId) }));
       // The event only names the order, and a plain server need send no other.
-      if (listeners.size > 0) fetchOrder(orderId).then(tellListeners, () => undefined);
+      fetchOrder(orderId).then(tellListeners, () => undefined);
     },
 
     confirmOrder: async (order, method = "COUNTER", details, prints) => {

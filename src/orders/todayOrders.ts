@@ -17,7 +17,10 @@ export const todayStore = createStore<{ read: readonly Order[] | undefined }>(()
 export const forgetToday = (): void => todayStore.setState({ read: undefined });
 onLogout(forgetToday);
 
-/** The day as it was read, with what this till has heard, sold and changed since. */
+/**
+ * The day as it was read, with what this till has heard, sold and changed since. Its memory has orders of days before
+ * too: whoever adds up takes those of today.
+ */
 export function withLatestOrders(read: readonly Order[]): Order[] {
   const orders = new Map(read.map((order) => [order.id, order]));
 

@@ -114,3 +114,18 @@ it("counts the evening's orders on a device whose clock is past midnight already
   expect(isCounted()).toEqual([1, 1]);
   compareClocks(new Date().toUTCString(), Date.now());
 });
+
+it("takes off what another till has given back", async () => {
+  const { order } = await createOrder({
+    restaurantId: "bistro",
+    items: [{ menuItemId: "custom-4", name: "Tarte", price: 100, quantity: 1 }],
+  });
+  const { orders } = kinds(backEnd.context.store);
+  orders.patch("bistro", order.id, { status: "COMPLETED" });
+  const { result } = renderHook(() => useTodayStats("more:todayStats"));
+  await waitFor(() => expect(result.current?.revenue).toBeGreaterThanOrEqual(100));
+  orders.patch("bistro", order.id, { status: "CANCELLED" });
+  // A plain server need say no more of it.
+  ordersStore.getState().onOrderRefunded(order.id);
+  await waitFor(() => expect(result.current?.revenue).toBeLessThan(100));
+});

@@ -24,7 +24,7 @@ function atNextPress(run: () => void): void {
   };
 
   for (const type of ["click", "keydown"] as const)
-    globalThis.addEventListener(type, end, { capture: true, signal: heard.signal });
+    globalThis.addEventListener?.(type, end, { capture: true, signal: heard.signal });
 }
 
 /** The short messages that any code may post; the frame of the application shows them. */

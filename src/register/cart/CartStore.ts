@@ -28,6 +28,7 @@ import { formulasStore } from "@/pricing/formulasStore";
 import { type LoyaltyRedemption, revalidateLoyalty } from "@/pricing/loyalty";
 import type { OrderTotals } from "@/pricing/orderTotals";
 import { readUnsoldTipFrom } from "@/printing/model/unsoldTip";
+import type { DeliveryDraft } from "../delivery/deliveryDraft";
 import { catalogIndexes } from "../formulas/catalogIndexes";
 import {
   type CartCreditNote,
@@ -76,6 +77,7 @@ export interface CartActions {
   setLoyalty: (loyalty: LoyaltyRedemption | null) => void;
   setCustomer: (customer: CustomerRef | null) => void;
   setCustomerGroup: (group: CartCustomerGroup | null) => void;
+  setDelivery: (delivery: DeliveryDraft) => void;
   setCreditNote: (creditNote: CartCreditNote | null) => void;
   setGuestName: (guestName: string) => void;
   setLockedLoyaltyDiscount: (amount: number) => void;
@@ -144,14 +146,6 @@ function withPriceShift(line: CartLine, shift: number | null): CartLine {
   // back, so the tier is taken out; the register puts the one that holds now back in.
   const { tierDelta, ...untiered } = line;
   return { ...untiered, price: Math.max(0, round2(price - tierDelta)) };
-}
-
-/** Goes up by one with each customer, so that an answer of the last customer does not change the next one's cart. */
-export const cartTurnStore = createStore<{ turn: number }>()(() => ({ turn: 0 }));
-
-function endTurn(): void {
-  endPayment();
-  cartTurnStore.setState(({ turn }) => ({ turn: turn + 1 }));
 }
 
 /** The order being taken at the counter. What it costs is in `cartTotals`. */
@@ -305,7 +299,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
     },
 
     setKitchenNote: (kitchenNote) => {
-      const before = isNextServed(get()) ? (servingStore.getState().beingPaid?.kitchenNote ?? "") : "";
+      const before = isNextServed(get()) ? (servingStore.getState().beingPaid?.sale.kitchenNote ?? "") : "";
       change({ kitchenNote: withNextNote(before, get().kitchenNote, kitchenNote) });
     },
     setDiscount: (discount) => changeAndShow({ discount: chosen(granted(discount)) }),
@@ -322,6 +316,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
     },
 
     setCustomerGroup: (customerGroup) => changeAndShow({ customerGroup }),
+    setDelivery: (delivery) => change({ delivery }),
     setCreditNote: (creditNote) => set({ creditNote }),
     setGuestName: (guestName) => set({ guestName }),
     setLockedLoyaltyDiscount: (amount) => set({ lockedLoyaltyDiscount: Math.max(0, amount) }),
@@ -342,13 +337,14 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
       const left = withoutSold(get(), sold, EMPTY_CART);
 
       if (left === EMPTY_CART) get().clear();
-      else {
-        endServing(() => changeAndShow(left));
-        endTurn();
-      }
+      else endServing(() => changeAndShow(left));
     },
   };
 });
+
+/** Calls back when the cart becomes another customer's. */
+export const onOtherCart = (callback: () => void): void =>
+  void CartStore.subscribe(({ id }, previous) => id !== previous.id && callback());
 
 /** What the cart of whoever is served costs now. */
 export const cartTotals = (): OrderTotals<CartLine> => totalsOf(servedCart(CartStore.getState()));
@@ -370,7 +366,7 @@ CartStore.subscribe(({ items, split, setSplit, tip, setTip, editedOrder }, previ
   // Nor do they give the tip of a guest who took nothing in the end: the cart would only show it in its total. An order
   // that is changed stays the same guest's.
   if (items.length === 0 && tip > 0 && !editedOrder) setTip(0);
-  if (items.length === 0 && previous.items.length > 0) endTurn();
+  if (items.length === 0 && previous.items.length > 0) endPayment();
 });
 
 CartStore.subscribe((state) => {

@@ -3,12 +3,13 @@ import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText, isRecord, storedJson } from "@/core/lib/json";
 import { keptKey, storage, windowStorage } from "@/core/lib/storage";
 import { windowRole } from "@/core/lib/windowRole";
-import type { OrderDiscount } from "@/core/orders/order";
+import type { OrderDiscount, ServiceMode } from "@/core/orders/order";
 import type { CustomerGroup, CustomerRef } from "@/customers/records";
 import type { SplitNotes } from "@/payments/split/splitPayment";
 import { type CartLine, dedupeCartIds } from "@/pricing/cartLine";
 import { isValidRedemption, type LoyaltyRedemption } from "@/pricing/loyalty";
 import type { TableLines } from "@/pricing/orderTotals";
+import { type DeliveryDraft, NO_DELIVERY } from "../delivery/deliveryDraft";
 
 /** "manual" when it was chosen by hand, "customer" when it came with the customer. */
 export type CartCustomerGroup = CustomerGroup & { source: "manual" | "customer" };
@@ -42,6 +43,7 @@ export interface CartDraft {
   loyalty: LoyaltyRedemption | null;
   customer: CustomerRef | null;
   customerGroup: CartCustomerGroup | null;
+  delivery: DeliveryDraft;
   /** Kept with the lines: without it they would be sold as a second order. */
   editedOrder: EditedOrder | null;
   /** What guests have paid of this cart, while others have not. */
@@ -64,6 +66,12 @@ export interface CartState extends CartDraft {
   lockedLoyaltyDiscount: number;
 }
 
+/** All that the register holds of a sale: the cart, with the address of a delivery, and how it is served. */
+export interface WholeSale {
+  sale: CartState;
+  mode: ServiceMode;
+}
+
 const DRAFT_KEY = keptKey("caisse_cart_draft");
 /** The lines alone: read where there is no draft. */
 const ITEMS_KEY = CART_KEY;
@@ -77,6 +85,7 @@ const EMPTY_DRAFT: Readonly<CartDraft> = {
   loyalty: null,
   customer: null,
   customerGroup: null,
+  delivery: NO_DELIVERY,
   editedOrder: null,
   split: null,
 };
@@ -112,6 +121,8 @@ const isGroup = (value: unknown): value is CartCustomerGroup =>
   isAmount(value.discountPercent) &&
   Array.isArray(value.categoryIds) &&
   Array.isArray(value.productIds);
+
+const isDelivery = (value: unknown): value is DeliveryDraft => isRecord(value) && typeof value.address === "string";
 
 const isEditedOrder = (value: unknown): value is EditedOrder =>
   isRecord(value) && typeof value.id === "string" && Array.isArray(value.unresolvedLines);
@@ -208,6 +219,7 @@ export function loadCartDraft(): CartDraft {
     loyalty: isValidRedemption(draft.loyalty) ? draft.loyalty : null,
     customer: isCustomer(draft.customer) ? draft.customer : null,
     customerGroup: isGroup(draft.customerGroup) ? draft.customerGroup : null,
+    delivery: isDelivery(draft.delivery) ? draft.delivery : NO_DELIVERY,
     editedOrder: isEditedOrder(draft.editedOrder) ? draft.editedOrder : null,
     split: isSplit(draft.split) ? draft.split : null,
     ...(isCreditNote(draft.creditNote) ? { creditNote: draft.creditNote } : {}),
@@ -249,6 +261,7 @@ export const draftOf = ({
   loyalty,
   customer,
   customerGroup,
+  delivery,
   editedOrder,
   split,
   creditNote,
@@ -261,6 +274,7 @@ export const draftOf = ({
   loyalty,
   customer,
   customerGroup,
+  delivery,
   editedOrder,
   split,
   ...(split && creditNote ? { creditNote } : {}),

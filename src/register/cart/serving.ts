@@ -1,8 +1,8 @@
 import { useEffect } from "react";
 import { createStore } from "zustand/vanilla";
 import type { CartLine } from "@/pricing/cartLine";
-import { type CartState, EMPTY_CART } from "./cartDraft";
-import { unsoldLines, withoutSold } from "./soldCart";
+import { type CartState, EMPTY_CART, type WholeSale } from "./cartDraft";
+import { chosen, unsoldLines, withoutSold } from "./soldCart";
 
 interface Serving {
   /**
@@ -11,17 +11,20 @@ interface Serving {
    */
   customer: number;
   /**
-   * The cart that is being paid, as it was when that began. Its lines stay in the cart until it is known what comes of
+   * The sale that is being paid, as it was when that began. Its lines stay in the cart until it is known what comes of
    * it: refused, they are paid otherwise.
    */
-  beingPaid: CartState | null;
+  beingPaid: WholeSale | null;
 }
 
 /** Whom the cashier serves. */
 export const servingStore = createStore<Serving>()(() => ({ customer: 0, beingPaid: null }));
 
-export const beginPayment = (cart: CartState): void =>
-  servingStore.setState(({ customer }) => ({ customer: customer + 1, beingPaid: cart }));
+export function beginPayment(beingPaid: WholeSale): void {
+  // On whatever page: the next customer may be given the same.
+  chosen(beingPaid.sale.discount);
+  servingStore.setState(({ customer }) => ({ customer: customer + 1, beingPaid }));
+}
 
 /** Whatever has come of it: refused, its lines are open again. */
 export const endPayment = (): void => servingStore.setState({ beingPaid: null });
@@ -34,18 +37,18 @@ export function endServing(leave: () => void): void {
 }
 
 export const isLineBeingPaid = (cartId: string): boolean =>
-  servingStore.getState().beingPaid?.items.some((line) => line.cartId === cartId) === true;
+  servingStore.getState().beingPaid?.sale.items.some((line) => line.cartId === cartId) === true;
 
 /** The lines that are not being paid: one more of a dish is a line of its own until then. */
 export function openLines(items: readonly CartLine[]): readonly CartLine[] {
   const { beingPaid } = servingStore.getState();
-  return beingPaid ? unsoldLines(items, beingPaid.items) : items;
+  return beingPaid ? unsoldLines(items, beingPaid.sale.items) : items;
 }
 
 /** More was rung up than what is being paid. */
 export const isNextServed = (cart: CartState): boolean => servedCart(cart) !== cart;
 
-let last: { cart: CartState; beingPaid: CartState; served: CartState } | undefined;
+let last: { cart: CartState; beingPaid: WholeSale; served: CartState } | undefined;
 
 /**
  * The cart of whoever is served, just as it will be once the sale before is booked. Until more is rung up than what is
@@ -56,7 +59,7 @@ export function servedCart(cart: CartState): CartState {
   if (!beingPaid) return cart;
 
   if (last?.cart !== cart || last.beingPaid !== beingPaid) {
-    const next = withoutSold(cart, beingPaid, EMPTY_CART);
+    const next = withoutSold(cart, beingPaid.sale, EMPTY_CART);
     last = { cart, beingPaid, served: next.items.length > 0 ? next : cart };
   }
 

@@ -26,6 +26,9 @@ const IDENTITY: { [K in keyof CartState]?: (value: CartState[K]) => unknown } = 
   loyalty: (loyalty) => loyalty && `${loyalty.accountId}|${loyalty.mode ?? "POINTS"}`,
   customer: (customer) => customer?.id,
   customerGroup: (group) => group?.id,
+  // After a reload these are copies.
+  discount: (discount) => JSON.stringify(discount),
+  delivery: (delivery) => JSON.stringify(delivery),
   creditNote: (creditNote) => creditNote?.code,
   editedOrder: (order) => order?.id,
   // The guests' shares end with the sale, also when a reloaded page finished it.
@@ -84,6 +87,7 @@ export function withoutSold(cart: CartState, sold: CartState, empty: Readonly<Ca
     loyalty: kept("loyalty"),
     customer: kept("customer"),
     customerGroup: kept("customerGroup"),
+    delivery: kept("delivery"),
     editedOrder: kept("editedOrder"),
     split: kept("split"),
     guestName: kept("guestName"),

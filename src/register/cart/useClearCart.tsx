@@ -1,10 +1,10 @@
 import { type ReactElement, useCallback } from "react";
 import { tr } from "@/i18n";
-import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { useConfirm } from "@/ui/dialogs";
 import { CartStore } from "./CartStore";
 import { servingStore } from "./serving";
+import { putSale } from "./wholeSale";
 
 /**
  * Empties the cart, for its button and for the keyboard. While an order is being rewritten this also leaves that
@@ -15,7 +15,7 @@ export function useClearCart(): { clearCart: () => void; dialog: ReactElement } 
   const clearCart = useCallback(async () => {
     const { beingPaid } = servingStore.getState();
     // Refused, it is paid otherwise: only what was rung up since goes.
-    if (beingPaid) return CartStore.getState().replace(beingPaid);
+    if (beingPaid) return putSale(beingPaid);
 
     const { editingOrder, exitEditMode } = editingOrderStore.getState();
 
@@ -26,7 +26,6 @@ export function useClearCart(): { clearCart: () => void; dialog: ReactElement } 
       if (!isSure || editingOrderStore.getState().editingOrder !== editingOrder) return;
     }
 
-    deliveryDraftStore.getState().reset();
     CartStore.getState().clear();
     // A sale that was rung up before the order was opened comes back.
     if (editingOrder) exitEditMode();

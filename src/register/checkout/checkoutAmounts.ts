@@ -3,13 +3,12 @@ import { round2 } from "@/core/lib/money";
 import type { Order, ServiceMode } from "@/core/orders/order";
 import { owedFor } from "@/core/orders/owedFor";
 import { creditNoteAppliedAmount } from "@/payments/collect/paymentDetails";
-import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import type { CartCreditNote, CartState } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { totalsOf } from "../cart/cartTotals";
-import { isNextServed, servedCart } from "../cart/serving";
+import { servedCart } from "../cart/serving";
 
 export interface CheckoutAmounts {
   deliveryFee: number;
@@ -57,28 +56,26 @@ export function tipBefore({ editingOrder }: { editingOrder: Order | null }): num
   return Math.min(tip, deposit);
 }
 
-/** For whoever is served. The delivery and the deposit belong to the sale that is still being paid. */
-function amountsOf(cart: CartState, serviceMode: ServiceMode, zoneFee: number, deposit: number): CheckoutAmounts {
+/** For whoever is served. The deposit belongs to the sale that is still being paid. */
+function amountsOf(cart: CartState, serviceMode: ServiceMode, deposit: number): CheckoutAmounts {
   const served = servedCart(cart);
-  const { total } = totalsOf(served);
+  const { delivery, creditNote } = served;
 
-  return isNextServed(cart)
-    ? checkoutAmounts(total, serviceMode, 0, served.creditNote)
-    : checkoutAmounts(total, serviceMode, zoneFee, cart.creditNote, deposit);
+  return checkoutAmounts(
+    totalsOf(served).total,
+    serviceMode,
+    delivery.zoneFee,
+    creditNote,
+    served === cart ? deposit : 0,
+  );
 }
 
 export const currentAmounts = (): CheckoutAmounts =>
-  amountsOf(
-    CartStore.getState(),
-    serviceModeStore.getState().mode,
-    deliveryDraftStore.getState().draft.zoneFee,
-    depositOf(editingOrderStore.getState()),
-  );
+  amountsOf(CartStore.getState(), serviceModeStore.getState().mode, depositOf(editingOrderStore.getState()));
 
 export function useCheckoutAmounts(): CheckoutAmounts {
   const cart = useStore(CartStore);
   const serviceMode = useStore(serviceModeStore, (state) => state.mode);
-  const zoneFee = useStore(deliveryDraftStore, (state) => state.draft.zoneFee);
   const deposit = useStore(editingOrderStore, depositOf);
-  return amountsOf(cart, serviceMode, zoneFee, deposit);
+  return amountsOf(cart, serviceMode, deposit);
 }

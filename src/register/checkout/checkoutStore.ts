@@ -4,7 +4,7 @@ import { onCartTaken } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { endPromisedPrices, promisedPricesStore } from "../cart/promisedPrices";
 import { beginPayment, endPayment } from "../cart/serving";
-import { deliveryDraftStore } from "../delivery/deliveryDraftStore";
+import { wholeSale } from "../cart/wholeSale";
 import { partCustomers } from "../editing/parkedSales";
 
 /**
@@ -35,16 +35,11 @@ export const checkoutStore = createStore<CheckoutState>()(() => ({
   ...CLOSED,
 }));
 
-let draftThen = deliveryDraftStore.getState().draft;
 checkoutStore.subscribe(({ isProcessing }, previous) => {
   if (isProcessing === previous.isProcessing) return;
+  if (isProcessing) return beginPayment(wholeSale());
 
-  if (isProcessing) {
-    draftThen = deliveryDraftStore.getState().draft;
-    return beginPayment(CartStore.getState());
-  }
-
-  partCustomers(draftThen);
+  partCustomers();
   endPayment();
 });
 

@@ -36,10 +36,7 @@ export function changedPrices(error: unknown): NewPrices | null {
 }
 
 /** Brings the cart to the prices of now, so that it can be paid at once. Whether it then costs what the server says. */
-export async function followNewPrices(
-  { cart, serviceMode, deliveryDraft }: Sale,
-  { total, unitPrices }: NewPrices,
-): Promise<boolean> {
+export async function followNewPrices({ cart, serviceMode }: Sale, { total, unitPrices }: NewPrices): Promise<boolean> {
   endPromisedPrices();
   await Promise.all([catalogStore.getState().loadMenu({ silent: true }), formulasStore.getState().load()]);
   const isCustom = ({ menuItemId }: CartLine) => menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
@@ -56,7 +53,7 @@ export async function followNewPrices(
   const { grandTotal } = checkoutAmounts(
     totalsOf({ ...cart, items: priced(cart.items) }).total,
     serviceMode,
-    deliveryDraft.zoneFee,
+    cart.delivery.zoneFee,
     null,
   );
 

@@ -19,5 +19,5 @@ export async function awaitSaleBefore(): Promise<boolean> {
 
   closeCheckoutDialogs();
   // One that failed is still in the cart, with what was rung up since.
-  return beingPaid === null || CartStore.getState().id !== beingPaid.id;
+  return beingPaid === null || CartStore.getState().id !== beingPaid.sale.id;
 }

@@ -3,7 +3,6 @@ import type { Order, ServiceMode } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { authStore, signedInRestaurant } from "@/core/session/authStore";
-import { type DeliveryDraft, deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import type { CartState } from "../cart/cartDraft";
@@ -25,7 +24,6 @@ export interface Sale {
   /** When the customer was told what it costs. */
   pricedAt: string;
   serviceMode: ServiceMode;
-  deliveryDraft: DeliveryDraft;
   /** The order that this sale rewrites. */
   editedOrder: Order | null;
 }
@@ -43,7 +41,6 @@ export const takeSale = (method: CheckoutMethod, details?: PaymentDetails): Sale
   amounts: currentAmounts(),
   pricedAt: currentPrices().at.toISOString(),
   serviceMode: serviceModeStore.getState().mode,
-  deliveryDraft: deliveryDraftStore.getState().draft,
   editedOrder: editingOrderStore.getState().editingOrder,
 });
 
@@ -51,14 +48,14 @@ export const takeSale = (method: CheckoutMethod, details?: PaymentDetails): Sale
 export const changeOf = ({ method, details, amounts }: Pick<Sale, "method" | "details" | "amounts">): number =>
   method === "CASH" ? Math.max(0, round2((details?.cashAmount ?? 0) - amounts.restToPay)) : 0;
 
-type SoldCart = Pick<Sale, "restaurantId" | "cart" | "serviceMode" | "deliveryDraft">;
+type SoldCart = Pick<Sale, "restaurantId" | "cart" | "serviceMode">;
 
 /** The order request of a sale, or why there can be none yet. */
 export function buildRegisterOrderPayload(
-  { restaurantId, cart, serviceMode, deliveryDraft }: SoldCart = takeSale("COUNTER"),
+  { restaurantId, cart, serviceMode }: SoldCart = takeSale("COUNTER"),
 ): { orderPayload: RegisterOrderInput } | { error: string } {
   const isDelivery = serviceMode === "DELIVERY";
-  const error = (isDelivery ? deliveryDraftError(deliveryDraft) : null) ?? groupConflictText(cart);
+  const error = (isDelivery ? deliveryDraftError(cart.delivery) : null) ?? groupConflictText(cart);
   if (error) return { error };
 
   const { lines, hasGroup, discountAmount } = totalsOf(cart);
@@ -78,7 +75,7 @@ export function buildRegisterOrderPayload(
       customerGroupId: hasGroup ? (cart.customerGroup?.id ?? null) : null,
       guestName: cart.guestName,
       serviceMode,
-      delivery: isDelivery ? deliveryDraft : null,
+      delivery: isDelivery ? cart.delivery : null,
     }),
   };
 }

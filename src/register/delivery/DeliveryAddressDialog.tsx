@@ -9,7 +9,7 @@ import { CustomerPicker } from "@/customers/picker/CustomerPicker";
 import { useAddressSuggestions } from "@/customers/picker/useAddressSuggestions";
 import type { CustomerRef } from "@/customers/records";
 import { tr } from "@/i18n";
-import { type DeliveryDraft, deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
+import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
@@ -17,7 +17,7 @@ import { useIsShown } from "@/ui/page/useIsShown";
 import { guardedNavigate } from "@/ui/unsaved";
 import { CartStore } from "../cart/CartStore";
 import { AddressField } from "./AddressField";
-import { deliveryDraftError, shouldOfferAddressSave } from "./deliveryDraft";
+import { type DeliveryDraft, deliveryDraftError, shouldOfferAddressSave } from "./deliveryDraft";
 import { DeliveryZoneLine } from "./DeliveryZoneLine";
 
 export interface DeliveryAddressDialogProps {

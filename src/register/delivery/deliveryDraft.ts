@@ -1,7 +1,32 @@
 import { foldText } from "@/core/lib/text";
 import type { CustomerRef } from "@/customers/records";
 import { tr } from "@/i18n";
-import type { DeliveryDraft } from "@/register/delivery/deliveryDraftStore";
+
+/** The address of the delivery order that the register is taking. */
+export interface DeliveryDraft {
+  zoneId: string | null;
+  zoneFee: number;
+  address: string;
+  addressComplement: string;
+  postalCode: string;
+  city: string;
+  instructions: string;
+  /** Typed or picked by hand: a customer's record may no longer overwrite it. */
+  isManuallyEdited: boolean;
+  /** Where the order under edit was to be brought, and what that cost: this holds for as long as the address does. */
+  agreed?: Pick<DeliveryDraft, "zoneId" | "zoneFee" | "address" | "postalCode" | "city">;
+}
+
+export const NO_DELIVERY: Readonly<DeliveryDraft> = {
+  zoneId: null,
+  zoneFee: 0,
+  address: "",
+  addressComplement: "",
+  postalCode: "",
+  city: "",
+  instructions: "",
+  isManuallyEdited: false,
+};
 
 export const isDeliveryAddressSet = (draft: Pick<DeliveryDraft, "address">): boolean => draft.address.trim() !== "";
 

@@ -1,20 +1,7 @@
 import { createStore } from "zustand/vanilla";
-import { onLogout } from "@/core/session/restaurantSession";
-
-/** The address of the delivery order that the register is taking. */
-export interface DeliveryDraft {
-  zoneId: string | null;
-  zoneFee: number;
-  address: string;
-  addressComplement: string;
-  postalCode: string;
-  city: string;
-  instructions: string;
-  /** Typed or picked by hand: a customer's record may no longer overwrite it. */
-  isManuallyEdited: boolean;
-  /** Where the order under edit was to be brought, and what that cost: this holds for as long as the address does. */
-  agreed?: Pick<DeliveryDraft, "zoneId" | "zoneFee" | "address" | "postalCode" | "city">;
-}
+import { CartStore } from "../cart/CartStore";
+import { servedCart } from "../cart/serving";
+import { type DeliveryDraft, NO_DELIVERY } from "./deliveryDraft";
 
 export interface CustomerAddress {
   addressLine1?: string | null;
@@ -43,23 +30,16 @@ interface DeliveryDraftState {
   reset: () => void;
 }
 
-const EMPTY: DeliveryDraft = {
-  zoneId: null,
-  zoneFee: 0,
-  address: "",
-  addressComplement: "",
-  postalCode: "",
-  city: "",
-  instructions: "",
-  isManuallyEdited: false,
-};
+const draftNow = (): DeliveryDraft => servedCart(CartStore.getState()).delivery;
 
-export const deliveryDraftStore = createStore<DeliveryDraftState>()((set, get) => {
-  const merge = (changes: Partial<DeliveryDraft>) => set({ draft: { ...get().draft, ...changes } });
+/** Where the order of whoever is served goes. The cart keeps it, and takes it along. */
+export const deliveryDraftStore = createStore<DeliveryDraftState>()((_set, get) => {
+  const put = (draft: DeliveryDraft) => CartStore.getState().setDelivery(draft);
+  const merge = (changes: Partial<DeliveryDraft>) => put({ ...get().draft, ...changes });
 
   return {
-    draft: EMPTY,
-    setField: (field, value) => merge({ [field]: value }),
+    draft: draftNow(),
+    setField: (field, value) => void (get().draft[field] !== value && merge({ [field]: value })),
     prefillFromCustomer: (customer) => {
       if (get().draft.isManuallyEdited) return;
       const { addressLine1, addressLine2, postalCode, city } = customer?.addressLine1 ? customer : {};
@@ -79,19 +59,20 @@ export const deliveryDraftStore = createStore<DeliveryDraftState>()((set, get) =
         city: order.city ?? "",
       };
 
-      set({
-        draft: {
-          ...place,
-          addressComplement: order.addressComplement ?? "",
-          instructions: order.instructions ?? "",
-          isManuallyEdited: true,
-          ...(order.zoneFee === undefined ? {} : { agreed: place }),
-        },
+      put({
+        ...place,
+        addressComplement: order.addressComplement ?? "",
+        instructions: order.instructions ?? "",
+        isManuallyEdited: true,
+        ...(order.zoneFee === undefined ? {} : { agreed: place }),
       });
     },
     markManuallyEdited: () => merge({ isManuallyEdited: true }),
-    reset: () => set({ draft: EMPTY }),
+    reset: () => put(NO_DELIVERY),
   };
 });
 
-onLogout(() => deliveryDraftStore.getState().reset());
+CartStore.subscribe(() => {
+  const draft = draftNow();
+  if (draft !== deliveryDraftStore.getState().draft) deliveryDraftStore.setState({ draft });
+});

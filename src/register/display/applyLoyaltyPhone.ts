@@ -3,7 +3,7 @@ import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
 import { searchCustomers } from "@/customers/customerService";
 import type { CustomerRef } from "@/customers/records";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
-import { CartStore, cartTurnStore } from "../cart/CartStore";
+import { CartStore } from "../cart/CartStore";
 import { checkoutStore } from "../checkout/checkoutStore";
 
 /**
@@ -31,8 +31,10 @@ async function findCustomer(phone: string): Promise<CustomerRef | null> {
 }
 
 /** Whose cart it is now. */
-const cartOwner = () =>
-  [cartTurnStore.getState().turn, CartStore.getState().customer, editingOrderStore.getState().editingOrder] as const;
+const cartOwner = () => {
+  const { id, customer } = CartStore.getState();
+  return [id, customer, editingOrderStore.getState().editingOrder] as const;
+};
 
 /** Makes the customer with that phone the cart's. An answer that comes when the cart is somebody else's is dropped. */
 export async function applyLoyaltyPhone(phone: string): Promise<void> {

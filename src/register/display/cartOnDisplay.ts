@@ -2,12 +2,11 @@ import { pushCartToDisplay, setDisplayCartSource, showCartOnDisplay, type ShownC
 import { onDisplaySyncRequest, sendDisplayPreview, sendDisplayUpsell } from "@/core/display/displayTransport";
 import { round2 } from "@/core/lib/money";
 import { loyaltyRewardName } from "@/pricing/loyalty";
-import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
-import { CartStore, cartTotals, cartTurnStore } from "../cart/CartStore";
+import { CartStore, cartTotals } from "../cart/CartStore";
+import { servingStore } from "../cart/serving";
 import { catalogStore } from "../catalog/catalogStore";
 import { type CheckoutAmounts, currentAmounts } from "../checkout/checkoutAmounts";
-import { checkoutStore } from "../checkout/checkoutStore";
 import { withComboDishes } from "../combos/comboSteps";
 
 /** Guests share the bill: what the one who is paying is asked for. */
@@ -42,18 +41,14 @@ function readCart(): ShownCart {
 }
 
 /** What is tapped while a customer pays belongs to the next one: the screen goes on asking for this one's money. */
-let beingPaid: ShownCart | undefined;
-checkoutStore.subscribe(({ isProcessing }, previous) => {
-  if (isProcessing === previous.isProcessing) return;
-  beingPaid = isProcessing ? readCart() : undefined;
-  if (!isProcessing && CartStore.getState().items.length > 0) pushCartToDisplay();
-});
-// The sale is out of the register before all its messages are sent: the next customer must not see this one's order.
-cartTurnStore.subscribe(() => {
-  beingPaid = undefined;
+let asked: ShownCart | undefined;
+servingStore.subscribe(({ beingPaid }, previous) => {
+  if (beingPaid === previous.beingPaid) return;
+  asked = beingPaid ? readCart() : undefined;
+  if (!beingPaid && CartStore.getState().items.length > 0) pushCartToDisplay();
 });
 
-setDisplayCartSource(() => beingPaid ?? readCart());
+setDisplayCartSource(() => asked ?? readCart());
 
 let shown: CheckoutAmounts | undefined;
 
@@ -68,7 +63,7 @@ function followAmounts(): void {
   pushCartToDisplay();
 }
 
-for (const store of [CartStore, serviceModeStore, deliveryDraftStore]) store.subscribe(followAmounts);
+for (const store of [CartStore, serviceModeStore]) store.subscribe(followAmounts);
 
 onDisplaySyncRequest(showCartOnDisplay);
 

@@ -2,7 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { setDisplayPrompt } from "@/core/display/cartDisplay";
 import { isDisplayOpen } from "@/core/display/displayTransport";
 import { onLogout } from "@/core/session/restaurantSession";
-import { CartStore, cartTurnStore } from "../cart/CartStore";
+import { CartStore, onOtherCart } from "../cart/CartStore";
 import { applyLoyaltyPhone } from "./applyLoyaltyPhone";
 import {
   actionMatchesStep,
@@ -123,7 +123,7 @@ const stopFlow = () => customerDisplayFlowStore.getState().stop();
 
 onLogout(stopFlow);
 // Lines added while the last customer paid are the next customer's: the cart is then never empty in between.
-cartTurnStore.subscribe(stopFlow);
+onOtherCart(stopFlow);
 // The cashier has chosen the customer meanwhile: a number typed now would take the order, and what it owes, from them.
 CartStore.subscribe(({ customer }) => {
   const { step, skip } = customerDisplayFlowStore.getState();

@@ -7,7 +7,7 @@ import type { Product } from "@/core/menu/menu";
 import { authStore } from "@/core/session/authStore";
 import { currentTime } from "@/core/time/clock";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
-import { CartStore, cartTurnStore } from "../cart/CartStore";
+import { CartStore, onOtherCart } from "../cart/CartStore";
 import { catalogIndexes } from "../formulas/catalogIndexes";
 import { customerDisplayFlowStore } from "./customerDisplayFlowStore";
 import { parseUpsellRules, pickUpsellOffer, type UpsellOffer, type UpsellRule } from "./upsell";
@@ -23,7 +23,7 @@ export interface UpsellOffers {
 
 /** No customer is asked the same twice, wherever the cashier has been meanwhile. */
 const offeredRuleIds = new Set<string>();
-cartTurnStore.subscribe(() => offeredRuleIds.clear());
+onOtherCart(() => offeredRuleIds.clear());
 
 /**
  * The offer that the customer sees, and its end. It leaves the screen after a while, but holds on: the customer may

@@ -2,17 +2,18 @@ import { createStore } from "zustand/vanilla";
 import { uuid } from "@/core/lib/ids";
 import { isRecord, toNumber } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
-import type { Order, ServiceMode } from "@/core/orders/order";
+import type { Order } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { CartLine } from "@/pricing/cartLine";
-import { type CartState, onCartTaken, wholeCartOf } from "@/register/cart/cartDraft";
+import { EMPTY_CART, onCartTaken, type WholeSale } from "@/register/cart/cartDraft";
 import { CartStore } from "@/register/cart/CartStore";
+import { putSale, wholeSale } from "@/register/cart/wholeSale";
 import { deliveryDraftStore } from "../delivery/deliveryDraftStore";
 import { serviceModeStore } from "../serviceModeStore";
 import { parkSale } from "./parkedSales";
 import { keepOverTraining } from "./practice";
 
-interface EditingOrderState {
+interface KeptEdit {
   /** The order that the register is rewriting. */
   editingOrder: Order | null;
   /** Names this edit to the server, which tells by it a repeat from a colleague's change. */
@@ -22,10 +23,11 @@ interface EditingOrderState {
    * colleague's.
    */
   sent: readonly CartLine[] | null;
-  /** How the register was selling before: it goes on so afterwards. */
-  modeBefore: ServiceMode;
-  /** The sale that was being rung up then: it comes back afterwards. */
-  saleBefore: CartState | null;
+  /** What the register held before, be it only how it was selling: it goes on so afterwards. */
+  before: WholeSale | null;
+}
+
+interface EditingOrderState extends KeptEdit {
   enterEditMode: (order: Order) => void;
   noteSent: (lines: readonly CartLine[] | null) => void;
   exitEditMode: () => void;
@@ -38,8 +40,7 @@ interface EditingOrderState {
 
 const KEY = keptKey("caisse_editing_order");
 
-/** What the order brings besides its lines. */
-function bringAlong(order: Order) {
+function bringAddress(order: Order) {
   const { loadFromOrderAddress, reset } = deliveryDraftStore.getState();
   if (order.serviceMode === "DELIVERY") {
     loadFromOrderAddress({
@@ -52,13 +53,17 @@ function bringAlong(order: Order) {
       instructions: order.deliveryInstructions,
     });
   } else reset();
+}
+
+/** What else the order brings besides its lines, and the cart does not keep over a reload. */
+function bringAlong(order: Order) {
   const { setGuestName, setLockedLoyaltyDiscount } = CartStore.getState();
   setGuestName(order.customerId ? "" : (order.customerName ?? ""));
   // What the customer's points already paid stays paid while the lines change.
   setLockedLoyaltyDiscount(toNumber(order.loyaltyDiscountAmount));
 }
 
-type KeptEdit = Pick<EditingOrderState, "editingOrder" | "editId" | "sent" | "modeBefore" | "saleBefore">;
+const keptOf = ({ editingOrder, editId, sent, before }: KeptEdit): KeptEdit => ({ editingOrder, editId, sent, before });
 
 /** The order that was under edit before the page was reloaded, if its lines are still in the cart. */
 function keptEdit(): KeptEdit {
@@ -67,60 +72,48 @@ function keptEdit(): KeptEdit {
   const isSame =
     editedOrder && isRecord(kept) && isRecord(kept.editingOrder) && kept.editingOrder.id === editedOrder.id;
 
-  if (isSame) return kept as unknown as KeptEdit;
-
-  return {
-    editingOrder: null,
-    editId: uuid(),
-    sent: null,
-    modeBefore: serviceModeStore.getState().mode,
-    saleBefore: null,
-  };
+  return isSame ? (kept as unknown as KeptEdit) : { editingOrder: null, editId: uuid(), sent: null, before: null };
 }
 
 export const editingOrderStore = createStore<EditingOrderState>()((set, get) => ({
   ...keptEdit(),
   enterEditMode: (order) => {
     // The register brings the order's own lines once it has the menu. Until then nothing may be written over the order.
-    const { mode, setMode } = serviceModeStore.getState();
-    const { editingOrder, modeBefore, saleBefore } = get();
-    const { setItems, setEditedOrder, ...cart } = CartStore.getState();
-    const saleNow = cart.items.length > 0 ? wholeCartOf(cart) : null;
-    const before = editingOrder ? { modeBefore, saleBefore } : { modeBefore: mode, saleBefore: saleNow };
-    const edit: KeptEdit = { editingOrder: order, editId: uuid(), sent: null, ...before };
+    const { setItems, setEditedOrder } = CartStore.getState();
+    const edit: KeptEdit = { editingOrder: order, editId: uuid(), sent: null, before: get().before ?? wholeSale() };
     // Before the sale is set aside: it must keep its key, because it may have been sent under that key already.
     set(edit);
     setItems([]);
     setEditedOrder(null);
-    setMode(order.serviceMode ?? "DINE_IN");
+    serviceModeStore.getState().setMode(order.serviceMode ?? "DINE_IN");
+    bringAddress(order);
     bringAlong(order);
     storage.setJson(KEY, edit);
   },
   noteSent: (sent) => {
-    const { editingOrder, editId, modeBefore, saleBefore } = get();
-    if (!editingOrder) return;
+    if (!get().editingOrder) return;
     set({ sent });
-    storage.setJson(KEY, { editingOrder, editId, sent, modeBefore, saleBefore } satisfies KeptEdit);
+    storage.setJson(KEY, keptOf(get()));
   },
   exitEditMode: () => {
-    deliveryDraftStore.getState().reset();
-    const { editedOrder, setEditedOrder, setLockedLoyaltyDiscount } = CartStore.getState();
+    const { items, editedOrder, setEditedOrder, setLockedLoyaltyDiscount, bringBack } = CartStore.getState();
     setLockedLoyaltyDiscount(0);
     if (editedOrder) setEditedOrder(null);
     storage.remove(KEY);
-    const { editingOrder, modeBefore, saleBefore } = get();
-    set({ editingOrder: null, saleBefore: null });
-    if (editingOrder) serviceModeStore.getState().setMode(modeBefore);
-    if (saleBefore) CartStore.getState().bringBack(saleBefore);
+    const { before } = get();
+    set({ editingOrder: null, before: null });
+    if (!before) return;
+
+    // What was tapped meanwhile belongs to the sale of before. Where there was none, it is one of its own.
+    if (items.length === 0 || before.sale.items.length > 0) putSale(before, bringBack);
+    else serviceModeStore.getState().setMode(before.mode);
   },
   leaveEndedOrder: () => {
-    const { modeBefore, saleBefore, exitEditMode } = get();
-    if (saleBefore) parkSale({ sale: saleBefore, mode: modeBefore });
-    const hasSale = CartStore.getState().items.length > 0;
-    const { draft } = deliveryDraftStore.getState();
-    set({ saleBefore: null, ...(hasSale ? { modeBefore: serviceModeStore.getState().mode } : {}) });
+    const { before, exitEditMode } = get();
+    if (before && before.sale.items.length > 0) parkSale(before);
+    const isFree = CartStore.getState().items.length === 0;
+    set({ before: before && isFree ? { ...before, sale: EMPTY_CART } : null });
     exitEditMode();
-    if (hasSale) deliveryDraftStore.setState({ draft });
   },
 }));
 
@@ -130,10 +123,7 @@ if (restored) bringAlong(restored);
 else if (CartStore.getState().editedOrder) CartStore.getState().clear();
 
 keepOverTraining(
-  (): KeptEdit => {
-    const { editingOrder, editId, sent, modeBefore, saleBefore } = editingOrderStore.getState();
-    return { editingOrder, editId, sent, modeBefore, saleBefore };
-  },
+  () => keptOf(editingOrderStore.getState()),
   (edit) => {
     editingOrderStore.setState(edit);
     if (edit.editingOrder) storage.setJson(KEY, edit);
@@ -143,10 +133,9 @@ keepOverTraining(
 
 onCartTaken(() => {
   if (!editingOrderStore.getState().editingOrder) return;
-  deliveryDraftStore.getState().reset();
-  editingOrderStore.setState({ editingOrder: null, saleBefore: null });
+  editingOrderStore.setState({ editingOrder: null, before: null });
 });
 onLogout(() => {
   storage.remove(KEY);
-  editingOrderStore.setState({ editingOrder: null, saleBefore: null });
+  editingOrderStore.setState({ editingOrder: null, before: null });
 });

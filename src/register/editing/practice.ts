@@ -1,16 +1,14 @@
 import type { ServiceMode } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
-import { type CartState, heldBeforeTraining, holdForTraining, wholeCartOf } from "../cart/cartDraft";
+import { type CartState, heldBeforeTraining, holdForTraining } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
+import { putSale, wholeSale } from "../cart/wholeSale";
 import { checkoutStore, closeCheckoutDialogs } from "../checkout/checkoutStore";
-import { type DeliveryDraft, deliveryDraftStore } from "../delivery/deliveryDraftStore";
-import { serviceModeStore } from "../serviceModeStore";
 
 interface Held<Edit> {
   cart: CartState;
   mode: ServiceMode;
-  delivery: DeliveryDraft;
   edit: Edit;
 }
 
@@ -31,14 +29,10 @@ export function keepOverTraining<Edit>(readEdit: () => Edit, putEdit: (edit: Edi
       holdForTraining(null);
       // First: the sale that is set aside for it keeps its key.
       putEdit(held.edit);
-      serviceModeStore.getState().setMode(held.mode);
-      deliveryDraftStore.setState({ draft: held.delivery });
-      CartStore.getState().replace(held.cart);
+      putSale({ sale: held.cart, mode: held.mode });
     } else {
-      const cart = wholeCartOf(CartStore.getState());
-      const { mode } = serviceModeStore.getState();
-      const { draft: delivery } = deliveryDraftStore.getState();
-      holdForTraining({ cart, mode, delivery, edit: readEdit() } satisfies Held<Edit>);
+      const { sale: cart, mode } = wholeSale();
+      holdForTraining({ cart, mode, edit: readEdit() } satisfies Held<Edit>);
       // A cart of another name: what becomes of the real one meanwhile is not about these lines.
       CartStore.getState().replace({ ...cart, id: "" });
     }

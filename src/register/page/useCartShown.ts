@@ -28,7 +28,7 @@ export function useCartShown() {
         return;
       }
 
-      const hasFailed = !beingPaid && before.beingPaid?.id === CartStore.getState().id;
+      const hasFailed = !beingPaid && before.beingPaid?.sale.id === CartStore.getState().id;
       // Whoever has touched something since serves the next customer.
       if (!hasFailed || pressedAt() !== turnedAt) return;
 

@@ -209,7 +209,7 @@ export const cachedOrder = (orderId: string): Order | undefined =>
 /**
  * Puts orders at the head of both caches. What else they hold stays: an order that is now closed leaves the open ones.
  */
-export function cacheOrders(orders: readonly Order[]): void {
+function putFirst(orders: readonly Order[]): void {
   if (orders.length === 0) return;
   change(active, orders);
   change(history, orders);
@@ -217,7 +217,22 @@ export function cacheOrders(orders: readonly Order[]): void {
   if (orders.some(({ id }) => id.startsWith(OFFLINE_ORDER_PREFIX))) storeChanges(active);
 }
 
-export const cacheOrder = (order: Order): void => cacheOrders([order]);
+export const cacheOrder = (order: Order): void => putFirst([order]);
+
+/**
+ * The same with a page of the server. What was heard of an order since it was asked for is newer: a table that has just
+ * paid would be asked again.
+ */
+export function cacheOrders(orders: readonly Order[]): void {
+  const known = new Map(read(history).map((order) => [order.id, order]));
+
+  putFirst(
+    orders.filter((order) => {
+      const now = known.get(order.id);
+      return !now || !isOlder(order, now);
+    }),
+  );
+}
 
 /** Swaps a local order for the one the server made of it. */
 export function replaceCachedOrder(oldId: string, order: Order): void {

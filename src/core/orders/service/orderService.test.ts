@@ -102,6 +102,20 @@ it("keeps what it hears of orders while the list of the open ones is on its way"
   expect(known.map((id) => owed.includes(id))).toEqual([false, false, true, true]);
 });
 
+it("keeps what it hears of an order while a page of them is on its way", async () => {
+  const { order: table } = await createOrder(sale("Soupe"));
+
+  backEnd.faults.dropAnswer = ({ url }) => {
+    if (url.includes("limit=99"))
+      cacheOrder({ ...table, paymentStatus: "SUCCEEDED", updatedAt: "2100-01-01T00:00:00.000Z" });
+    return false;
+  };
+
+  await fetchOrders(1, 99);
+  backEnd.faults.dropAnswer = () => false;
+  expect(ids(readUnpaidOrders())).not.toContain(table.id);
+});
+
 it("leaves the next restaurant nothing of a list that was on its way at the sign-out", async () => {
   await refreshActiveOrdersCache(async () => {
     authStore.getState().logout();

@@ -275,7 +275,7 @@ const UnreadBill = ({ problem, onRetry }: { problem: string | undefined; onRetry
         ? tr("{{p0}} La table ne peut pas être soldée.", { p0: problem })
         : tr("Serveur injoignable : une personne peut payer sa part, mais la table ne peut pas être soldée.")}
     </span>
-    <POSButton variant="ghost" size="sm" onClick={onRetry} className="text-action-text shrink-0 text-warning">
+    <POSButton variant="ghost" size="sm" onClick={onRetry} className="shrink-0 text-warning">
       {tr("Réessayer")}
     </POSButton>
   </div>

@@ -109,7 +109,7 @@ export async function createSaleOrder(
 }
 
 CartStore.subscribe(({ items }) => {
-  if (!current || items.length > 0 || checkoutStore.getState().isProcessing || editingOrderStore.getState().saleBefore)
+  if (!current || items.length > 0 || checkoutStore.getState().isProcessing || editingOrderStore.getState().before)
     return;
   forgetSaleKey();
 });

@@ -13,6 +13,7 @@ import { moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
 import { type CartLine, dedupeCartIds } from "@/pricing/cartLine";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { orderLineToCartItem, resolveOrderLineOptions } from "@/register/editing/orderLineToCart";
+import { EMPTY_CART } from "../../cart/cartDraft";
 import { CartStore } from "../../cart/CartStore";
 import { catalogStore } from "../../catalog/catalogStore";
 import { loadOrderIntoCart } from "../../page/editedOrder";
@@ -106,14 +107,19 @@ function leaveSettled(order: Order, { details }: Pick<Sale, "details"> = {}): bo
   const stage = stageOf(order);
   if (stage !== "paid" && stage !== "cancelled") return false;
 
-  const { editingOrder: base, sent, saleBefore, leaveEndedOrder } = editingOrderStore.getState();
+  const { editingOrder: base, sent, before: setAside, leaveEndedOrder } = editingOrderStore.getState();
   const cart = CartStore.getState();
   const isLoaded = base && cart.editedOrder?.id === order.id;
   const before = base && !hasLastSave(order, base, sent) ? base.items.map(asLoaded) : [...(sent ?? [])];
   const isEdited = isLoaded && hasUnsavedEdits(cart.items, before);
   const received = besideCard(details?.payments ?? moneyInHandOf(order.id).parts);
+
   // Whoever takes something besides is still the customer.
-  if (isLoaded) cart.removeSold({ ...cart, items: before, customer: null, customerGroup: null, guestName: "" });
+  if (isLoaded) {
+    const { customer, customerGroup, guestName, delivery } = EMPTY_CART;
+    cart.removeSold({ ...cart, items: before, customer, customerGroup, guestName, delivery });
+  }
+
   const hasRest = isLoaded && CartStore.getState().items.length > 0;
   if (!hasRest) cart.clear();
   leaveEndedOrder();
@@ -121,7 +127,9 @@ function leaveSettled(order: Order, { details }: Pick<Sale, "details"> = {}): bo
   const more = [
     ...(hasRest ? [tr("Ce qui n'y est pas reste dans le panier, comme une nouvelle vente")] : []),
     ...(isEdited ? [tr("Les autres changements faits ici n'ont pas été enregistrés")] : []),
-    ...(saleBefore ? [tr("La vente d'avant attend : reprenez-la quand le panier est vide")] : []),
+    ...(setAside && setAside.sale.items.length > 0
+      ? [tr("La vente d'avant attend : reprenez-la quand le panier est vide")]
+      : []),
   ];
 
   if (received.length > 0) giveBackParts(order, received, more);
