@@ -163,6 +163,29 @@ it.each([
   expect(await bar.page.left()).toBe(sum);
 });
 
+it("has the counter ask for what the table shows each time that it adds a dish", async () => {
+  const bar = await openChangedBar([2, 2]);
+  const orderId = bar.orderIds.at(-1) ?? "";
+
+  for (const [productId, sum] of [
+    ["expresso", 14.2],
+    ["cola", 18.4],
+  ] as const) {
+    const items = (await bar.fetchOrder(orderId)).items.map(({ id, menuItemId, quantity }) => ({
+      id,
+      productId: menuItemId,
+      quantity,
+    }));
+
+    await bar.counter("PATCH", `/api/orders/${orderId}/full-edit`, {
+      items: [...items, { productId, quantity: 1 }],
+      applyFormulas: true,
+    });
+    await bar.hear();
+    await vi.waitFor(() => expect(bar.asked()).toEqual([sum, 0]), 5000);
+  }
+});
+
 it("does not go on for ever with a till that sees other dishes of the same guests", async () => {
   const bar = await openChangedBar([2, 2]);
   repriced = 0;
@@ -202,6 +225,27 @@ it("leaves guests their deal when one order of it is paid at the counter before 
   await vi.waitFor(() => expect(tableDue(bar.page.session()!)).toBe(12 - total), 5000);
   expect(await bar.page.left()).toBe(12 - total);
   expect(orders.get(COMPTOIR.id, second).total).toBe(12 - total);
+});
+
+it("makes new deals after the counter has collected a part of the table", async () => {
+  const bar = await openBar();
+  await bar.order(TABLE, 2);
+  await bar.order(TABLE, 2);
+  const [first = ""] = (bar.page.session()?.orders ?? []).map(({ id }) => id);
+  const counter = demoClient(backEnd);
+  await counter("POST", "/api/payments/counter", { orderId: first });
+  await counter("POST", "/api/payments/counter/confirm", {
+    orderId: first,
+    paymentMethod: "CASH",
+    deviceId: "counter",
+  });
+  expect(await bar.page.left()).toBe(4);
+  // Three beers more, and the fourth of them in another order.
+  await bar.order(TABLE, 3);
+  expect(await bar.page.left()).toBe(16);
+  await bar.order(TABLE, 1);
+  await vi.waitFor(() => expect(bar.asked()).toEqual([8 + 16, 0]), 15_000);
+  expect(await bar.page.left()).toBe(16);
 });
 
 it("has the deals applied once the server answers again, also where the guests sit by then", async () => {

@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
-import { usePermissions } from "@/core/permissions/usePermissions";
-import { isDiscountRoleAllowed } from "@/pricing/salesRules/salesRules";
+import { getPermissions, type Permissions, usePermissions } from "@/core/permissions/usePermissions";
+import { type DiscountRoles, isDiscountRoleAllowed } from "@/pricing/salesRules/salesRules";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 
 export interface LineDiscountRights {
@@ -12,15 +12,20 @@ export interface LineDiscountRights {
   anyLine: boolean;
 }
 
+function rightsOf({ can, role }: Pick<Permissions, "can" | "role">, discountRoles: DiscountRoles): LineDiscountRights {
+  const allowed = isDiscountRoleAllowed(role, discountRoles);
+  const discount = allowed && can("apply_discount");
+  const offer = allowed && can("offer_item");
+  return { discount, offer, anyLine: discount || offer };
+}
+
+/** What the signed-in member may take off a line or an order, for code outside the screens. */
+export const getLineDiscountRights = (): LineDiscountRights =>
+  rightsOf(getPermissions(), salesRulesStore.getState().rules.discountRoles);
+
 /** What the signed-in member may take off a line or an order. */
 export function useLineDiscountRights(): LineDiscountRights {
   const { can, role } = usePermissions();
   const discountRoles = useStore(salesRulesStore, (state) => state.rules.discountRoles);
-
-  return useMemo(() => {
-    const allowed = isDiscountRoleAllowed(role, discountRoles);
-    const discount = allowed && can("apply_discount");
-    const offer = allowed && can("offer_item");
-    return { discount, offer, anyLine: discount || offer };
-  }, [can, role, discountRoles]);
+  return useMemo(() => rightsOf({ can, role }, discountRoles), [can, role, discountRoles]);
 }

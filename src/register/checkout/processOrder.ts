@@ -74,7 +74,7 @@ async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined>
 
 async function placeOrder(sale: SentSale): Promise<Order> {
   const { cart, editedOrder, pricedAt, amounts, request } = sale;
-  if (editedOrder) return withTableDeals(await writeEdit(cart, editedOrder, request));
+  if (editedOrder) return withTableDeals(editedOrder, () => writeEdit(cart, editedOrder, request));
 
   const shown = { pricedAt, shownTotal: amounts.grandTotal };
   const create = () => whileServerAnswers((signal) => createSaleOrder(request, cart.id, shown, signal));

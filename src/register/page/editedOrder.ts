@@ -1,14 +1,17 @@
 import { useEffect } from "react";
 import { useStore } from "zustand";
+import { round2 } from "@/core/lib/money";
 import { notifStore } from "@/core/notify/notifStore";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
-import type { Order, OrderDiscount } from "@/core/orders/order";
+import { isGivenAway } from "@/core/orders/discount";
+import type { Order, OrderDiscount, OrderItem } from "@/core/orders/order";
 import { lacksDue } from "@/core/orders/owedFor";
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
 import { listCustomerGroups } from "@/customers/customerService";
 import type { CustomerRef } from "@/customers/records";
 import { tr } from "@/i18n";
 import { withDueAndPlace } from "@/payments/credits/withDue";
+import { getLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { type CartLine, optionsPrice } from "@/pricing/cartLine";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { orderLineToCartItem, resolveOrderLineOptions } from "@/register/editing/orderLineToCart";
@@ -78,11 +81,21 @@ function sentOf(order: Order): Pick<EditedOrder, "inKitchen" | "sentOptionsPrice
 
 const asSold = (lines: readonly CartLine[]): CartLine[] => withOffersOfSale(withTiersInPrice(lines));
 
+/**
+ * The rest of a deal whose other dishes are paid: no server finds it again once the order is written anew. So its dish
+ * keeps it as a discount.
+ */
+function withRestOfDeal(line: CartLine, { formula, quantity }: OrderItem): CartLine {
+  if (!formula || line.lineDiscount) return line;
+  const lineDiscount = { type: "amount", value: round2(formula.amount / quantity) } as const;
+  const { discount, offer } = getLineDiscountRights();
+  return (isGivenAway(line.price, lineDiscount) ? offer : discount) ? { ...line, lineDiscount } : line;
+}
+
 /** The cashier names a sum before the server has worked out the deals of the whole table. */
-function tableOf(order: Order): Pick<EditedOrder, "ofTable"> {
-  const orders = dealtWith(order);
+function tableOf(order: Order, orders: readonly Order[]): Pick<EditedOrder, "ofTable"> {
+  if (orders.length < 2) return {};
   const at = orders.findIndex(({ id }) => id === order.id);
-  if (at < 0) return {};
 
   const linesOf = (some: readonly Order[]) =>
     asSold(some.flatMap(({ items }) => items.map((line) => orderLineToCartItem(line, { unresolved: false }))));
@@ -94,11 +107,13 @@ function tableOf(order: Order): Pick<EditedOrder, "ofTable"> {
 export function loadOrderIntoCart(order: Order): void {
   const { menuItemById } = catalogStore.getState();
   const unresolvedLines: string[] = [];
+  const together = dealtWith(order);
   const lines = order.items.map((line): CartLine => {
     const product = menuItemById.get(line.menuItemId);
     const resolution = resolveOrderLineOptions(line, product);
     if (resolution.unresolved) unresolvedLines.push(line.id);
-    return { ...orderLineToCartItem(line, resolution), image: product?.image ?? null };
+    const dish = { ...orderLineToCartItem(line, resolution), image: product?.image ?? null };
+    return together.length > 0 ? dish : withRestOfDeal(dish, line);
   });
   const cart = CartStore.getState();
   cart.setLoyalty(null);
@@ -109,7 +124,7 @@ export function loadOrderIntoCart(order: Order): void {
     takenAt: order.pricedAt ?? order.createdAt,
     unresolvedLines,
     ...sentOf(order),
-    ...tableOf(order),
+    ...tableOf(order, together),
   });
   cart.setKitchenNote(tableOfOrder(order).said);
   cart.restoreDiscount(discountOf(order));

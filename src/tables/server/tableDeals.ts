@@ -22,11 +22,8 @@ async function reapplyDeals(orderIds: string[], isDiscounted = false): Promise<b
   return true;
 }
 
-/**
- * Once one of its orders is paid, the deals of a table stand as they are: worked out anew over the others, they would
- * lack the dishes that made them, and the guests would pay more than they were told.
- */
-export const areDealsSettled = ({ orders }: Pick<TableSession, "orders">): boolean => orders.some(({ paid }) => paid);
+/** Then it depends on what the others have of its deals: only a bill that is read tells (`ordersToDeal`). */
+export const isAnyPaid = ({ orders }: Pick<TableSession, "orders">): boolean => orders.some(({ paid }) => paid);
 
 /** Somebody may be charging a card for one of these at this moment: it must not get another price meanwhile. */
 export const isAnyBeingCollected = (orders: readonly Order[]): boolean =>
@@ -40,15 +37,13 @@ export const isAnyBeingCollected = (orders: readonly Order[]): boolean =>
 export async function renewTableDeals(guests: string): Promise<boolean> {
   const session = sessionOfVisit(guests);
   // With a discount it depends on both which of them holds: `dining/shared/tellPrices.ts` has them priced together.
-  if (!session || session.discount || session.booking || areDealsSettled(session)) return true;
+  if (!session || session.discount || session.booking || isAnyPaid(session)) return true;
   return reapplyDeals(unpaidOrderIds(session));
 }
 
 /** The same for an order that the table has just made. */
 export async function reapplyTableFormulas(tableId: string, orderId: string): Promise<void> {
   const session = sessionOf(tableId);
-  if (session && areDealsSettled(session)) return;
-
-  const known = session ? unpaidOrderIds(session) : [];
-  await reapplyDeals(known.length > 0 ? known : [orderId], Boolean(session?.discount));
+  const together = session && !isAnyPaid(session) ? unpaidOrderIds(session) : [];
+  await reapplyDeals(together.length > 0 ? together : [orderId], Boolean(session?.discount));
 }

@@ -2,10 +2,11 @@ import { isSameAmount } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { readUnpaidOrders } from "@/core/orders/service/orderCaches";
 import { catalogStore } from "@/register/catalog/catalogStore";
+import { savingNow } from "@/register/formulas/tableSaving";
 import { unpaidOrderIds } from "@/tables/rules/money";
 import { visitOf } from "@/tables/rules/sessions";
 import { isTableChanging } from "@/tables/server/lineChange";
-import { areDealsSettled, isAnyBeingCollected, renewTableDeals } from "@/tables/server/tableDeals";
+import { isAnyPaid, isAnyBeingCollected, renewTableDeals } from "@/tables/server/tableDeals";
 import type { TableSession } from "@/tables/store/tableData";
 import { currentTableDeals } from "../../shared/tableFormulas";
 import { priceTable } from "./priceTable";
@@ -22,10 +23,12 @@ function wrongDeals(session: TableSession, known: ReadonlyMap<string, Order>): s
     return undefined;
 
   const items = session.items.filter(({ backendOrderId = "" }) => orderIds.includes(backendOrderId));
-  const shares = orders.map((order) => order.items.reduce((sum, { formula }) => sum + (formula?.amount ?? 0), 0));
-  const onOrders = shares.reduce((sum, share) => sum + share, 0);
-  if (isSameAmount(onOrders, currentTableDeals({ ...session, items }).total)) return undefined;
-  return JSON.stringify([orderIds, shares]);
+  if (isSameAmount(savingNow(orders), currentTableDeals({ ...session, items }).total)) return undefined;
+
+  return JSON.stringify([
+    orders.map((order) => [order.id, savingNow([order])]),
+    items.map(({ id, quantity, price }) => [id, quantity, price]),
+  ]);
 }
 
 /** Once an order is paid, only the server knows which share of the deals the others keep. */
@@ -42,7 +45,7 @@ export async function renewWrongDeals(tables: readonly TableSession[]): Promise<
   const known = new Map(readUnpaidOrders().map((order) => [order.id, order]));
 
   for (const session of tables) {
-    if (areDealsSettled(session)) {
+    if (isAnyPaid(session)) {
       if (hasUnknownShares(session)) await priceTable(session.tableId);
       continue;
     }

@@ -43,7 +43,7 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
   checkoutStore.setState({ isSavingEdit: true, isProcessing: true });
 
   try {
-    const written = await withTableDeals(await writeEdit(sale.cart, editingOrder, built.orderPayload));
+    const written = await withTableDeals(editingOrder, () => writeEdit(sale.cart, editingOrder, built.orderPayload));
     const order = await withToldDiscount(written, sale);
     clearSoldCart(sale);
     const number = getDisplayOrderNumber(order);

@@ -1,62 +1,55 @@
-import { numberOfDay } from "@/core/business/displayOrderNumber";
 import { whileServerAnswers } from "@/core/connection/serverSilence";
 import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
 import type { Order } from "@/core/orders/order";
 import { readUnpaidOrders } from "@/core/orders/service/orderCaches";
 import { fetchOrder, reapplyFormulas } from "@/core/orders/service/orderService";
-import { readTableNote } from "@/core/orders/texts/tableNote";
 import { currentTime } from "@/core/time/clock";
 import { formulasStore } from "@/pricing/formulasStore";
+import { haveRestOfDeal, savingNow } from "@/register/formulas/tableSaving";
 import { orderedElsewhere } from "@/tables/otherTills/orderedElsewhere";
 import { unpaidOrderIds } from "@/tables/rules/money";
-import { areDealsSettled, isAnyBeingCollected } from "@/tables/server/tableDeals";
+import { isAnyBeingCollected } from "@/tables/server/tableDeals";
 import { sessionOfOrder, tableStore } from "@/tables/store/tableStore";
 
-function ordersAtTableOf({ id }: Order): Order[] {
+/** What is unpaid at the table of this order, which is among it. Nothing where it has no table. */
+function unpaidAtTableOf(order: Order): readonly Order[] {
   const unpaid = readUnpaidOrders();
-  const session = sessionOfOrder(id);
-
-  if (session) {
-    const ids = session.discount || areDealsSettled(session) ? [] : unpaidOrderIds(session);
-    const orders = ids.flatMap((orderId) => unpaid.find((order) => order.id === orderId) ?? []);
-    return orders.length === ids.length ? orders : [];
-  }
+  const session = sessionOfOrder(order.id);
+  if (session) return unpaidOrderIds(session).flatMap((id) => unpaid.find((own) => own.id === id) ?? []);
 
   const tables = orderedElsewhere(unpaid, tableStore.getState(), currentTime());
-  const orders = tables.find((table) => table.orders.some((order) => order.id === id))?.orders ?? [];
-  const numbers = orders.map(numberOfDay);
-  // What a note names and nobody owes is paid.
-  const isSettled = orders.some(({ kitchenNote }) =>
-    readTableNote(kitchenNote).formerOrders.some((number) => !numbers.includes(number)),
-  );
-
-  return isSettled || orders.some(({ discountAmount }) => discountAmount) ? [] : [...orders];
+  return tables.find(({ orders }) => orders.some(({ id }) => id === order.id))?.orders ?? [];
 }
 
 /**
- * The orders that make deals together with this one, which is among them. None where it has no others, where nobody may
- * change those any more, or where our back end has them paid at their table.
+ * The orders that make deals together with this one, which is among them. None where it has the rest of a deal whose
+ * other dishes are paid.
  */
-export function dealtWith(order: Order): Order[] {
-  if (knowsAdditions() || formulasStore.getState().formulas.length === 0) return [];
-  const orders = ordersAtTableOf(order);
-  const others = orders.filter(({ id }) => id !== order.id);
-  return others.length === 0 || isAnyBeingCollected(others) ? [] : orders;
+export function dealtWith(order: Order): readonly Order[] {
+  // Our back end has the orders of a table paid there.
+  const hasDeals = !knowsAdditions() && formulasStore.getState().formulas.length > 0;
+  const unpaid = hasDeals ? unpaidAtTableOf(order) : [];
+  if (haveRestOfDeal(unpaid, Boolean(order.discountAmount))) return savingNow([order]) > 0 ? [] : [order];
+
+  const others = unpaid.filter(({ id }) => id !== order.id);
+  return others.length === 0 || isAnyBeingCollected(others) ? [order] : unpaid;
 }
 
 /**
- * An order that was changed in the register, with its part of its table's deals. The table's till would have them
- * worked out a moment later, while a card is being charged here for the former sum.
+ * Changes an order, and gives it its part of its table's deals. The table's till would have them worked out a moment
+ * later, while a card is being charged here for the former sum.
  */
-export async function withTableDeals(order: Order): Promise<Order> {
+export async function withTableDeals(taken: Order, write: () => Promise<Order>): Promise<Order> {
+  // Afterwards it has only the deals of its own dishes, and does not tell any more which ones it had with others.
+  const orderIds = dealtWith(taken).map(({ id }) => id);
+  const order = await write();
+  if (orderIds.length < 2) return order;
+
   try {
-    const orderIds = dealtWith(order).map(({ id }) => id);
-    if (orderIds.length === 0) return order;
-
     // The customer stands there, and each call to a silent server would take ten seconds.
     return await whileServerAnswers(async () => {
-      await reapplyFormulas(orderIds);
+      await reapplyFormulas(orderIds, Boolean(order.discountAmount));
       return { ...order, ...(await fetchOrder(order.id)) };
     });
   } catch (error) {
