@@ -248,6 +248,21 @@ it("makes new deals after the counter has collected a part of the table", async 
   expect(await bar.page.left()).toBe(16);
 });
 
+it("promises no deal with beers that are paid, and one with those that are not", async () => {
+  const bar = await openBar();
+  const { tableDue } = await import("@/tables/tableDue");
+
+  const keyIn = (quantity: number) => {
+    bar.page.store().addLinesToTable(TABLE, [{ menuItemId: "blonde", name: "Blonde", price: 4, quantity }]);
+    return tableDue(bar.page.session()!);
+  };
+
+  await bar.order(TABLE, 2);
+  await bar.order(TABLE, 1);
+  bar.page.store().markOrderPaid(bar.page.session()?.orders[0]?.id ?? "");
+  expect([keyIn(2), keyIn(1)]).toEqual([12, 12]);
+});
+
 it("has the deals applied once the server answers again, also where the guests sit by then", async () => {
   const bar = await openBar();
   await bar.order(TABLE, 4);

@@ -313,3 +313,25 @@ it("charges what the table showed, also where its guests pay later", async () =>
   expect(await deferTableAsUnpaid(TABLE, { reason: "Paiera plus tard", customerName: "Ana" }, "")).toBe(true);
   expect(orders().map(({ total }) => total)).toEqual([10.9]);
 });
+
+it("takes nothing more off for what was paid when other guests join the table", async () => {
+  const page = await openTillPage(backEnd);
+  page.store().openSession(TABLE, 2);
+  page.store().openSession("table-6", 2);
+
+  for (const [tableId, line] of [
+    [TABLE, dish("saumon", "Saumon", 21.9)],
+    [TABLE, dish("soupe-oignon", "Soupe", 8.9)],
+    ["table-6", dish("cola", "Cola", 4.2)],
+  ] as const) {
+    page.store().addLinesToTable(tableId, [line]);
+    await page.send(() => true, tableId);
+  }
+
+  const [salmon] = page.session()?.orders ?? [];
+  page.store().markOrderPaid(salmon?.id ?? "");
+  page.store().setSessionDiscount(TABLE, { type: "percent", value: 10 });
+  const { mergeTables } = await import("./table/actions/moveTable");
+  expect(await mergeTables("table-6", TABLE)).toBe(true);
+  expect(page.session()?.discount).toEqual({ type: "amount", value: 0.89 });
+});

@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import type { LineDiscount } from "./order";
+import type { LineDiscount, Order } from "./order";
 
 /** The unit price after a line's discount. Without one the price stays as it is, unrounded. */
 export function applyDiscount(price: number, discount?: LineDiscount | null): number {
@@ -10,6 +10,13 @@ export function applyDiscount(price: number, discount?: LineDiscount | null): nu
 
   return round2(Math.max(0, price - off));
 }
+
+/** What formula deals take off an order. */
+export const savingOf = ({ items }: Pick<Order, "items">): number =>
+  round2(items.reduce((sum, { formula }) => sum + (formula?.amount ?? 0), 0));
+
+export const savingsOf = (orders: readonly Order[]): number =>
+  round2(orders.reduce((sum, order) => sum + savingOf(order), 0));
 
 /** Whether nothing is left of the price. What a discount is called does not count: 99.999 % is a free item too. */
 export const isGivenAway = (price: number, discount: LineDiscount | null | undefined): boolean =>

@@ -1,16 +1,21 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
+import { isLess, round2 } from "@/core/lib/money";
+import { savingOf, savingsOf } from "@/core/orders/discount";
+import type { Order } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
 import { type SavingsAlone, sharedDeals } from "@/pricing/billParts";
 import { betterBill } from "@/pricing/discountOrFormula";
-import { EMPTY_FORMULA_RESULT, type Formula, type FormulaResult } from "@/pricing/formulaEngine";
+import type { Formula, FormulaResult } from "@/pricing/formulaEngine";
 import { computeOrderFormulas, type CategoryIndex } from "@/pricing/formulas";
 import { formulasStore } from "@/pricing/formulasStore";
 import { catalogIndexes } from "@/register/formulas/catalogIndexes";
+import { dealGroups } from "@/tables/rules/dealGroups";
 import { tableDiscountAmount } from "@/tables/rules/sessionDiscounts";
 import { computeSessionTotals, type SessionTotals } from "@/tables/rules/totals";
-import type { TableDiscount, TableSession } from "@/tables/store/tableData";
+import { isAnyPaid } from "@/tables/server/tableDeals";
+import type { TableDiscount, TableLine, TableSession } from "@/tables/store/tableData";
 
 interface Deals {
   formulas: readonly Formula[];
@@ -18,31 +23,38 @@ interface Deals {
   categoryIndex: CategoryIndex;
 }
 
-type FormulaSession = Pick<TableSession, "items" | "discount">;
+type FormulaSession = Pick<TableSession, "items" | "discount" | "orders">;
 
 /** The formulas of a table, and its discount where that holds beside them. */
-export interface TableDeals extends FormulaResult {
+export interface TableDeals extends Pick<FormulaResult, "applications" | "total"> {
   discount: TableDiscount | null;
   /** It takes nothing off: the formulas that it switches off save as much. */
   isFormulaEqual: boolean;
   savingsAlone: SavingsAlone;
+  /** The dishes that are open to new deals. */
+  open: readonly TableLine[];
 }
 
-function dealsOn({ items, discount = null }: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): TableDeals {
-  if (items.length === 0) return { ...EMPTY_FORMULA_RESULT, discount, isFormulaEqual: false, savingsAlone: () => [] };
+function dealsOn(session: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): TableDeals {
+  const { items, discount = null } = session;
+  if (items.length === 0)
+    return { applications: [], total: 0, discount, isFormulaEqual: false, savingsAlone: () => [], open: [] };
 
   const full = items.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
 
   const dealsWith = (held: TableDiscount | null) => {
     const moment = { now: currentTime(), timeZone, orderLevelDiscount: Boolean(held) };
-    const on = (lines: FormulaSession["items"]) => computeOrderFormulas(lines, formulas, categoryIndex, moment);
+    const on = (lines: readonly TableLine[]) => computeOrderFormulas(lines, formulas, categoryIndex, moment);
 
     const savingsAlone: SavingsAlone = (part) => {
       const some = items.flatMap((line) => (part[line.id] ? [{ ...line, quantity: part[line.id] ?? 0 }] : []));
       return sharedDeals(on(some).applications, formulas);
     };
 
-    return { ...on(items), discount: held, isFormulaEqual: false, savingsAlone };
+    const groups = dealGroups(session, on);
+    const applications = groups.flatMap((lines) => on(lines).applications);
+    const total = round2(applications.reduce((sum, { saving }) => sum + saving, 0));
+    return { applications, total, discount: held, isFormulaEqual: false, savingsAlone, open: groups[0] ?? [] };
   };
 
   if (!discount) return dealsWith(null);
@@ -61,11 +73,11 @@ export function useTableFormulas(session: FormulaSession): TableDeals {
   const formulas = useStore(formulasStore, (state) => state.formulas);
   const timeZone = useStore(businessStore, (state) => state.timeZone);
   const categoryIndex = useStore(catalogIndexes, (state) => state.categoryIndex);
-  const { items, discount } = session;
+  const { items, discount, orders } = session;
 
   return useMemo(
-    () => dealsOn({ items, discount }, { formulas, timeZone, categoryIndex }),
-    [items, discount, formulas, timeZone, categoryIndex],
+    () => dealsOn({ items, discount, orders }, { formulas, timeZone, categoryIndex }),
+    [items, discount, orders, formulas, timeZone, categoryIndex],
   );
 }
 
@@ -88,3 +100,18 @@ export const currentTableDeals = (session: FormulaSession): TableDeals =>
 /** The table's amounts as this till works them out, deals included. */
 export const currentTableTotals = (session: TableSession): SessionTotals =>
   totalsWith(session, currentTableDeals(session));
+
+/**
+ * Which of a table's unpaid orders get their deals anew, and what these take off them then. The others keep what they
+ * have with paid dishes, and so do all where the guests would lose by it: somebody else has paid, that is all.
+ */
+export function dealtAnew(
+  session: FormulaSession,
+  unpaid: readonly Order[],
+): { orders: readonly Order[]; total: number } {
+  const openIds = new Set(currentTableDeals(session).open.map(({ backendOrderId }) => backendOrderId));
+  const orders = unpaid.filter((order) => savingOf(order) === 0 || openIds.has(order.id));
+  const items = session.items.filter(({ backendOrderId }) => orders.some(({ id }) => id === backendOrderId));
+  const { total } = currentTableDeals({ ...session, items });
+  return isAnyPaid(session) && isLess(total, savingsOf(orders)) ? { orders: [], total: 0 } : { orders, total };
+}

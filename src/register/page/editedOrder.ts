@@ -1,9 +1,9 @@
 import { useEffect } from "react";
 import { useStore } from "zustand";
-import { round2 } from "@/core/lib/money";
+import { isLess, round2 } from "@/core/lib/money";
 import { notifStore } from "@/core/notify/notifStore";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
-import { isGivenAway } from "@/core/orders/discount";
+import { isGivenAway, savingOf } from "@/core/orders/discount";
 import type { Order, OrderDiscount, OrderItem } from "@/core/orders/order";
 import { lacksDue } from "@/core/orders/owedFor";
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
@@ -17,10 +17,10 @@ import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { orderLineToCartItem, resolveOrderLineOptions } from "@/register/editing/orderLineToCart";
 import { tableOfOrder } from "@/tables/tableOfOrder";
 import type { CartCustomerGroup, EditedOrder } from "../cart/cartDraft";
-import { CartStore } from "../cart/CartStore";
+import { CartStore, cartTotals } from "../cart/CartStore";
 import { withOffersOfSale, withTiersInPrice } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
-import { dealtWith } from "../checkout/edits/tableDealsOf";
+import { dealtWith, isPaidBeside } from "../checkout/edits/tableDealsOf";
 
 /** Until the restaurant's groups are there, and without a network, the order knows this much of its own. */
 function groupOf(order: Order): CartCustomerGroup | null {
@@ -81,11 +81,8 @@ function sentOf(order: Order): Pick<EditedOrder, "inKitchen" | "sentOptionsPrice
 
 const asSold = (lines: readonly CartLine[]): CartLine[] => withOffersOfSale(withTiersInPrice(lines));
 
-/**
- * The rest of a deal whose other dishes are paid: no server finds it again once the order is written anew. So its dish
- * keeps it as a discount.
- */
-function withRestOfDeal(line: CartLine, { formula, quantity }: OrderItem): CartLine {
+/** What deals take off a dish, as a discount of its own, where the cashier may give one. */
+function withDealAsDiscount(line: CartLine, { formula, quantity }: OrderItem): CartLine {
   if (!formula || line.lineDiscount) return line;
   const lineDiscount = { type: "amount", value: round2(formula.amount / quantity) } as const;
   const { discount, offer } = getLineDiscountRights();
@@ -93,8 +90,10 @@ function withRestOfDeal(line: CartLine, { formula, quantity }: OrderItem): CartL
 }
 
 /** The cashier names a sum before the server has worked out the deals of the whole table. */
-function tableOf(order: Order, orders: readonly Order[]): Pick<EditedOrder, "ofTable"> {
+function tableOf(order: Order): Pick<EditedOrder, "ofTable"> {
+  const orders = dealtWith(order);
   if (orders.length < 2) return {};
+
   const at = orders.findIndex(({ id }) => id === order.id);
 
   const linesOf = (some: readonly Order[]) =>
@@ -107,13 +106,11 @@ function tableOf(order: Order, orders: readonly Order[]): Pick<EditedOrder, "ofT
 export function loadOrderIntoCart(order: Order): void {
   const { menuItemById } = catalogStore.getState();
   const unresolvedLines: string[] = [];
-  const together = dealtWith(order);
   const lines = order.items.map((line): CartLine => {
     const product = menuItemById.get(line.menuItemId);
     const resolution = resolveOrderLineOptions(line, product);
     if (resolution.unresolved) unresolvedLines.push(line.id);
-    const dish = { ...orderLineToCartItem(line, resolution), image: product?.image ?? null };
-    return together.length > 0 ? dish : withRestOfDeal(dish, line);
+    return { ...orderLineToCartItem(line, resolution), image: product?.image ?? null };
   });
   const cart = CartStore.getState();
   cart.setLoyalty(null);
@@ -124,7 +121,7 @@ export function loadOrderIntoCart(order: Order): void {
     takenAt: order.pricedAt ?? order.createdAt,
     unresolvedLines,
     ...sentOf(order),
-    ...tableOf(order, together),
+    ...tableOf(order),
   });
   cart.setKitchenNote(tableOfOrder(order).said);
   cart.restoreDiscount(discountOf(order));
@@ -132,6 +129,9 @@ export function loadOrderIntoCart(order: Order): void {
   cart.setCustomer(customerOf(order));
   cart.setCustomerGroup(groupOf(order));
   if (groupOf(order)) void completeGroup(order);
+  // It has a deal with dishes that are paid: once it is written anew, no server finds that again.
+  if (isPaidBeside(order) && isLess(cartTotals().formulaDiscountAmount, savingOf(order)))
+    cart.setItems(asSold(lines.map((line, index) => withDealAsDiscount(line, order.items[index]!))));
 
   if (unresolvedLines.length > 0) {
     notifStore

@@ -13,13 +13,12 @@ import { payPlace } from "@/tables/otherTills/payPlace";
 import type { NewTableLine } from "@/tables/rules/lines";
 import { mergeSessionDiscounts } from "@/tables/rules/sessionDiscounts";
 import type { FloorTable } from "@/tables/store/floorData";
-import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { holdOnTicket } from "../cart/lines/hold";
 import { checkoutStore } from "../checkout/checkoutStore";
 import { maySellCart } from "../checkout/earlier/earlierPayment";
-import { tableSaving } from "../formulas/tableSaving";
+import { discountedPart } from "../formulas/discountedPart";
 
 /** "Dans 5 min" goes out with the others, and is called for by itself. "Plus tard" waits at the table for somebody. */
 const toTableLine = ({
@@ -107,11 +106,11 @@ export async function sendCartToTable(
   const added = addLinesToTable(tableId, moved.map(toTableLine));
 
   if (discount && !isOfDishes) {
-    const priced = (part: Pick<TableSession, "items" | "discount">) => ({
-      ...part,
-      formulaDiscount: tableSaving(part),
-    });
-    const merged = mergeSessionDiscounts(priced(before ?? { items: [] }), priced({ items: added, discount }));
+    const merged = mergeSessionDiscounts(
+      discountedPart(before ?? { items: [] }),
+      discountedPart({ items: added, discount }),
+    );
+
     setSessionDiscount(tableId, merged.discount);
   }
 

@@ -21,6 +21,13 @@ const LONGEST_MEAL_MS = 6 * 3600_000;
 /** Nobody sits for longer. The numbers of orders begin again each day: one from the day before is of other guests. */
 const LONGEST_VISIT_MS = 12 * 3600_000;
 
+/** An order of the same guests says that they owed this one already. */
+export function isNamedBy(order: Order, later: Order): boolean {
+  const passed = Date.parse(later.createdAt) - Date.parse(order.createdAt);
+  const isOfVisit = passed >= 0 && passed <= LONGEST_VISIT_MS;
+  return isOfVisit && readTableNote(later.kitchenNote).formerOrders.includes(numberOfDay(order));
+}
+
 /** A server writes an order and what it tells the kitchen within this time. */
 const SAME_MOMENT_MS = 2000;
 

@@ -11,15 +11,21 @@ export function tableDiscountAmount(base: number, discount: TableDiscount | null
 }
 
 export interface DiscountedPart {
+  /** What is still to be paid. */
   items: ReadonlyArray<Pick<TableLine, "price" | "quantity">>;
   discount?: TableDiscount | null;
   creditNote?: TableCreditNote | null;
   /** What formula deals take off its dishes before the discount. */
   formulaDiscount?: number;
+  /** What paid orders have had of an amount, which is for the whole table. */
+  given?: number;
 }
 
-const discountOf = ({ items, discount, formulaDiscount = 0 }: DiscountedPart): number =>
-  tableDiscountAmount(items.reduce((sum, line) => sum + line.price * line.quantity, 0) - formulaDiscount, discount);
+function discountOf({ items, discount, formulaDiscount = 0, given = 0 }: DiscountedPart): number {
+  const cost = items.reduce((sum, line) => sum + line.price * line.quantity, 0) - formulaDiscount;
+  const rest = discount?.type === "amount" ? { ...discount, value: Math.max(0, discount.value - given) } : discount;
+  return tableDiscountAmount(cost, rest);
+}
 
 /**
  * Two bills become one: each side keeps the discount it had. That makes an amount, unless all dishes have the same
@@ -36,8 +42,10 @@ export function mergeSessionDiscounts(
 
   if (part.discount?.type === "percent" && others.every(isSame)) return { discount: part.discount, creditNote };
 
-  const value = round2(discountOf(first) + discountOf(second));
-  if (value <= 0) return { discount: null, creditNote };
+  const rest = discountOf(first) + discountOf(second);
+  if (rest <= 0) return { discount: null, creditNote };
+
+  const value = round2(rest + (first.given ?? 0) + (second.given ?? 0));
 
   const grantedBy = first.discount?.grantedBy ?? second.discount?.grantedBy;
   return { discount: { type: "amount", value, ...(grantedBy ? { grantedBy } : {}) }, creditNote };

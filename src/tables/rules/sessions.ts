@@ -13,7 +13,7 @@ import type {
 import { mergeHandoffs } from "./events";
 import { joinOrderNotes, mergeLineLists, withoutUnits } from "./lines";
 import { sumOfLegs } from "./money";
-import { mergeSessionDiscounts } from "./sessionDiscounts";
+import { type DiscountedPart, mergeSessionDiscounts } from "./sessionDiscounts";
 import { withTip } from "./tips";
 
 /** Opening, moving, merging and splitting tables. Pure: each answer is a new state, and null where it is refused. */
@@ -185,12 +185,12 @@ export const mergedSession = (target: TableSession, source: TableSession): Table
     Object.fromEntries(Object.entries(JOINED).map(([field, join]) => [field, join(target, source)])),
   ) as unknown as TableSession;
 
-/** `savingOf`: what formula deals take off a table before its discount. */
+/** `partOf`: a table as far as its discount counts. */
 export function merged(
   sessions: Sessions,
   fromId: string,
   toId: string,
-  savingOf: (session: TableSession) => number = () => 0,
+  partOf: (session: TableSession) => DiscountedPart = (session) => session,
 ): Record<string, TableSession> | null {
   const [source, target] = [sessions[fromId], sessions[toId]];
   if (!source || !target || fromId === toId || hasConflictingCreditNotes(target, source)) return null;
@@ -199,13 +199,12 @@ export function merged(
 
   const { kitchenNote: _withDishes, ...joining } = source;
   const items = source.items.map((line) => withKitchenNote(line, source));
-  const priced = (side: TableSession) => ({ ...side, formulaDiscount: savingOf(side) });
 
   return {
     ...withoutSession(sessions, fromId),
     [toId]: {
       ...mergedSession(target, { ...joining, items }),
-      ...mergeSessionDiscounts(priced(target), priced(source)),
+      ...mergeSessionDiscounts(partOf(target), partOf(source)),
     },
   };
 }
@@ -328,6 +327,9 @@ export const withDeposit = (session: TableSession, orderId: string, more: number
     return amount > 0 ? { ...order, legs: [{ method: "CASH", amount }] } : order;
   });
 
+const paidBeside = ({ orders }: TableSession, orderId: string): string =>
+  orders.find(({ id }) => id === orderId)?.paidBeside ?? orderId;
+
 /**
  * One of the table's orders is paid, here with these legs beside its deposit: nobody at the table owes its dishes, or
  * the tip that came with it.
@@ -339,7 +341,9 @@ export const withPaidOrder = (
   paid: NonNullable<TableOrder["paid"]>,
   legs: readonly PaymentLeg[] = [],
 ): TableSession => ({
-  ...withOrder(session, orderId, (order) => {
+  ...session,
+  orders: session.orders.map((order) => {
+    if (order.id !== orderId) return order.paid ? order : { paidBeside: paidBeside(session, orderId), ...order };
     const money = withTip([...(order.legs ?? []), ...legs], tip);
     return { ...order, paid, ...(money.length > 0 ? { legs: money } : {}) };
   }),

@@ -22,7 +22,7 @@ async function reapplyDeals(orderIds: string[], isDiscounted = false): Promise<b
   return true;
 }
 
-/** Then it depends on what the others have of its deals: only a bill that is read tells (`ordersToDeal`). */
+/** Then some of the others may keep the deals that they have: see `tables/rules/dealGroups.ts`. */
 export const isAnyPaid = ({ orders }: Pick<TableSession, "orders">): boolean => orders.some(({ paid }) => paid);
 
 /** Somebody may be charging a card for one of these at this moment: it must not get another price meanwhile. */

@@ -16,6 +16,7 @@ import {
   withPaidUnits,
 } from "@/tables/rules/money";
 import { followedOrder } from "@/tables/rules/orderLines";
+import type { DiscountedPart } from "@/tables/rules/sessionDiscounts";
 import {
   closedSessionEntry,
   merged,
@@ -53,10 +54,10 @@ export interface SessionActions {
   /** False when there is nothing to move or the target is taken. */
   transferSession: (fromId: string, toId: string) => boolean;
   /**
-   * Joins the first table to the second. False when either is free or their credit notes differ. `savingOf`: what
-   * formula deals take off a table before its discount.
+   * Joins the first table to the second. False when either is free or their credit notes differ. `partOf`: a table as
+   * far as its discount counts.
    */
-  mergeSessions: (fromId: string, toId: string, savingOf?: (session: TableSession) => number) => boolean;
+  mergeSessions: (fromId: string, toId: string, partOf?: (session: TableSession) => DiscountedPart) => boolean;
   /** Whoever is at the till takes the table over. */
   recordHandoff: (tableId: string, event: Pick<TableEvent, "type" | "fromName">) => void;
   /** An order that was paid elsewhere is paid at its table too. A table that owes nothing more is free again. */
@@ -152,7 +153,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       changeSession(tableId, (session) => ({ ...session, customer: normalizeSessionCustomer(customer) })),
 
     transferSession: (fromId, toId) => rearrange(transferred(latest().sessions, fromId, toId)),
-    mergeSessions: (fromId, toId, savingOf) => rearrange(merged(latest().sessions, fromId, toId, savingOf)),
+    mergeSessions: (fromId, toId, partOf) => rearrange(merged(latest().sessions, fromId, toId, partOf)),
 
     recordHandoff: (tableId, event) => {
       const staff = currentStaff();

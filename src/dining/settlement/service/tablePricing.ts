@@ -4,11 +4,10 @@ import { retry } from "@/core/lib/retry";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder, reapplyFormulas } from "@/core/orders/service/orderService";
 import { formulasStore } from "@/pricing/formulasStore";
-import { ordersToDeal } from "@/register/formulas/tableSaving";
 import { allocateShares } from "@/tables/server/loyaltyShares";
 import { spreadTableDiscount, takeBackTableDiscount } from "@/tables/server/tableDiscount";
 import type { TableSession } from "@/tables/store/tableData";
-import { currentTableDeals } from "../../shared/tableFormulas";
+import { currentTableDeals, dealtAnew } from "../../shared/tableFormulas";
 
 const SETTLED_MEANWHILE = ["ORDER_PAID", "ORDER_CANCELLED"];
 
@@ -22,9 +21,15 @@ export const readUnsettled = <T>(read: () => Promise<T>): Promise<T> =>
     isWorthIt: (error) => SETTLED_MEANWHILE.includes(readFailure(error).code ?? ""),
   });
 
+/** What the guests have had of an amount already: an order that was paid earlier keeps its share. */
+async function givenTo({ orders }: Pick<TableSession, "orders">): Promise<number> {
+  const paid = await Promise.all(orders.flatMap((order) => (order.paid ? [fetchOrder(order.id)] : [])));
+  return paid.reduce((sum, { discountAmount }) => sum + (discountAmount ?? 0), 0);
+}
+
 /**
  * Has the server charge what the till could only estimate: deals over all orders, the table's discount, the guests'
- * loyalty. Of the first two, an order that was paid earlier keeps its share, and the others get the rest.
+ * loyalty.
  */
 export async function reapplyTablePricing(
   session: Pick<TableSession, "tableId" | "items" | "discount" | "orders" | "externalBillTerms">,
@@ -32,10 +37,9 @@ export async function reapplyTablePricing(
 ): Promise<void> {
   const { discount } = currentTableDeals(session);
   const unpaidOrderIds = unpaidOrders.map(({ id }) => id);
-  const paidOrders = await Promise.all(session.orders.flatMap(({ id, paid }) => (paid ? [fetchOrder(id)] : [])));
 
   if (formulasStore.getState().formulas.length > 0) {
-    const orders = ordersToDeal(unpaidOrders, paidOrders, Boolean(discount));
+    const { orders } = dealtAnew(session, unpaidOrders);
     await reapplyFormulas(
       orders.map(({ id }) => id),
       Boolean(discount),
@@ -43,8 +47,8 @@ export async function reapplyTablePricing(
   }
 
   if (discount) {
-    const given = paidOrders.reduce((sum, { discountAmount }) => sum + (discountAmount ?? 0), 0);
-    const value = discount.type === "amount" ? Math.max(0, round2(discount.value - given)) : discount.value;
+    const value =
+      discount.type === "amount" ? Math.max(0, round2(discount.value - (await givenTo(session)))) : discount.value;
 
     await spreadTableDiscount(unpaidOrderIds, { ...discount, value }, session);
   } else {

@@ -1,14 +1,14 @@
 import { isSameAmount } from "@/core/lib/money";
+import { savingOf, savingsOf } from "@/core/orders/discount";
 import type { Order } from "@/core/orders/order";
 import { readUnpaidOrders } from "@/core/orders/service/orderCaches";
 import { catalogStore } from "@/register/catalog/catalogStore";
-import { savingNow } from "@/register/formulas/tableSaving";
 import { unpaidOrderIds } from "@/tables/rules/money";
 import { visitOf } from "@/tables/rules/sessions";
 import { isTableChanging } from "@/tables/server/lineChange";
 import { isAnyPaid, isAnyBeingCollected, renewTableDeals } from "@/tables/server/tableDeals";
 import type { TableSession } from "@/tables/store/tableData";
-import { currentTableDeals } from "../../shared/tableFormulas";
+import { currentTableDeals, dealtAnew } from "../../shared/tableFormulas";
 import { priceTable } from "./priceTable";
 import { chargedOrdersOf, tableBillStore } from "./tableBillStore";
 
@@ -17,17 +17,17 @@ const renewed = new Map<string, string>();
 
 /** What its deals take off each order of the table, where that is not what they take off the table. */
 function wrongDeals(session: TableSession, known: ReadonlyMap<string, Order>): string | undefined {
-  const orderIds = unpaidOrderIds(session);
-  const orders = orderIds.flatMap((id) => known.get(id) ?? []);
-  if (orders.length < orderIds.length || isAnyBeingCollected(orders) || isTableChanging(session.tableId))
+  const unpaidIds = unpaidOrderIds(session);
+  const unpaid = unpaidIds.flatMap((id) => known.get(id) ?? []);
+  if (unpaid.length < unpaidIds.length || isAnyBeingCollected(unpaid) || isTableChanging(session.tableId))
     return undefined;
 
-  const items = session.items.filter(({ backendOrderId = "" }) => orderIds.includes(backendOrderId));
-  if (isSameAmount(savingNow(orders), currentTableDeals({ ...session, items }).total)) return undefined;
+  const { orders, total } = dealtAnew(session, unpaid);
+  if (isSameAmount(savingsOf(orders), total)) return undefined;
 
   return JSON.stringify([
-    orders.map((order) => [order.id, savingNow([order])]),
-    items.map(({ id, quantity, price }) => [id, quantity, price]),
+    orders.map((order) => [order.id, savingOf(order)]),
+    session.items.map(({ id, quantity, price }) => [id, quantity, price]),
   ]);
 }
 
@@ -45,17 +45,14 @@ export async function renewWrongDeals(tables: readonly TableSession[]): Promise<
   const known = new Map(readUnpaidOrders().map((order) => [order.id, order]));
 
   for (const session of tables) {
-    if (isAnyPaid(session)) {
-      if (hasUnknownShares(session)) await priceTable(session.tableId);
-      continue;
-    }
-
     const wrong = wrongDeals(session, known);
     const guests = visitOf(session);
-    // Once for each state of them: two tills that know other dishes of the same guests would go on for ever.
-    if (!wrong || renewed.get(guests) === wrong) continue;
+    const isPricedWhole = session.discount || isAnyPaid(session);
 
-    const isDone = await (session.discount ? priceTable(session.tableId) : renewTableDeals(guests));
-    if (isDone) renewed.set(guests, wrong);
+    // Once for each state of them: two tills that know other dishes of the same guests would go on for ever.
+    if (wrong && renewed.get(guests) !== wrong) {
+      const isDone = await (isPricedWhole ? priceTable(session.tableId) : renewTableDeals(guests));
+      if (isDone) renewed.set(guests, wrong);
+    } else if (isAnyPaid(session) && hasUnknownShares(session)) await priceTable(session.tableId);
   }
 }

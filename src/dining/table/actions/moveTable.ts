@@ -5,7 +5,7 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { settleTableSends } from "@/kitchen/table/sendTableItems";
 import { openUnits } from "@/kitchen/table/tableSends";
-import { tableSaving } from "@/register/formulas/tableSaving";
+import { discountedPart } from "@/register/formulas/discountedPart";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { unpaidOrderIds } from "@/tables/rules/money";
 import { restBehind } from "@/tables/rules/sentLines";
@@ -126,7 +126,7 @@ export async function mergeTables(tableId: string, targetId: string): Promise<bo
 
   const isElsewhere = isKnownByOrders(tableId);
 
-  if (!tableStore.getState().mergeSessions(tableId, targetId, tableSaving)) {
+  if (!tableStore.getState().mergeSessions(tableId, targetId, discountedPart)) {
     toast(tr("Fusion impossible"), "error");
     return false;
   }

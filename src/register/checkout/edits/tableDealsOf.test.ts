@@ -55,7 +55,7 @@ async function addFourthBeer({ beers = [2, 1], hasCancelled, first: become, off 
   if (wrong) orders.patch(COMPTOIR.id, wrong.id, { status: "CANCELLED" });
   if (become) orders.patch(COMPTOIR.id, first.id, become);
   if (off) await setOrderDiscount(last.id, { type: "percent", value: off });
-  await fetchActiveOrders();
+  await Promise.all([fetchActiveOrders(), fetchOrder(first.id)]);
   const taken = await fetchOrder(last.id);
   editingOrderStore.getState().enterEditMode(taken);
   loadOrderIntoCart(taken);

@@ -2,12 +2,12 @@ import { whileServerAnswers } from "@/core/connection/serverSilence";
 import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
 import type { Order } from "@/core/orders/order";
-import { readUnpaidOrders } from "@/core/orders/service/orderCaches";
+import { isPaid } from "@/core/orders/orderActs";
+import { readLatestOrders, readUnpaidOrders } from "@/core/orders/service/orderCaches";
 import { fetchOrder, reapplyFormulas } from "@/core/orders/service/orderService";
 import { currentTime } from "@/core/time/clock";
 import { formulasStore } from "@/pricing/formulasStore";
-import { haveRestOfDeal, savingNow } from "@/register/formulas/tableSaving";
-import { orderedElsewhere } from "@/tables/otherTills/orderedElsewhere";
+import { isNamedBy, orderedElsewhere } from "@/tables/otherTills/orderedElsewhere";
 import { unpaidOrderIds } from "@/tables/rules/money";
 import { isAnyBeingCollected } from "@/tables/server/tableDeals";
 import { sessionOfOrder, tableStore } from "@/tables/store/tableStore";
@@ -22,18 +22,16 @@ function unpaidAtTableOf(order: Order): readonly Order[] {
   return tables.find(({ orders }) => orders.some(({ id }) => id === order.id))?.orders ?? [];
 }
 
-/**
- * The orders that make deals together with this one, which is among them. None where it has the rest of a deal whose
- * other dishes are paid.
- */
+/** Guests have paid an order that was on the bill beside this one, which keeps the deals that it has. */
+export const isPaidBeside = (order: Order): boolean =>
+  readLatestOrders().some((other) => isPaid(other) && (isNamedBy(order, other) || isNamedBy(other, order)));
+
+/** The orders that make deals together with this one, which is among them. */
 export function dealtWith(order: Order): readonly Order[] {
   // Our back end has the orders of a table paid there.
-  const hasDeals = !knowsAdditions() && formulasStore.getState().formulas.length > 0;
-  const unpaid = hasDeals ? unpaidAtTableOf(order) : [];
-  if (haveRestOfDeal(unpaid, Boolean(order.discountAmount))) return savingNow([order]) > 0 ? [] : [order];
-
-  const others = unpaid.filter(({ id }) => id !== order.id);
-  return others.length === 0 || isAnyBeingCollected(others) ? [order] : unpaid;
+  if (knowsAdditions() || formulasStore.getState().formulas.length === 0 || isPaidBeside(order)) return [order];
+  const orders = unpaidAtTableOf(order).filter((own) => !isPaidBeside(own));
+  return isAnyBeingCollected(orders.filter(({ id }) => id !== order.id)) ? [order] : orders;
 }
 
 /**
