@@ -39,7 +39,7 @@ import { CartTotalRows } from "./panel/CartTotalRows";
 import { FreeItemDialog } from "./panel/FreeItemDialog";
 import { ParkedSales } from "./panel/ParkedSales";
 import { useCartPanelDialogs } from "./panel/useCartPanelDialogs";
-import { isNextServed, servedCart, servingStore } from "./serving";
+import { isNextServed, servedCart } from "./serving";
 import { useClearCart } from "./useClearCart";
 
 export interface CartPanelProps {
@@ -64,7 +64,6 @@ export function CartPanel({
 }: CartPanelProps) {
   const cart = useStore(CartStore, servedCart);
   const isNext = useStore(CartStore, isNextServed);
-  const isAnyBeingPaid = useStore(servingStore, ({ beingPaid }) => beingPaid !== null);
   const totals = useCartTotals();
   const amounts = useCheckoutAmounts();
   const mode = useStore(serviceModeStore, (state) => state.mode);
@@ -177,7 +176,7 @@ export function CartPanel({
         totalValue={due}
         payLabel={sendsOnly ? sendToTable.label : payButtonLabel(isProcessing, due)}
         onPay={sendsOnly ? sendToTable.onClick : onPay}
-        payDisabled={sendsOnly ? cannotSend : isEmpty || (isAnyBeingPaid && !isNext) || hasGroupConflict(cart, totals)}
+        payDisabled={sendsOnly ? cannotSend : isEmpty || (isProcessing && !isNext) || hasGroupConflict(cart, totals)}
         secondaryAction={!sendsOnly && hasTables && !isDelivery ? sendToTable : undefined}
       />
       {clearCartDialog}

@@ -316,7 +316,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
     },
 
     setCustomerGroup: (customerGroup) => changeAndShow({ customerGroup }),
-    setDelivery: (delivery) => change({ delivery }),
+    setDelivery: (delivery) => change({ delivery: isNextServed(get()) ? chosen(delivery) : delivery }),
     setCreditNote: (creditNote) => set({ creditNote }),
     setGuestName: (guestName) => set({ guestName }),
     setLockedLoyaltyDiscount: (amount) => set({ lockedLoyaltyDiscount: Math.max(0, amount) }),

@@ -64,12 +64,12 @@ afterEach(() => {
 
 const onEditItem = vi.fn();
 
-async function openPanel(isProcessing = false) {
+async function openPanel() {
   const idle = () => undefined;
   render(
     <CartPanel
       onPay={onPay}
-      isProcessing={isProcessing}
+      isProcessing={false}
       onEditItem={onEditItem}
       canEditItemOptions={() => true}
       onShowItemInfo={idle}
@@ -372,17 +372,4 @@ it("gives the reward of a full card, and keeps it out of an order under edit", a
   expect(cart().loyalty).toBeNull();
   await screen.findByText(/^Récompense disponible · impossible/);
   store.saveSetting(COMPTOIR.id, LOYALTY_SETTING, program);
-});
-
-it("lets the next customer pay as soon as the sale before has left the cart, whatever is still to be told of it", async () => {
-  const dish = (name: string) => ({ menuItemId: name, name, price: 5 });
-  act(() => cart().addItem(dish("Soupe")));
-  act(() => checkoutStore.setState({ isProcessing: true }));
-  await openPanel(true);
-  const pay = () => screen.getByRole<HTMLButtonElement>("button", { name: "Traitement..." });
-  expect(pay().disabled).toBe(true);
-  act(() => cart().removeSold(cart()));
-  act(() => cart().addItem(dish("Tarte")));
-  expect(pay().disabled).toBe(false);
-  act(() => checkoutStore.setState({ isProcessing: false }));
 });

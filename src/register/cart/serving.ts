@@ -21,8 +21,9 @@ interface Serving {
 export const servingStore = createStore<Serving>()(() => ({ customer: 0, beingPaid: null }));
 
 export function beginPayment(beingPaid: WholeSale): void {
-  // On whatever page: the next customer may be given the same.
+  // On whatever page: the next customer may be given the same, or live in the same house.
   chosen(beingPaid.sale.discount);
+  chosen(beingPaid.sale.delivery);
   servingStore.setState(({ customer }) => ({ customer: customer + 1, beingPaid }));
 }
 

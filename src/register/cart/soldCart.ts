@@ -28,7 +28,8 @@ const IDENTITY: { [K in keyof CartState]?: (value: CartState[K]) => unknown } = 
   customerGroup: (group) => group?.id,
   // After a reload these are copies.
   discount: (discount) => JSON.stringify(discount),
-  delivery: (delivery) => JSON.stringify(delivery),
+  // What it costs to go there may be heard of only now.
+  delivery: (delivery) => JSON.stringify({ ...delivery, zoneId: null, zoneFee: 0 }),
   creditNote: (creditNote) => creditNote?.code,
   editedOrder: (order) => order?.id,
   // The guests' shares end with the sale, also when a reloaded page finished it.

@@ -81,9 +81,40 @@ it.each<[string, () => void]>([
       resume();
     },
   ],
+  [
+    "it is refused once the next customer's way of serving is chosen, but no dish",
+    () => {
+      checkoutStore.setState({ isProcessing: true });
+      setMode("DINE_IN");
+      checkoutStore.setState({ isProcessing: false });
+    },
+  ],
 ])("a delivery is whole again after %s", (_what, interrupt) => {
   interrupt();
   expect(register()).toEqual(DELIVERY);
+});
+
+it("leaves the next delivery its address, also the same one, and nothing of the one before", () => {
+  const { setField } = deliveryDraftStore.getState();
+  const address = () => deliveryDraftStore.getState().draft.address;
+  const payFirst = (meanwhile: () => void) => {
+    checkoutStore.setState({ isProcessing: true });
+    const sold = CartStore.getState();
+    meanwhile();
+    CartStore.getState().removeSold(sold);
+    checkoutStore.setState({ isProcessing: false });
+  };
+
+  payFirst(() => {
+    serveNext();
+    setMode("DELIVERY");
+    setField("address", "12 rue Mercière");
+    expect(address()).toBe("12 rue Mercière");
+  });
+  expect(address()).toBe("12 rue Mercière");
+  // The fee is heard of when the customer has paid already.
+  payFirst(() => setField("zoneFee", 3.5));
+  expect(address()).toBe("");
 });
 
 it("a delivery keeps its address over a reload", async () => {

@@ -8,6 +8,7 @@ import { deferOrder } from "@/core/orders/service/orderService";
 import { orderErrorMessage } from "@/core/payments/paymentRules";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
+import type { CartState } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
@@ -18,13 +19,7 @@ import { withKitchenWord } from "./kitchenWord";
 import { buildRegisterOrderPayload, type Sale, takeSale } from "./sale";
 import { withToldDiscount } from "./toldDiscount";
 
-async function sendToKitchen(order: Order, { cart }: Sale): Promise<void> {
-  printInBackground(
-    order,
-    ({ printDeferredOrder }) => printDeferredOrder({ order, cartLines: cart.items, kitchenNote: cart.kitchenNote }),
-    (p0) => tr("Bon cuisine non imprime — {{p0}}", { p0 }),
-  );
-
+async function showInKitchen(order: Order): Promise<void> {
   try {
     await updateKdsStatus(order.id, "PREPARING", "PENDING");
   } catch (error) {
@@ -33,29 +28,39 @@ async function sendToKitchen(order: Order, { cart }: Sale): Promise<void> {
   }
 }
 
-async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
+/** Gives back the order, once the sale has left the register for it. */
+async function defer(sale: Sale, request: RegisterOrderInput): Promise<Order | undefined> {
+  const { cart } = sale;
   let order: Order;
 
   try {
-    order = await withToldDiscount(await createSaleOrder(request, sale.cart.id, { pricedAt: sale.pricedAt }), sale);
+    order = await withToldDiscount(await createSaleOrder(request, cart.id, { pricedAt: sale.pricedAt }), sale);
     // An earlier attempt, to pay it at once, got no answer, but made the order.
-    if (!order.paymentDeferred) await deferOrder(order.id, request.deferReason ?? "", sale.cart.customer?.name);
+    if (!order.paymentDeferred) await deferOrder(order.id, request.deferReason ?? "", cart.customer?.name);
   } catch (error) {
-    if (error instanceof PaidBefore) return;
+    if (error instanceof PaidBefore) return undefined;
     reportError("ManualOrderPage:payLater", error);
-    return toast(orderErrorMessage(error), "error");
+    toast(orderErrorMessage(error), "error");
+    return undefined;
   }
 
   clearSoldCart(sale);
   closeCheckoutDialogs();
-  await sendToKitchen(order, sale);
-  const { customer } = sale.cart;
+  printInBackground(
+    order,
+    ({ printDeferredOrder }) => printDeferredOrder({ order, cartLines: cart.items, kitchenNote: cart.kitchenNote }),
+    (p0) => tr("Bon cuisine non imprime — {{p0}}", { p0 }),
+  );
+  return order;
+}
+
+function tellHandedOver(order: Order, { customer, tip }: CartState): void {
   const who = customer?.name || customer?.phone || tr("le client");
   toast(
     withKitchenWord(
       tr("Commande {{p0}} remise : {{p1}} a regler par {{p2}} (Ventes › Impayés)", {
         p0: getDisplayOrderNumber(order),
-        p1: formatMoney(order.totalAmount + sale.cart.tip),
+        p1: formatMoney(order.totalAmount + tip),
         p2: who,
       }),
     ),
@@ -75,12 +80,19 @@ export async function payLater(reason?: string): Promise<void> {
   const built = buildRegisterOrderPayload(sale);
   if ("error" in built) return toast(built.error, "error");
 
+  const request = { ...built.orderPayload, paymentDeferred: true, ...(reason ? { deferReason: reason } : {}) };
   checkoutStore.setState({ isProcessing: true });
+  let order: Order | undefined;
 
   try {
     await awaitPrintRun();
-    await defer(sale, { ...built.orderPayload, paymentDeferred: true, ...(reason ? { deferReason: reason } : {}) });
+    order = await defer(sale, request);
   } finally {
     checkoutStore.setState({ isProcessing: false });
   }
+
+  if (!order) return;
+  // The next customer pays meanwhile: on a weak line the kitchen's answer takes its time.
+  await showInKitchen(order);
+  tellHandedOver(order, sale.cart);
 }

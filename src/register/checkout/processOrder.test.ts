@@ -458,7 +458,13 @@ it("hands an order over to be paid later, for a customer who is known", async ()
   await payLater("repassera");
   expect([toasts(), allOrders()]).toEqual([["Payer plus tard nécessite un client"], []]);
   CartStore.getState().setCustomer({ id: "c", name: "Ana" });
+  const isNextKeptWaiting: boolean[] = [];
+  backEnd.faults.dropAnswer = ({ url }) => {
+    if (url.includes("/kds/")) isNextKeptWaiting.push(checkoutStore.getState().isProcessing);
+    return false;
+  };
   await payLater("repassera");
+  expect(isNextKeptWaiting).toEqual([false]);
   expect(allOrders()).toMatchObject([
     { status: "PREPARING", paymentDeferred: true, deferReason: "repassera", paymentStatus: "PENDING" },
   ]);

@@ -11,6 +11,7 @@ import type { WholeSale } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { isLineBeingPaid, servedCart, servingStore } from "../cart/serving";
 import { putSale, wholeSale } from "../cart/wholeSale";
+import { serviceModeStore } from "../serviceModeStore";
 
 const isParkedSale = (value: unknown): value is WholeSale =>
   isRecord(value) && isRecord(value.sale) && typeof value.sale.id === "string" && Array.isArray(value.sale.items);
@@ -51,7 +52,14 @@ export function partCustomers(): void {
   const { beingPaid } = servingStore.getState();
   const cart = CartStore.getState();
   const served = servedCart(cart);
-  if (!beingPaid || served === cart) return;
+  if (!beingPaid) return;
+
+  if (served === cart) {
+    // No dish yet, but how the next customer is served may have been chosen: it changes the prices of what was refused.
+    cart.setDelivery(beingPaid.sale.delivery);
+    serviceModeStore.getState().setMode(beingPaid.mode);
+    return;
+  }
 
   const next = { ...wholeSale(), sale: { ...served, id: uuid() } };
   // Its prices may have been brought up to date, or to the next customer's way of serving.
