@@ -40,6 +40,7 @@ import { FreeItemDialog } from "./panel/FreeItemDialog";
 import { ParkedSales } from "./panel/ParkedSales";
 import { useCartPanelDialogs } from "./panel/useCartPanelDialogs";
 import { isNextServed, servedCart } from "./serving";
+import { chosen } from "./soldCart";
 import { useClearCart } from "./useClearCart";
 
 export interface CartPanelProps {
@@ -216,7 +217,9 @@ export function CartPanel({
           }}
         />
       )}
-      {dialog === "customer" && <CustomerModal customer={customer} onChange={setCustomer} onClose={close} />}
+      {dialog === "customer" && (
+        <CustomerModal customer={customer} onChange={(next) => setCustomer(chosen(next))} onClose={close} />
+      )}
       {dialog === "group" && <CustomerGroupDialog groups={groups} onClose={close} />}
       {dialog === "table" && (
         <LazyDialog component={sendToTableDialog} title={tr("Envoyer à une table")} onClose={close} />

@@ -21,9 +21,9 @@ interface Serving {
 export const servingStore = createStore<Serving>()(() => ({ customer: 0, beingPaid: null }));
 
 export function beginPayment(beingPaid: WholeSale): void {
-  // On whatever page: the next customer may be given the same, or live in the same house.
-  chosen(beingPaid.sale.discount);
-  chosen(beingPaid.sale.delivery);
+  const { discount, customer, delivery } = beingPaid.sale;
+  // On whatever page: the next customer may be given the same, live in the same house, or be the same one.
+  [discount, customer, delivery].forEach(chosen);
   servingStore.setState(({ customer }) => ({ customer: customer + 1, beingPaid }));
 }
 

@@ -97,6 +97,7 @@ it.each<[string, () => void]>([
 it("leaves the next delivery its address, also the same one, and nothing of the one before", () => {
   const { setField } = deliveryDraftStore.getState();
   const address = () => deliveryDraftStore.getState().draft.address;
+
   const payFirst = (meanwhile: () => void) => {
     checkoutStore.setState({ isProcessing: true });
     const sold = CartStore.getState();

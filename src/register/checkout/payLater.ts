@@ -92,6 +92,7 @@ export async function payLater(reason?: string): Promise<void> {
   }
 
   if (!order) return;
+
   // The next customer pays meanwhile: on a weak line the kitchen's answer takes its time.
   await showInKitchen(order);
   tellHandedOver(order, sale.cart);

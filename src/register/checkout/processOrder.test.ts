@@ -459,10 +459,12 @@ it("hands an order over to be paid later, for a customer who is known", async ()
   expect([toasts(), allOrders()]).toEqual([["Payer plus tard nécessite un client"], []]);
   CartStore.getState().setCustomer({ id: "c", name: "Ana" });
   const isNextKeptWaiting: boolean[] = [];
+
   backEnd.faults.dropAnswer = ({ url }) => {
     if (url.includes("/kds/")) isNextKeptWaiting.push(checkoutStore.getState().isProcessing);
     return false;
   };
+
   await payLater("repassera");
   expect(isNextKeptWaiting).toEqual([false]);
   expect(allOrders()).toMatchObject([

@@ -16,6 +16,8 @@ import { cn, ds, POSButton } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
 import { guardedNavigate } from "@/ui/unsaved";
 import { CartStore } from "../cart/CartStore";
+import { servedCart } from "../cart/serving";
+import { chosen } from "../cart/soldCart";
 import { AddressField } from "./AddressField";
 import { type DeliveryDraft, deliveryDraftError, shouldOfferAddressSave } from "./deliveryDraft";
 import { DeliveryZoneLine } from "./DeliveryZoneLine";
@@ -34,7 +36,7 @@ function editByHand(field: TextField, value: string) {
 }
 
 function changeCustomer(customer: CustomerRef | null) {
-  CartStore.getState().setCustomer(customer);
+  CartStore.getState().setCustomer(chosen(customer));
   deliveryDraftStore.getState().prefillFromCustomer(customer);
 }
 
@@ -86,7 +88,7 @@ function DraftField({ label, placeholder, value, onChange, className }: DraftFie
 /** Where the order goes. What is typed is in the draft at once, and the fee in the amount due. */
 export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDialogProps) {
   const draft = useStore(deliveryDraftStore, (state) => state.draft);
-  const customer = useStore(CartStore, (state) => state.customer);
+  const customer = useStore(CartStore, (cart) => servedCart(cart).customer);
   const isEditing = useStore(editingOrderStore, ({ editingOrder }) => editingOrder !== null);
   const [isListOpen, setListOpen] = useState(false);
   const [hasTried, setTried] = useState(false);

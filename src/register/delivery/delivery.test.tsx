@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, render, renderHook, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
@@ -11,9 +11,12 @@ import { serviceModeStore } from "@/register/serviceModeStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { CartStore } from "../cart/CartStore";
+import { putSale, wholeSale } from "../cart/wholeSale";
+import { checkoutStore } from "../checkout/checkoutStore";
 import { DeliveryAddressDialog } from "./DeliveryAddressDialog";
 import { shouldOfferAddressSave } from "./deliveryDraft";
 import { deliveryZoneStore, feeFound, isFeeSought } from "./deliveryZoneStore";
+import { useDeliveryAddress } from "./useDeliveryAddress";
 
 let backEnd: BackEnd;
 /** Holds answers back until the test lets them go. */
@@ -123,6 +126,22 @@ it("finds the fee of an order opened again, whose zone holds until then", async 
   await waitFor(() => expect(draft().zoneFee).toBe(3.5));
 });
 
+it("keeps nobody waiting for the fee of a sale that comes back, nor says that it is not known", async () => {
+  setAddress("12 rue Mercière");
+  await isMatched("centre");
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("delivery-zones");
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const before = wholeSale();
+  deliveryDraftStore.getState().reset();
+  const said: string[] = [];
+  const stop = deliveryZoneStore.subscribe(({ status }) => said.push(status));
+  putSale(before);
+  // As it comes back, as it is looked up, and as that fails.
+  await waitFor(() => expect(said).toHaveLength(3), { timeout: 3000 });
+  stop();
+  expect([said, draft().zoneFee]).toEqual([["idle", "idle", "idle"], 3.5]);
+});
+
 it("keeps the zone and fee of an order under edit for as long as its address stays", async () => {
   const { deliveryZones, orders } = kinds(backEnd.context.store);
   const zone = deliveryZones.get(COMPTOIR.id, "centre");
@@ -196,6 +215,27 @@ it("takes an address from the suggestions, insists on one, and keeps it on the c
     city: "Lyon",
   });
   expect(notifStore.getState().notifs.at(-1)?.message).toBe("Adresse enregistree sur la fiche client");
+});
+
+it("asks where the next customer lives while the one before pays, and lets the same one order again", async () => {
+  const { addItem, setCustomer } = CartStore.getState();
+  serviceModeStore.getState().setMode("DINE_IN");
+  addItem({ menuItemId: "the", name: "Thé", price: 4 });
+  setCustomer({ id: "nadia-benali", name: "Nadia Benali", addressLine1: "3 place Sathonay" });
+  checkoutStore.setState({ isProcessing: true });
+  const sold = CartStore.getState();
+  addItem({ menuItemId: "soupe", name: "Soupe", price: 8 });
+
+  const { result } = renderHook(useDeliveryAddress);
+  act(() => serviceModeStore.getState().setMode("DELIVERY"));
+  expect([result.current.isAddressOpen, draft().address]).toEqual([true, ""]);
+  render(<DeliveryAddressDialog onConfirm={() => undefined} onCancel={() => undefined} />);
+  await userEvent.click(screen.getByText(/^Attribuer a un client/));
+  await userEvent.type(screen.getByPlaceholderText("Nom ou telephone..."), "Nadia");
+  await userEvent.click(await screen.findByText("Nadia Benali"));
+  act(() => CartStore.getState().removeSold(sold));
+  checkoutStore.setState({ isProcessing: false });
+  expect([CartStore.getState().customer?.name, draft().address]).toEqual(["Nadia Benali", "3 place Sathonay"]);
 });
 
 it("offers to save an address only when the record has another", () => {

@@ -46,10 +46,17 @@ function setZone(zoneId: string | null, zoneFee: number) {
   isWriting = false;
 }
 
+/** A sale that comes back has its fee: it is looked up again, but nobody waits for that, or hears that it failed. */
+const say = (status: ZoneStatus): void =>
+  deliveryZoneStore.setState({
+    status: deliveryDraftStore.getState().draft.zoneFee > 0 ? "idle" : status,
+    zoneName: null,
+  });
+
 async function match() {
   clearTimeout(pause);
   const request = ++latest;
-  deliveryZoneStore.setState({ status: "searching", zoneName: null });
+  say("searching");
 
   try {
     const { zone } = await matchDeliveryZone(followed);
@@ -59,7 +66,7 @@ async function match() {
       zone ? { status: "matched", zoneName: zone.name } : { status: "no-match", zoneName: null },
     );
   } catch {
-    if (request === latest) deliveryZoneStore.setState({ status: "error" });
+    if (request === latest) say("error");
   }
 }
 
@@ -82,7 +89,7 @@ function follow(keepsZone: boolean) {
 
   if (!keepsZone) setZone(null, 0);
   const isAsked = isDelivery && street.trim().length >= ZONE_MATCH_MIN_LENGTH;
-  deliveryZoneStore.setState({ status: isAsked ? "searching" : "idle", zoneName: null });
+  say(isAsked ? "searching" : "idle");
   if (isAsked) pause = setTimeout(() => void match(), ZONE_MATCH_DELAY_MS);
 }
 
