@@ -1,6 +1,5 @@
-import { NO_DELIVERY } from "../delivery/deliveryDraft";
 import { serviceModeStore } from "../serviceModeStore";
-import { type WholeSale, wholeCartOf } from "./cartDraft";
+import { EMPTY_CART, type WholeSale, wholeCartOf } from "./cartDraft";
 import { CartStore } from "./CartStore";
 
 export const wholeSale = (): WholeSale => ({
@@ -10,8 +9,8 @@ export const wholeSale = (): WholeSale => ({
 
 /** A sale that was set aside goes on in place of what the register holds or, with `bringBack`, together with that. */
 export function putSale({ sale, mode }: WholeSale, put = CartStore.getState().replace): void {
-  // The address first: a delivery without one asks for it. The lines last: their prices are those of their mode.
-  CartStore.getState().setDelivery(sale.delivery ?? NO_DELIVERY);
+  // First: the prices of its lines are those of its mode.
   serviceModeStore.getState().setMode(mode);
-  put(sale);
+  // One that an earlier version of the till has kept may lack a field: it would take that of whoever was served since.
+  put({ ...EMPTY_CART, ...sale });
 }

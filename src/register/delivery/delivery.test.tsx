@@ -227,7 +227,7 @@ it("asks where the next customer lives while the one before pays, and lets the s
   addItem({ menuItemId: "soupe", name: "Soupe", price: 8 });
 
   const { result } = renderHook(useDeliveryAddress);
-  act(() => serviceModeStore.getState().setMode("DELIVERY"));
+  await act(async () => serviceModeStore.getState().setMode("DELIVERY"));
   expect([result.current.isAddressOpen, draft().address]).toEqual([true, ""]);
   render(<DeliveryAddressDialog onConfirm={() => undefined} onCancel={() => undefined} />);
   await userEvent.click(screen.getByText(/^Attribuer a un client/));
@@ -236,6 +236,20 @@ it("asks where the next customer lives while the one before pays, and lets the s
   act(() => CartStore.getState().removeSold(sold));
   checkoutStore.setState({ isProcessing: false });
   expect([CartStore.getState().customer?.name, draft().address]).toEqual(["Nadia Benali", "3 place Sathonay"]);
+});
+
+it("asks for no address where a delivery comes back with its own", async () => {
+  const { addItem } = CartStore.getState();
+  addItem({ menuItemId: "the", name: "Thé", price: 4 });
+  setAddress("12 rue Mercière");
+  const before = wholeSale();
+  checkoutStore.setState({ isProcessing: true });
+  serviceModeStore.getState().setMode("TAKEAWAY");
+  addItem({ menuItemId: "soupe", name: "Soupe", price: 8 });
+  const { result } = renderHook(useDeliveryAddress);
+  await act(async () => putSale(before));
+  expect([result.current.isAddressOpen, draft().address]).toEqual([false, "12 rue Mercière"]);
+  checkoutStore.setState({ isProcessing: false });
 });
 
 it("offers to save an address only when the record has another", () => {

@@ -32,8 +32,12 @@ export function useDeliveryAddress() {
 
     return serviceModeStore.subscribe(({ mode }, previous) => {
       if (mode === previous.mode) return;
-      prefill();
-      setAddressOpen(isAddressWanted());
+
+      // A sale that comes back turns the till to deliveries, and brings its address in the same moment.
+      queueMicrotask(() => {
+        prefill();
+        setAddressOpen(isAddressWanted());
+      });
     });
   }, []);
   const openAddress = useCallback(() => setAddressOpen(true), []);
