@@ -67,7 +67,7 @@ export const deliveryDraftStore = createStore<DeliveryDraftState>()((_set, get) 
         ...(order.zoneFee === undefined ? {} : { agreed: place }),
       });
     },
-    markManuallyEdited: () => merge({ isManuallyEdited: true }),
+    markManuallyEdited: () => get().setField("isManuallyEdited", true),
     reset: () => put(NO_DELIVERY),
   };
 });
