@@ -82,9 +82,11 @@ it.each<[string, () => void]>([
     },
   ],
   [
-    "it is refused once the next customer's way of serving is chosen, but no dish",
+    "it is refused once the next customer has said who and where they are, but no dish",
     () => {
       checkoutStore.setState({ isProcessing: true });
+      setCustomer({ id: "ben", name: "Ben" });
+      deliveryDraftStore.getState().setField("address", "5 rue Garibaldi");
       setMode("DINE_IN");
       checkoutStore.setState({ isProcessing: false });
     },

@@ -55,7 +55,8 @@ export function partCustomers(): void {
   if (!beingPaid) return;
 
   if (served === cart) {
-    // No dish yet, but how the next customer is served may have been chosen: it changes the prices of what was refused.
+    // The next customer has no dish yet, but may have been asked who they are, and how and where they are served.
+    cart.setCustomer(beingPaid.sale.customer);
     cart.setDelivery(beingPaid.sale.delivery);
     serviceModeStore.getState().setMode(beingPaid.mode);
     return;
