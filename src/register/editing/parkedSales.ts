@@ -56,8 +56,8 @@ export function partCustomers(): void {
 
   if (served === cart) {
     // The next customer has no dish yet, but may have been asked who they are, and how and where they are served.
-    cart.setCustomer(beingPaid.sale.customer);
-    cart.setDelivery(beingPaid.sale.delivery);
+    const { customer, customerGroup, delivery } = beingPaid.sale;
+    cart.replace({ ...cart, customer, customerGroup, delivery });
     serviceModeStore.getState().setMode(beingPaid.mode);
     return;
   }
