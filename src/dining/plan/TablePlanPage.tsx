@@ -2,10 +2,10 @@ import { useCallback, useMemo, useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { usePermissions } from "@/core/permissions/usePermissions";
-import { orderAloneBill, otherTillBill } from "@/floor/otherTillBill";
 import { roomSummaryText } from "@/floor/planTexts";
 import { selectRoomView } from "@/floor/roomView";
 import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
+import { useServedElsewhere } from "@/register/table/useServedElsewhere";
 import { useTablePickerView } from "@/register/table/useTablePickerView";
 import { floorPlan } from "@/tables/floor/floorPlan";
 import { itemsInRect } from "@/tables/floor/geometry";
@@ -67,16 +67,8 @@ export function TablePlanPage() {
   const otherTillByTableId = useOtherTills();
   const owedElsewhere = useOwedElsewhere();
   const onOtherTill = useCallback((table: FloorTable) => otherTillByTableId.get(table.id), [otherTillByTableId]);
-  const billOf = useCallback(
-    (table: FloorTable) => {
-      const open = onOtherTill(table);
-      // Who came last sits there now.
-      const ordered = owedElsewhere.findLast(({ tableId }) => tableId === table.id);
-      if (open) return otherTillBill(open);
-      return billByTableId.get(table.id) ?? (ordered ? orderAloneBill(ordered.left) : null);
-    },
-    [billByTableId, onOtherTill, owedElsewhere],
-  );
+  const servedElsewhere = useServedElsewhere(billByTableId);
+  const billOf = useCallback((table: FloorTable) => servedElsewhere.get(table.id) ?? null, [servedElsewhere]);
   const takeOver = useCallback(
     (table: FloorTable) => {
       const found = billByTableId.get(table.id);

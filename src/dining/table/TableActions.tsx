@@ -98,21 +98,26 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
       return;
     }
 
-    const target = tableNameOf(targetId) ?? tr("la table cible");
-    const question = tr(
-      "Fusionner {{p0}} avec {{p1}} ? Les deux commandes seront combinees et {{p2}} redeviendra libre.",
-      { p0: tableLabel(tableName), p1: tableLabel(target), p2: tableLabel(tableName) },
-    );
+    const names = {
+      p0: tableLabel(tableName),
+      p1: tableLabel(tableNameOf(targetId) ?? tr("la table cible")),
+      p2: tableLabel(tableName),
+    };
+    const isServedHere = tableStore.getState().sessions[targetId] !== undefined;
+    const question = isServedHere
+      ? tr("Fusionner {{p0}} avec {{p1}} ? Les deux commandes seront combinees et {{p2}} redeviendra libre.", names)
+      : tr(
+          "{{p1}} est servie sur un autre appareil. {{p0}} la rejoint avec sa propre addition : les deux restent à régler séparément.",
+          names,
+        );
 
     if (!(await confirm(tr("Fusionner les tables"), question, "warning"))) return;
 
-    const isMerged = await whileBusy(() => mergeTables(tableId, targetId));
-    close();
-    if (isMerged) void navigate(`/tables/${targetId}`, { replace: true });
+    await moveBy(isServedHere ? mergeTables : transferTable, targetId);
   };
 
-  const transfer = async (targetId: string) => {
-    const isMoved = await whileBusy(() => transferTable(tableId, targetId));
+  const moveBy = async (move: typeof transferTable, targetId: string) => {
+    const isMoved = await whileBusy(() => move(tableId, targetId));
     close();
     if (isMoved) void navigate(`/tables/${targetId}`, { replace: true });
   };
@@ -163,7 +168,7 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
           mode={dialog}
           sourceTableId={tableId}
           busy={isBusy}
-          onDone={(targetId) => void (dialog === "merge" ? merge(targetId) : transfer(targetId))}
+          onDone={(targetId) => void (dialog === "merge" ? merge(targetId) : moveBy(transferTable, targetId))}
           onClose={close}
         />
       )}

@@ -305,6 +305,8 @@ export const diningTexts = {
     "{{p0}} were already paid at this table. Give this money back before you cancel. Did you give it back?",
   "Paiements déjà reçus": "Payments already received",
   "la table cible": "the chosen table",
+  "{{p1}} est servie sur un autre appareil. {{p0}} la rejoint avec sa propre addition : les deux restent à régler séparément.":
+    "{{p1}} is served on another device. {{p0}} joins it with its own bill: the two are still paid separately.",
   "Fusionner {{p0}} avec {{p1}} ? Les deux commandes seront combinees et {{p2}} redeviendra libre.":
     "Merge {{p0}} with {{p1}}? Both orders become one and {{p2}} becomes free.",
   "Fusionner les tables": "Merge the tables",

@@ -1,11 +1,10 @@
 import { useStore } from "zustand";
 import { tr } from "@/i18n";
-import { useOrderedElsewhere } from "@/tables/otherTills/useOrderedElsewhere";
-import { useOtherTills } from "@/tables/otherTills/useOtherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import { cn, EmptyState } from "@/ui/kit";
 import { roomsWithTables } from "./roomsWithTables";
+import { useServedElsewhere } from "./useServedElsewhere";
 
 export interface TableListProps {
   selectedTableId: string | null;
@@ -18,8 +17,7 @@ export function TableList({ selectedTableId, onPick, isNarrow }: TableListProps)
   const rooms = useStore(tableStore, (state) => state.rooms);
   const tables = useStore(tableStore, (state) => state.tables);
   const sessions = useStore(tableStore, (state) => state.sessions);
-  const otherTills = useOtherTills();
-  const owedElsewhere = useOrderedElsewhere();
+  const servedElsewhere = useServedElsewhere();
   const listed = roomsWithTables(rooms, tables);
   if (listed.length === 0) return <EmptyState title={tr("Aucune table : crée-les dans Tables › Éditer le plan.")} />;
 
@@ -30,10 +28,7 @@ export function TableList({ selectedTableId, onPick, isNarrow }: TableListProps)
           <h3 className="mb-2 font-semibold text-muted">{room.name}</h3>
           <div className={cn("grid gap-2", isNarrow ? "grid-cols-3" : "grid-cols-4 lg:grid-cols-6")}>
             {own.map((table) => {
-              const isOccupied =
-                sessions[table.id] !== undefined ||
-                otherTills.has(table.id) ||
-                owedElsewhere.some(({ tableId }) => tableId === table.id);
+              const isOccupied = sessions[table.id] !== undefined || servedElsewhere.has(table.id);
               const isChosen = table.id === selectedTableId;
               const stateClass = isOccupied ? "border-info bg-info/10 text-main" : "border-border bg-surface text-main";
 

@@ -1,14 +1,12 @@
-import { useCallback, useMemo, useState } from "react";
+import { useCallback, useState } from "react";
 import { useStore } from "zustand";
 import { FloorCanvas } from "@/floor/canvas/FloorCanvas";
 import { RoomSwipeNav } from "@/floor/canvas/RoomSwipeNav";
-import { orderAloneBill, otherTillBill } from "@/floor/otherTillBill";
-import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
-import { useOtherTills } from "@/tables/otherTills/useOtherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import { SegmentButton, SegmentedControl } from "@/ui/kit";
 import { sortedRooms } from "./roomsWithTables";
+import { useServedElsewhere } from "./useServedElsewhere";
 
 export interface TablePlanPickerProps {
   selectedTableId?: string | null;
@@ -23,17 +21,8 @@ export function TablePlanPicker({ selectedTableId = null, onPick }: TablePlanPic
   const tables = useStore(tableStore, (state) => state.tables);
   const decor = useStore(tableStore, (state) => state.decor);
   const sessions = useStore(tableStore, (state) => state.sessions);
-  const otherTills = useOtherTills();
-  const owedElsewhere = useOwedElsewhere();
-  const bills = useMemo(
-    () =>
-      new Map([
-        ...owedElsewhere.map(({ tableId, left }) => [tableId, orderAloneBill(left)] as const),
-        ...[...otherTills].map(([id, open]) => [id, otherTillBill(open)] as const),
-      ]),
-    [otherTills, owedElsewhere],
-  );
-  const billOf = useCallback((table: FloorTable) => bills.get(table.id) ?? null, [bills]);
+  const servedElsewhere = useServedElsewhere();
+  const billOf = useCallback((table: FloorTable) => servedElsewhere.get(table.id) ?? null, [servedElsewhere]);
   const [roomId, setRoomId] = useState(
     () => tables.find((table) => table.id === selectedTableId)?.roomId ?? tableStore.getState().currentRoomId,
   );

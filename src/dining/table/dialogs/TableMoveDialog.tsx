@@ -3,6 +3,7 @@ import { useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { textFinder } from "@/core/lib/text";
 import { tr } from "@/i18n";
+import { useServedElsewhere } from "@/register/table/useServedElsewhere";
 import { useTablePickerView } from "@/register/table/useTablePickerView";
 import { ViewModeToggle } from "@/register/table/ViewModeToggle";
 import { tableStore } from "@/tables/store/tableStore";
@@ -12,7 +13,6 @@ import { EmptyState, POSButton, SearchInput } from "@/ui/kit";
 import { useActiveTableBills } from "../../plan/useActiveTableBills";
 import { TableChoiceList } from "./TableChoiceList";
 import { TablePickerPane } from "./TablePickerPane";
-import { useTablesHere } from "./useTablesHere";
 
 export type TableMove = "transfer" | "merge";
 
@@ -48,14 +48,16 @@ export function TableMoveDialog({ mode, sourceTableId, busy = false, onDone, onC
   const [search, setSearch] = useState("");
   const [view, setView] = useTablePickerView();
   const { title, confirm, empty, Icon } = TEXTS[mode];
-  const tablesHere = useTablesHere(tables);
   const bills = useActiveTableBills();
-  const waiterTables = useMemo(() => byPlanTable(bills, tables), [bills, tables]);
-  // With guests whom a waiter serves with the app, a table is not free: both parties would get one bill.
-  const isFree = (id: string) => sessions[id] === undefined && !waiterTables.has(id);
-  const candidates = tablesHere.filter(
-    ({ id }) => id !== sourceTableId && (mode === "merge" ? sessions[id] !== undefined : isFree(id)),
-  );
+  const servedElsewhere = useServedElsewhere(useMemo(() => byPlanTable(bills, tables), [bills, tables]));
+
+  const isOffered = (id: string) => {
+    if (mode === "transfer") return sessions[id] === undefined && !servedElsewhere.has(id);
+    // Guests whom another device serves keep their bill there: who joins them sits down beside it.
+    return sessions[id] !== undefined || servedElsewhere.get(id)?.isOrderAlone;
+  };
+
+  const candidates = tables.filter(({ id }) => id !== sourceTableId && isOffered(id));
   const isFound = textFinder(search.trim());
   const found = candidates.filter(({ name }) => isFound(name));
   // Another till or window may take the table meanwhile.

@@ -1,0 +1,54 @@
+import { cleanup, render, screen, within } from "@testing-library/react";
+import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import type { Order } from "@/core/orders/order";
+import { cacheOrders } from "@/core/orders/service/orderCaches";
+import { tableNote } from "@/core/orders/texts/tableNote";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { tableStore } from "@/tables/store/tableStore";
+import { saveTableViewMode } from "@/tables/store/tableViewMode";
+import { type TableMove, TableMoveDialog } from "./TableMoveDialog";
+
+let backEnd: BackEnd;
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd();
+});
+afterEach(cleanup);
+afterAll(() => backEnd.dispose());
+
+const order = (id: string, table: string, hoursAgo: number, more: Partial<Order> = {}): Order => ({
+  id,
+  orderNumber: id,
+  status: "PREPARING",
+  paymentStatus: "PENDING",
+  totalAmount: 12,
+  items: [],
+  createdAt: new Date(Date.now() - hoursAgo * 3600_000).toISOString(),
+  kitchenNote: tableNote(table, ""),
+  ...more,
+});
+
+const offered = (mode: TableMove) => {
+  render(<TableMoveDialog mode={mode} sourceTableId="default-t1" onDone={() => undefined} onClose={() => undefined} />);
+  const names = within(screen.getByRole("dialog"))
+    .getAllByRole("button", { name: /^T\d/ })
+    .map(({ textContent }) => textContent);
+  cleanup();
+  return names;
+};
+
+it("offers guests who change tables those where nobody sits, and those who join others the rest", () => {
+  saveTableViewMode("list");
+  const { openSession } = tableStore.getState();
+  openSession("default-t1", 2);
+  openSession("default-t2", 4);
+  const all = tableStore.getState().tables.map(({ name }) => name);
+  cacheOrders([
+    order("elsewhere", "T3", 1),
+    // Its guests have left long ago.
+    order("debt", "T4", 7),
+    order("paid", "T5", 1, { paymentStatus: "SUCCEEDED" }),
+    order("both", "T2", 1),
+  ]);
+  expect(offered("transfer")).toEqual(all.filter((name) => !["T1", "T2", "T3"].includes(name)));
+  expect(offered("merge")).toEqual(["T24", "T3"]);
+});
