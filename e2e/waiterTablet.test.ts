@@ -133,6 +133,26 @@ it("has what guests owe together at the counter though they changed tables betwe
   await table.getByText("25,40 €").waitFor();
   await table.getByText("#4, #5, Karim").waitFor();
   expect(await counter.getByRole("article", { name: "Table 4" }).count()).toBe(0);
+
+  // Where they sit is no free table for the counter's guests, who can still join them.
+  await counter.reload();
+  await go(counter, "#/tables");
+  await counter.locator("#table-table-2").click();
+  await press(counter, "Ouvrir la table");
+  await press(counter, "Changer de table");
+  const free = counter.getByRole("dialog", { name: "Transferer la table" });
+  await free.getByRole("button", { name: /^9/ }).first().click();
+  await counter.getByText("Table 9 ne peut pas être choisie ici").waitFor();
+  await free.getByRole("button", { name: "Fermer" }).click();
+  await press(counter, "Fusionner avec une table");
+  const joined = counter.getByRole("dialog", { name: "Fusionner avec une autre table" });
+  await joined.getByRole("button", { name: /^9/ }).first().click();
+  await joined.getByRole("button", { name: "Fusionner", exact: true }).click();
+  const question = counter.getByRole("alertdialog", { name: "Fusionner les tables" });
+  await question.getByText(/^Table 9 est servie sur un autre appareil/).waitFor();
+  await question.getByRole("button", { name: "Confirmer" }).click();
+  await counter.getByRole("heading", { name: "Table 9" }).first().waitFor();
+  await counter.getByText("Aussi à régler : 25,40 € (#4, #5, Karim)").waitFor();
 }, 120_000);
 
 it("asks at the counter for what a table has not paid in cash, and frees the table at the tablet", async () => {

@@ -7,14 +7,17 @@ import { UnpaidOrders } from "@/orders/detail/TableOrders";
 import type { OwedElsewhere } from "@/payments/credits/useOwedElsewhere";
 import type { TableReservation } from "@/tables/store/tableData";
 import { tableLabel } from "@/tables/tableName";
-import { ModalShell } from "@/ui/dialogs";
+import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton, ToggleSwitch } from "@/ui/kit";
 import type { Reservation } from "../reservations/reservation";
 import { isReservationDue } from "./tableReservations";
 
 export interface OpenTableDialogProps {
   tableName: string;
+  /** The one that the table is kept for. */
   reservation?: Reservation;
+  /** All whose guests may be these, with what they said when they booked. */
+  noted: readonly Reservation[];
   /** What was ordered there at another device. */
   owed: readonly OwedElsewhere[];
   onCancel: () => void;
@@ -23,58 +26,70 @@ export interface OpenTableDialogProps {
 
 const step = cn(ds.button.base, ds.button.secondary, ds.focusRing, "size-16 shrink-0");
 
+/**
+ * Stands in the middle with a free table's few lines, and grows upwards: who opens tables all evening finds the buttons
+ * where they were, whatever is to be read above them, and when.
+ */
+const PLACE = "items-end pb-[max(16px,calc(50dvh-168px))] sideways:pb-2";
+
 /** How many sit down at a free table, and whether they are the guests it is kept for. */
-export function OpenTableDialog({ tableName, reservation, owed, onCancel, onOpen }: OpenTableDialogProps) {
+export function OpenTableDialog({ tableName, reservation, noted, owed, onCancel, onOpen }: OpenTableDialogProps) {
   const [covers, setCovers] = useState(reservation?.partySize ?? 2);
   const [isSeated, setSeated] = useState(
     () =>
       reservation !== undefined && (reservation.status === "SEATED" || isReservationDue(reservation, currentTime())),
   );
 
+  const others = noted.filter(({ id }) => id !== reservation?.id);
+
   return (
-    <ModalShell
-      title={tr("Ouverture de table")}
-      onClose={onCancel}
+    <DialogFrame
+      label={tr("Ouverture de table")}
+      onDismiss={onCancel}
       maxWidth="max-w-sm"
-      footer={
-        <div className={ds.dialogActions}>
-          <POSButton variant="secondary" onClick={onCancel}>
-            {tr("Annuler")}
-          </POSButton>
-          <POSButton
-            variant="action"
-            onClick={() => onOpen(covers, reservation && { id: reservation.id, isTheirs: isSeated })}
-          >
-            {tr("Ouvrir la table")}
-          </POSButton>
-        </div>
-      }
+      className="sideways:max-w-2xl"
+      layerClassName={PLACE}
     >
-      <div className="flex flex-col items-center gap-5 text-center">
-        <p className="font-display text-3xl font-bold">{tableLabel(tableName)}</p>
-        {owed.length > 0 && (
-          <div className="w-full">
-            <UnpaidOrders owed={owed} />
-          </div>
-        )}
-        {reservation && (
-          <div className="flex w-full items-center justify-between gap-3 rounded-md bg-action/10 px-4 py-3 text-start text-sm">
-            <span className="min-w-0">
-              <span className="block text-muted">{tr("Reservation")}</span>
-              <strong className="break-words">
-                {reservation.customerName} — {reservation.time}
-              </strong>
-              {reservation.notes && (
-                <strong className="block whitespace-pre-line break-words text-warning">{reservation.notes}</strong>
-              )}
-              <span className="block text-muted">{tr("Ces clients sont arrivés")}</span>
-            </span>
-            <ToggleSwitch checked={isSeated} onChange={setSeated} label={tr("Ces clients sont arrivés")} />
-          </div>
-        )}
-        <div>
+      <DialogHeader onClose={onCancel}>{tr("Ouverture de table")}</DialogHeader>
+      <div className="flex min-h-0 flex-1 flex-col sideways:flex-row">
+        <DialogBody className="flex flex-col items-center gap-3 pb-0 text-center sideways:pb-5">
+          <p className="font-display text-3xl font-bold">{tableLabel(tableName)}</p>
+          {owed.length > 0 && (
+            <div className="w-full">
+              <UnpaidOrders owed={owed} />
+            </div>
+          )}
+          {reservation && (
+            <div className="flex w-full items-center justify-between gap-3 rounded-md bg-action/10 px-4 py-3 text-start text-sm">
+              <span className="min-w-0">
+                <span className="block text-muted">{tr("Reservation")}</span>
+                <strong className="break-words">
+                  {reservation.customerName} — {reservation.time}
+                </strong>
+                {reservation.notes && (
+                  <strong className="block whitespace-pre-line break-words text-warning">{reservation.notes}</strong>
+                )}
+                <span className="block text-muted">{tr("Ces clients sont arrivés")}</span>
+              </span>
+              <ToggleSwitch checked={isSeated} onChange={setSeated} label={tr("Ces clients sont arrivés")} />
+            </div>
+          )}
+          {others.length > 0 && (
+            <section className="w-full rounded-md bg-warning-solid/15 px-4 py-2 text-start text-sm">
+              <h3 className="text-muted">{tr("Réservations attendues")}</h3>
+              <ul>
+                {others.map(({ id, customerName, time, notes }) => (
+                  <li key={id} className="whitespace-pre-line break-words">
+                    {time} {customerName} : <strong className="text-warning">{notes}</strong>
+                  </li>
+                ))}
+              </ul>
+            </section>
+          )}
+        </DialogBody>
+        <div className="shrink-0 p-5 text-center">
           <p className="mb-3 text-sm text-muted">{tr("Nombre de couverts")}</p>
-          <div className="flex items-center gap-6">
+          <div className="flex items-center justify-center gap-6">
             <button
               type="button"
               aria-label={tr("Un couvert de moins")}
@@ -99,6 +114,17 @@ export function OpenTableDialog({ tableName, reservation, owed, onCancel, onOpen
           </div>
         </div>
       </div>
-    </ModalShell>
+      <footer className={cn(ds.dialogActions, "shrink-0 border-t border-border px-5 py-3")}>
+        <POSButton variant="secondary" onClick={onCancel}>
+          {tr("Annuler")}
+        </POSButton>
+        <POSButton
+          variant="action"
+          onClick={() => onOpen(covers, reservation && { id: reservation.id, isTheirs: isSeated })}
+        >
+          {tr("Ouvrir la table")}
+        </POSButton>
+      </footer>
+    </DialogFrame>
   );
 }

@@ -35,7 +35,7 @@ afterAll(() => backEnd.dispose());
 const reservations = () => kinds(backEnd.context.store).reservations;
 
 /** Guests for a table in so many minutes. */
-const expectGuests = (minutes: number, tableId: string, notes: string | null = null) => {
+const expectGuests = (minutes: number, tableId: string | null, notes: string | null = null) => {
   const date = new Date(Date.now() + minutes * 60_000).toISOString();
 
   return reservations().create(COMPTOIR.id, {
@@ -81,6 +81,28 @@ it("tells whoever opens the table what its guests said when they booked", async 
   open();
   fireEvent.click(await screen.findByRole("button", { name: /^2.*Réservée/ }));
   within(screen.getByRole("dialog")).getByText("Allergie aux noix");
+});
+
+it("tells what all have said who may sit down there now, each with the time, and nothing of others", async () => {
+  for (const { id: other } of reservations().list(COMPTOIR.id)) reservations().remove(COMPTOIR.id, other);
+  expectGuests(1, "table-2", "Gâteau");
+  expectGuests(50, "table-2", "Allergie aux noix");
+  expectGuests(-30, null, "Sans gluten");
+  expectGuests(10, null, "Chaise haute");
+  expectGuests(15, null);
+  expectGuests(90, null, "Bien plus tard");
+  expectGuests(-90, null, "Jamais venus");
+  expectGuests(5, "table-3", "Une autre table");
+  reservations().patch(COMPTOIR.id, expectGuests(5, null, "Partis"), { status: "COMPLETED" });
+  open();
+  fireEvent.click(await screen.findByRole("button", { name: /^2.*Réservée/ }));
+  const told = within(screen.getByRole("dialog")).getAllByRole("listitem");
+  expect(told.map(({ textContent }) => textContent)).toEqual([
+    expect.stringMatching(/^\d\d:\d\d Martin : Allergie aux noix$/),
+    expect.stringContaining("Chaise haute"),
+    expect.stringContaining("Sans gluten"),
+  ]);
+  screen.getByText("Gâteau");
 });
 
 it("keeps the table of guests who were shown to it, until they leave", async () => {

@@ -26,7 +26,7 @@ import { OpenTableDialog } from "./OpenTableDialog";
 import { OtherTillDialog } from "./OtherTillDialog";
 import { PlanHeader } from "./PlanHeader";
 import { ServicePlan } from "./ServicePlan";
-import { reservationsByTable } from "./tableReservations";
+import { notedGuests, reservationsByTable } from "./tableReservations";
 import { TableRests } from "./TableRests";
 import { buildTableStatusRows, type TableStatusRow } from "./tableStatusRows";
 import { useActiveTableBills } from "./useActiveTableBills";
@@ -184,6 +184,7 @@ export function TablePlanPage() {
           key={opened.id}
           tableName={opened.name}
           reservation={reservationByTableId.get(opened.id)}
+          noted={notedGuests(reservations, opened.id, now)}
           owed={owedElsewhere.filter(({ tableId }) => tableId === opened.id)}
           onCancel={cancel}
           onOpen={confirm}

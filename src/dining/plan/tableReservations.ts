@@ -42,3 +42,19 @@ export function isReservationDue(reservation: Reservation, now: Date): boolean {
   const wait = waitMs(reservation, now);
   return wait <= EARLY_MS && wait >= -LATE_MS;
 }
+
+/**
+ * The reservations with a note whose guests may be those who sit down there now: who is due at this table, or at none
+ * yet. Those of this table stand first, then whose time is nearest.
+ */
+export function notedGuests(reservations: readonly Reservation[], tableId: string, now: Date): Reservation[] {
+  return reservations
+    .filter(
+      (reservation) =>
+        reservation.notes &&
+        (!reservation.tableId || reservation.tableId === tableId) &&
+        isKept(reservation, now) &&
+        isReservationDue(reservation, now),
+    )
+    .sort((a, b) => Number(!a.tableId) - Number(!b.tableId) || Math.abs(waitMs(a, now)) - Math.abs(waitMs(b, now)));
+}

@@ -39,6 +39,7 @@ export const diningTexts = {
   "Ouverture de table": "Open a table",
   "Ouvrir la table": "Open the table",
   Reservation: "Reservation",
+  "Réservations attendues": "Expected reservations",
   "Ces clients sont arrivés": "These guests have arrived",
   "Sélectionner plusieurs éléments": "Select several items",
   "Nombre de couverts": "Number of covers",

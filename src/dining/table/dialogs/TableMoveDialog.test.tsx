@@ -15,23 +15,24 @@ beforeAll(async () => {
 afterEach(cleanup);
 afterAll(() => backEnd.dispose());
 
-const order = (id: string, table: string, hoursAgo: number, more: Partial<Order> = {}): Order => ({
-  id,
-  orderNumber: id,
-  status: "PREPARING",
-  paymentStatus: "PENDING",
-  totalAmount: 12,
-  items: [],
-  createdAt: new Date(Date.now() - hoursAgo * 3600_000).toISOString(),
-  kitchenNote: tableNote(table, ""),
-  ...more,
-});
+const order = (id: string, table: string, hoursAgo: number, more: Partial<Order> = {}) =>
+  ({
+    id,
+    status: "PREPARING",
+    paymentStatus: "PENDING",
+    totalAmount: 12,
+    items: [],
+    createdAt: new Date(Date.now() - hoursAgo * 3600_000).toISOString(),
+    kitchenNote: tableNote(table, ""),
+    ...more,
+  }) as Order;
 
 const offered = (mode: TableMove) => {
   render(<TableMoveDialog mode={mode} sourceTableId="default-t1" onDone={() => undefined} onClose={() => undefined} />);
   const names = within(screen.getByRole("dialog"))
     .getAllByRole("button", { name: /^T\d/ })
     .map(({ textContent }) => textContent);
+
   cleanup();
   return names;
 };
