@@ -795,7 +795,7 @@ it("leaves the ways to pay where they were when a guest's dishes are touched, at
   // Upright there is less room beside the dishes.
   await page.setViewportSize(UPRIGHT);
   await button("Appeler l'addition").click();
-  const table = await beforeAndAfter("Addition de la table", /^Espèces/, /^Paiement mixte/, /^Tarte/);
+  const table = await beforeAndAfter("Addition de la table", /^Espèces/, /^Paiement mixte/, /^Identifier/, /^Tarte/);
   await page.keyboard.press("Escape");
   expect([counter[1], table[1]]).toEqual([counter[0], table[0]]);
 });

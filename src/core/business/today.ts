@@ -8,9 +8,11 @@ export function businessToday(): string {
   return businessDateOf(currentTime(), timeZone, dayStartMinutes);
 }
 
-/** When that day began. */
-export function startOfToday(): Date {
+/** The instants between which such a day lies: the first belongs to it, the last does not. */
+export function boundsOfDay(day: string): { start: Date; end: Date } {
   const { timeZone, dayStartMinutes } = businessStore.getState();
-  const today = businessToday();
-  return businessDayBounds(today, today, timeZone, dayStartMinutes).start;
+  return businessDayBounds(day, day, timeZone, dayStartMinutes);
 }
+
+/** When today began. */
+export const startOfToday = (): Date => boundsOfDay(businessToday()).start;

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { businessStore } from "@/core/business/businessStore";
 import { goOnWithAll } from "@/core/connection/networkRecovery";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
@@ -370,6 +371,14 @@ it("turns what is typed into a question for the server", () => {
   expect(query({ dateTo: "2026-03-03", timeTo: "14:30", timeFrom: "10:00" })).toEqual({
     to: local("2026-03-03T14:30:59.999"),
   });
+  // The figures above the list count a bar's evening until it closes: so does the day that is chosen.
+  businessStore.getState().applyConfig({ dayStartMinutes: 120 });
+  expect(query({ dateFrom: "2026-03-02", dateTo: "2026-03-03", timeTo: "23:45" })).toEqual({
+    from: local("2026-03-02T02:00:00"),
+    to: local("2026-03-03T23:45:59.999"),
+  });
+  expect(query({ dateTo: "2026-03-02" })).toEqual({ to: local("2026-03-03T01:59:59.999") });
+  businessStore.getState().applyConfig({ dayStartMinutes: 0 });
   expect(query({ minTotal: "12,5", maxTotal: "0" })).toEqual({ minTotal: 12.5, maxTotal: 0 });
   expect(["-3", "abc", " "].map((minTotal) => query({ minTotal }))).toEqual([{}, {}, {}]);
   expect(activeFilterCount({ ...NO_FILTERS, minTotal: "abc", maxTotal: "3", timeFrom: "10:00", userId: "lea" })).toBe(

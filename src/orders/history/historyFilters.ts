@@ -1,8 +1,9 @@
+import { boundsOfDay } from "@/core/business/today";
 import { readDecimal } from "@/core/lib/money";
 
 /** What the list is narrowed down by besides its quick choices. An empty text is no filter. */
 export interface HistoryFilters {
-  /** Local days and times; a time counts only with its day. */
+  /** Days and local times; a time counts only with its day, and a day without one is the business day. */
   dateFrom: string;
   dateTo: string;
   timeFrom: string;
@@ -31,7 +32,13 @@ type HistoryQuery = Partial<
   Record<"from" | "to" | "paymentMethod" | "serviceMode" | "userId", string> & Record<"minTotal" | "maxTotal", number>
 >;
 
-const instant = (day: string, time: string): string => new Date(`${day}T${time}`).toISOString();
+const instant = (day: string, time: string): Date => new Date(`${day}T${time}`);
+
+const startOf = (day: string, time: string): Date => (time ? instant(day, `${time}:00`) : boundsOfDay(day).start);
+
+/** The last minute is part of the range. */
+const endOf = (day: string, time: string): Date =>
+  time ? instant(day, `${time}:59.999`) : new Date(boundsOfDay(day).end.getTime() - 1);
 
 function amountBound<K extends "minTotal" | "maxTotal">(name: K, text: string): Partial<Record<K, number>> {
   const amount = text.trim() === "" ? Number.NaN : readDecimal(text);
@@ -50,9 +57,8 @@ export function historyFiltersToQuery({
   maxTotal,
 }: HistoryFilters): HistoryQuery {
   return {
-    ...(dateFrom ? { from: instant(dateFrom, `${timeFrom || "00:00"}:00`) } : {}),
-    // The last minute is part of the range.
-    ...(dateTo ? { to: instant(dateTo, `${timeTo || "23:59"}:59.999`) } : {}),
+    ...(dateFrom ? { from: startOf(dateFrom, timeFrom).toISOString() } : {}),
+    ...(dateTo ? { to: endOf(dateTo, timeTo).toISOString() } : {}),
     ...(paymentMethod ? { paymentMethod } : {}),
     ...(serviceMode ? { serviceMode } : {}),
     ...(userId ? { userId } : {}),

@@ -1,6 +1,7 @@
+import { businessToday } from "@/core/business/today";
 import { shiftDateKey } from "@/core/time";
 import { tr } from "@/i18n";
-import { formatDay, monthOf, shiftMonth, todayKey } from "./calendar";
+import { formatDay, monthOf, shiftMonth } from "./calendar";
 
 /** Days and times as texts; all four empty for no range, `to` empty for the single day `from`. */
 export interface DateRange {
@@ -19,7 +20,7 @@ export interface RangePreset {
   to: string;
 }
 
-export function dateRangePresets(today = todayKey()): RangePreset[] {
+export function dateRangePresets(today = businessToday()): RangePreset[] {
   const yesterday = shiftDateKey(today, 1);
   const month = monthOf(today);
 

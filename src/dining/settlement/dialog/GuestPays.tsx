@@ -39,18 +39,6 @@ export function GuestPays({ guest, leftToPay, payerLoyalty, isReady, isPaying, h
 
   return (
     <>
-      {payerLoyalty && (
-        <PayerLoyaltyPanel
-          payer={guest.payer}
-          redeem={guest.redeem}
-          lines={guest.loyaltyLines}
-          amount={guest.pointsAmount}
-          locked={legs.length > 0 || isPaying}
-          isTableCustomer={guest.isTableCustomer}
-          onPayer={guest.setPayer}
-          onRedeem={guest.setRedeem}
-        />
-      )}
       {isFreeByLoyalty ? (
         <div className={cn(ds.surface.inset, "px-4 py-2.5")}>
           <div className="flex items-baseline justify-between gap-3">
@@ -112,8 +100,9 @@ export function GuestPays({ guest, leftToPay, payerLoyalty, isReady, isPaying, h
           />
         </div>
       )}
+      {/* As high as the button that stands here before a dish is touched. */}
       {guest.canPay && (
-        <p className="text-center text-sm text-muted">
+        <p className="py-3 text-center text-sm text-muted">
           {leftAfter > 0.01 ? (
             <>
               {tr("Il restera")} <span className="font-semibold tabular-nums">{formatMoney(leftAfter)}</span>{" "}
@@ -134,6 +123,18 @@ export function GuestPays({ guest, leftToPay, payerLoyalty, isReady, isPaying, h
         >
           {tr("Partager par montant (parts égales)")}
         </POSButton>
+      )}
+      {payerLoyalty && (
+        <PayerLoyaltyPanel
+          payer={guest.payer}
+          redeem={guest.redeem}
+          lines={guest.loyaltyLines}
+          amount={guest.pointsAmount}
+          locked={legs.length > 0 || isPaying}
+          isTableCustomer={guest.isTableCustomer}
+          onPayer={guest.setPayer}
+          onRedeem={guest.setRedeem}
+        />
       )}
       {selection.length > 0 && (
         <SelectionSummary

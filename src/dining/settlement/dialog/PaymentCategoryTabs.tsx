@@ -59,7 +59,7 @@ function TabRow({
           size="sm"
           aria-pressed={id === activeId}
           onClick={() => onChoose(id)}
-          className="shrink-0"
+          className="relative shrink-0"
         >
           {name ?? tr("Autres")}
           <span className="tabular-nums opacity-75">{count}</span>
@@ -67,7 +67,7 @@ function TabRow({
             <span
               role="img"
               aria-label={tr("{{p0}} sélectionné(s)", { p0: selected })}
-              className="size-2 rounded-full bg-action-text"
+              className="absolute end-1 top-1 size-2 rounded-full bg-action-text"
             />
           )}
         </POSButton>
