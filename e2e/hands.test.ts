@@ -626,6 +626,43 @@ it("opens a table, and presses nothing there", async () => {
   await expect.poll(soldLast).toEqual(["1 tarte-citron"]);
 });
 
+it("opens a table by heart, however much all have said who may sit down there", async () => {
+  const { reservations } = kinds(till.server.context.store);
+  const opening = dialog("Ouverture de table");
+
+  const places = async () => {
+    await page.evaluate(() => void (location.hash = "#/manual"));
+    await page.evaluate(() => void (location.hash = "#/tables"));
+    await button(/^3.*Libre/).click();
+    await hasComeIn(opening);
+    return Promise.all(["Un couvert de plus", "Ouvrir la table"].map((name) => placeOf(button(name, opening))));
+  };
+
+  await page.setViewportSize(PHONE);
+  const free = await places();
+  await button("Annuler", opening).click();
+  const date = new Date().toISOString();
+  const booked = Array.from({ length: 15 }, (_, number) =>
+    reservations.create(COMPTOIR.id, {
+      customerName: `Martin ${number}`,
+      customerPhone: null,
+      customerEmail: null,
+      date,
+      partySize: 4,
+      status: "CONFIRMED",
+      source: "PHONE",
+      notes: "Allergie aux noix",
+      tableId: null,
+      createdAt: date,
+    }),
+  );
+  const busy = await places();
+  await opening.getByText(/Martin 14 : Allergie aux noix/).waitFor();
+  await button("Annuler", opening).click();
+  for (const { id } of booked) reservations.remove(COMPTOIR.id, id);
+  expect(busy).toEqual(free);
+});
+
 it("opens a table, and serves there by heart from the category that is touched in its place", async () => {
   await page.setViewportSize(TABLET);
   const table = page.locator("#table-table-5");

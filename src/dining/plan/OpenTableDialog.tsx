@@ -30,7 +30,7 @@ const step = cn(ds.button.base, ds.button.secondary, ds.focusRing, "size-16 shri
  * Stands in the middle with a free table's few lines, and grows upwards: who opens tables all evening finds the buttons
  * where they were, whatever is to be read above them, and when.
  */
-const PLACE = "items-end pb-[max(16px,calc(50dvh-168px))] sideways:pb-2";
+const PLACE = "items-end pb-[max(calc(var(--covered-bottom)+16px),calc(50dvh-168px))]";
 
 /** How many sit down at a free table, and whether they are the guests it is kept for. */
 export function OpenTableDialog({ tableName, reservation, noted, owed, onCancel, onOpen }: OpenTableDialogProps) {
