@@ -12,8 +12,10 @@ async function openPage() {
   const { editingOrderStore } = await import("./editingOrderStore");
   const { trainingModeStore } = await import("@/core/training/trainingMode");
   const { serviceModeStore } = await import("../serviceModeStore");
+  const { clearSoldCart } = await import("../checkout/earlier/endedSales");
 
   return {
+    endSale: clearSoldCart,
     cart: () => CartStore.getState(),
     names: () => CartStore.getState().items.map(({ name }) => name),
     edit: () => editingOrderStore.getState(),
@@ -78,6 +80,28 @@ it("an order under edit, and the sale that was set aside for it, are there after
   next.edit().exitEditMode();
   expect(next.names()).toEqual(["Café"]);
 });
+
+it.each(["before", "in", "never"])(
+  "a sale that waits behind an order under edit is sold once, though the order is left in training; booked %s training",
+  async (booked) => {
+    let page = await openPage();
+    page.cart().addItem(coffee);
+    const sale = { cart: page.cart(), editedOrder: null };
+    page.edit().enterEditMode({ id: "order-1", serviceMode: "DINE_IN", items: [] } as unknown as Order);
+    page.cart().addItem(cake);
+    page.cart().setEditedOrder({ id: "order-1", unresolvedLines: [] });
+    if (booked === "before") page.endSale(sale);
+    page.train();
+    page = await openPage();
+    page.edit().exitEditMode();
+    if (booked === "in") page.endSale(sale);
+    page.train();
+    expect([page.names(), page.edit().editingOrder?.id]).toEqual([["Gâteau"], "order-1"]);
+    page.cart().clear();
+    page.edit().exitEditMode();
+    expect(page.names()).toEqual(booked === "never" ? ["Café"] : []);
+  },
+);
 
 it("leaves nothing to who signs in after a logout in training", async () => {
   const page = await openPage();

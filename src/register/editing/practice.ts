@@ -1,7 +1,7 @@
 import type { ServiceMode } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
-import { type CartState, heldBeforeTraining, holdForTraining } from "../cart/cartDraft";
+import { type CartState, heldBeforeTraining, holdForTraining, type WholeSale } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { putSale, wholeSale } from "../cart/wholeSale";
 import { checkoutStore, closeCheckoutDialogs } from "../checkout/checkoutStore";
@@ -16,7 +16,10 @@ interface Held<Edit> {
  * Keeps what the register holds when training begins, and puts it back when that ends: what was tapped for practice
  * would be sold and cooked, and what was sold for practice would be forgotten.
  */
-export function keepOverTraining<Edit>(readEdit: () => Edit, putEdit: (edit: Edit) => void): void {
+export function keepOverTraining<Edit extends { before: WholeSale | null }>(
+  readEdit: () => Edit,
+  putEdit: (edit: Edit) => void,
+): void {
   const follow = () => {
     // A payment under way ends as what it began as.
     if (checkoutStore.getState().isProcessing) return;
@@ -32,8 +35,11 @@ export function keepOverTraining<Edit>(readEdit: () => Edit, putEdit: (edit: Edi
       putSale({ sale: held.cart, mode: held.mode });
     } else {
       const { sale: cart, mode } = wholeSale();
-      holdForTraining({ cart, mode, edit: readEdit() } satisfies Held<Edit>);
-      // A cart of another name: what becomes of the real one meanwhile is not about these lines.
+      const edit = readEdit();
+      holdForTraining({ cart, mode, edit } satisfies Held<Edit>);
+      const { before } = edit;
+      // Carts of other names: what becomes of the real ones meanwhile is not about these lines.
+      putEdit({ ...edit, before: before && { ...before, sale: { ...before.sale, id: "" } } });
       CartStore.getState().replace({ ...cart, id: "" });
     }
 
