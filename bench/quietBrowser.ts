@@ -140,6 +140,14 @@ export async function openQuietBrowser(folder: string): Promise<QuietBrowser> {
   const [, , , input, output] = browser.stdio;
   const send = connect(input as Writable, output as Readable);
 
+  const documentOf = async (sessionId: string): Promise<string> => {
+    const { frameTree } = (await send("Page.getFrameTree", {}, sessionId)) as {
+      frameTree: { frame: { loaderId: string } };
+    };
+
+    return frameTree.frame.loaderId;
+  };
+
   return {
     open: async (address, slowdown) => {
       const { targetId } = (await send("Target.createTarget", { url: "about:blank" })) as { targetId: string };
@@ -152,7 +160,9 @@ export async function openQuietBrowser(folder: string): Promise<QuietBrowser> {
       await send("Emulation.setTouchEmulationEnabled", { enabled: true }, sessionId);
       const page = controlPage(send, targetId, sessionId);
       await page.slowDown(slowdown);
-      await send("Page.navigate", { url: address }, sessionId);
+      const { loaderId } = (await send("Page.navigate", { url: address }, sessionId)) as { loaderId: string };
+      // The answer comes before the new document: whatever ran until then would be thrown out with the old one.
+      while ((await documentOf(sessionId)) !== loaderId) await wait(10);
       return page;
     },
     close: async () => {
