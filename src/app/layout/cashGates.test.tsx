@@ -56,7 +56,7 @@ it("keeps what was counted when the server fails while it opens the drawer", asy
   });
   const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
   for (const key of ["1", "3", "7"]) press(key);
-  backEnd.faults.dropAnswer = ({ url }) => url === "/api/admin/cash/open";
+  backEnd.faults.dropAnswer = ({ url }) => ["/api/admin/cash/open", "/health"].includes(url);
   press(/^Ouvrir la caisse/);
   await waitFor(() => expect(question()).toBeNull());
   backEnd.faults.dropAnswer = () => false;

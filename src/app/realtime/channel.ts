@@ -1,7 +1,7 @@
 import { io, type Socket } from "socket.io-client";
 import { assistantSwitch } from "@/back_office/assistant/assistantSwitch";
 import { businessStore } from "@/core/business/businessStore";
-import { ConnectionStore } from "@/core/connection/connectionStore";
+import { ConnectionStore, hearOfServer } from "@/core/connection/connectionStore";
 import { onConnection, whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { notifStore } from "@/core/notify/notifStore";
@@ -131,7 +131,7 @@ export function openRealtimeChannel(token: string, apiUrl: string, isLocked = fa
 
   const markUnreachable = () => {
     isMissed = true;
-    ConnectionStore.getState().markServerUnreachable();
+    hearOfServer(false);
   };
 
   let timer = setTimeout(() => socket.connect(), CONNECT_DELAY_MS);
@@ -146,7 +146,7 @@ export function openRealtimeChannel(token: string, apiUrl: string, isLocked = fa
   };
 
   socket.on("connect", () => {
-    ConnectionStore.getState().markServerReachable();
+    hearOfServer(true);
     readNews(isMissed, isLocked);
     isMissed = false;
   });

@@ -4,7 +4,7 @@ import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { useNetworkRecovery } from "@/core/connection/useNetworkRecovery";
 import { reportError } from "@/core/errors/reportError";
-import { failedAnswer, isNetworkError } from "@/core/http/failures";
+import { failedAnswer } from "@/core/http/failures";
 import { runsSessionTasks } from "@/core/lib/windowRole";
 import { notifStore } from "@/core/notify/notifStore";
 import { fetchCurrentUser } from "@/core/session/accountService";
@@ -33,7 +33,6 @@ async function checkCurrentUser(isCurrent: () => boolean) {
     const { status } = failedAnswer(error);
     if (status === 401 || status === 403)
       notifStore.getState().addNotif(tr("Session serveur a verifier, mode hors ligne conserve"), "info");
-    else if (isNetworkError(error)) ConnectionStore.getState().markServerUnreachable();
   }
 }
 
@@ -42,10 +41,11 @@ function useBusinessConfig(token: string | null) {
   const isFresh = useStore(businessStore, (state) => state.isFresh);
   const isLoaded = useStore(businessStore, (state) => state.isLoaded);
   const isServerReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
+  const retryTick = useStore(ConnectionStore, (state) => state.retryTick);
   useEffect(() => {
     if (!token || isFresh) return;
     if (!isLoaded || isServerReachable) void businessStore.getState().loadConfig();
-  }, [token, isFresh, isLoaded, isServerReachable]);
+  }, [token, isFresh, isLoaded, isServerReachable, retryTick]);
 }
 
 /**

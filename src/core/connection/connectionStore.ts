@@ -18,7 +18,7 @@ import { signedInRestaurant } from "@/core/session/authStore";
 import { isSameRestaurant, onLogout } from "@/core/session/restaurantSession";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
-import { wasSilent } from "../http/health";
+import { probeServerHealth, wasSilent } from "../http/health";
 import { withWindowLock } from "../lib/windowLock";
 import {
   loadSaleQueues,
@@ -38,6 +38,11 @@ const HEARTBEAT_KEY = "caisse_last_heartbeat";
 
 export interface ConnectionState extends SaleQueues {
   isServerReachable: boolean;
+  /**
+   * Counts up whenever what has failed is worth another try: the server is back, or has failed at a call some seconds
+   * ago. Screens read again with it, and all that waits for the server goes on.
+   */
+  retryTick: number;
   /**
    * Counts up whenever the menu, its stock, its combos or its specials changed on the server, or may have while the
    * till could not hear of it.
@@ -93,6 +98,10 @@ const replayEdits = () =>
 
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
+/** Between two tries at a server that fails at some calls and answers others. */
+const RETRY_MS = 3000;
+let nextTry: ReturnType<typeof setTimeout> | undefined;
+
 /** What the till believes of its server, and the sales that wait for it. */
 export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
   let isRunWanted = false;
@@ -134,6 +143,7 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
 
   return {
     isServerReachable: true,
+    retryTick: 0,
     menuRefreshTick: 0,
     stockCountTick: 0,
     lastServerContact: readTime(HEARTBEAT_KEY),
@@ -142,9 +152,14 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
     isProcessingQueue: false,
 
     markServerReachable: () => {
-      const { isServerReachable: wasReachable, isProcessingQueue } = get();
+      const { isServerReachable: wasReachable, isProcessingQueue, retryTick } = get();
       const now = currentTime().getTime();
-      set({ isServerReachable: true, lastServerContact: now, offlineSince: null });
+      set({
+        isServerReachable: true,
+        lastServerContact: now,
+        offlineSince: null,
+        retryTick: wasReachable || nextTry ? retryTick : retryTick + 1,
+      });
       storage.set(HEARTBEAT_KEY, String(now));
       storage.remove(SINCE_KEY);
       // The answers to a run's own calls come through here too: they must not ask for another run.
@@ -274,12 +289,53 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
   };
 });
 
-onServerAnswer((isReachable, url) => {
+let asking: Promise<boolean> | undefined;
+
+async function ask(): Promise<boolean> {
+  const { isServerReachable, markServerReachable, markServerUnreachable } = ConnectionStore.getState();
+
+  try {
+    const isHealthy = await probeServerHealth().catch((error: unknown) => {
+      // One lost answer is no news. A dead line has kept everybody waiting for long enough.
+      if (!isServerReachable || wasSilent()) throw error;
+      return probeServerHealth();
+    });
+
+    if (isHealthy) markServerReachable();
+    else markServerUnreachable();
+    return isHealthy;
+  } catch (error) {
+    markServerUnreachable();
+    throw error;
+  }
+}
+
+/** Asks the server how it is, and tells the whole till. Fails when it does not answer. */
+export const askServer = (): Promise<boolean> => (asking ??= ask().finally(() => (asking = undefined)));
+
+export const probeServerReachable = (): Promise<boolean> => askServer().catch(() => false);
+
+/**
+ * The server has answered somebody, or failed to. It may do both all the time: what speaks against what the till
+ * believes only has it ask, or each answer would turn the header, and begin anew all that waits for the server.
+ */
+export function hearOfServer(isAnswering: boolean): void {
+  const { isServerReachable, markServerReachable } = ConnectionStore.getState();
+  if (isAnswering !== isServerReachable) void probeServerReachable();
+  else if (isAnswering) markServerReachable();
+}
+
+function tryAgain(): void {
+  nextTry = undefined;
+  const { isServerReachable, retryTick } = ConnectionStore.getState();
+  if (isServerReachable) ConnectionStore.setState({ retryTick: retryTick + 1 });
+}
+
+onServerAnswer((isAnswering, url) => {
   // The health check judges by what the answer says: an ill server answers too.
   if (url === HEALTH_PATH) return;
-  const { markServerReachable, markServerUnreachable } = ConnectionStore.getState();
-  if (isReachable) markServerReachable();
-  else markServerUnreachable();
+  if (!isAnswering && ConnectionStore.getState().isServerReachable) nextTry ??= setTimeout(tryAgain, RETRY_MS);
+  hearOfServer(isAnswering);
 });
 
 /** Whether a call would only keep somebody waiting. The watch over the network finds out by itself when that ends. */

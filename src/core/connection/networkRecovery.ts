@@ -1,8 +1,7 @@
 import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
 import { reportError } from "@/core/errors/reportError";
 import { runsSessionTasks } from "@/core/lib/windowRole";
-import { probeServerHealth } from "../http/health";
-import { ConnectionStore } from "./connectionStore";
+import { askServer, ConnectionStore } from "./connectionStore";
 import { goOnWithWorks, lookForOpenWork, setWatched } from "./openWork";
 
 const RECOVERY_POLL_ONLINE_MS = 30_000;
@@ -38,25 +37,14 @@ export function startNetworkRecovery(): () => void {
   const check = async (reason: Reason) => {
     if (isStopped || isChecking || !runsSessionTasks()) return;
 
-    const { markServerReachable, markServerUnreachable } = ConnectionStore.getState();
     isChecking = true;
     const wasReachable = isReachable();
 
     try {
-      const isHealthy = await probeServerHealth();
-      if (isStopped) return;
-
-      if (!isHealthy) {
-        markServerUnreachable();
-        return;
-      }
-
-      markServerReachable();
-      if (!wasReachable || reason !== "poll-online") await goOnWithAll();
+      // One that was away and is back has set everything going already.
+      if ((await askServer()) && wasReachable && reason !== "poll-online" && !isStopped) await goOnWithAll();
     } catch (error) {
-      if (isStopped) return;
-      markServerUnreachable();
-      if (reason !== "poll-online") reportError(`useNetworkRecovery:${reason}`, error);
+      if (!isStopped && reason !== "poll-online") reportError(`useNetworkRecovery:${reason}`, error);
     } finally {
       isChecking = false;
     }
@@ -84,8 +72,8 @@ export function startNetworkRecovery(): () => void {
   globalThis.addEventListener("focus", onFocus);
   globalThis.document.addEventListener("visibilitychange", onVisibility);
   const unsubscribe = ConnectionStore.subscribe((state, previous) => {
-    // A change that the check itself made needs no second check: the running one is skipped over here.
-    if (state.isServerReachable !== previous.isServerReachable) checkNow("mount");
+    if (state.isServerReachable !== previous.isServerReachable) poll();
+    if (state.retryTick !== previous.retryTick && runsSessionTasks()) void goOnWithAll();
   });
 
   const stopLooking = watchOpenWork();
@@ -94,8 +82,8 @@ export function startNetworkRecovery(): () => void {
   return () => {
     isStopped = true;
     stopLooking();
-    clearInterval(timer);
     unsubscribe();
+    clearInterval(timer);
     globalThis.removeEventListener("online", onNetwork);
     globalThis.removeEventListener("offline", onNetwork);
     globalThis.removeEventListener("focus", onFocus);

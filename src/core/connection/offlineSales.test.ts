@@ -226,6 +226,44 @@ it("waits between tries while other calls are answered and a sale is not, and se
   await expectArrived(["Un"]);
 });
 
+const isUserRead = (url: string) => url === "/api/auth/me";
+
+it.each([
+  ["fails at what waits", (url: string) => !isUserRead(url) && url !== "/health"],
+  ["fails at every third call", (_url: string, count: number) => count % 3 === 0],
+  ["says that it is ill, and answers others", (url: string) => url === "/health"],
+])("tries again every few seconds, and believes one thing, while the server %s", async (_name, fails) => {
+  const till = await open();
+  const { onConnection } = await import("@/core/connection/openWork");
+  const { getClient } = await import("@/core/http/client");
+  await till.signIn("ana@example.com");
+  let tries = 0;
+  let isDone = false;
+  onConnection(async () => {
+    tries += 1;
+    for (let call = 0; call < 3; call += 1) await getClient().get("/api/admin/orders");
+    isDone = true;
+  });
+  let changes = 0;
+  till.connection.subscribe((now, before) => {
+    if (now.isServerReachable !== before.isServerReachable) changes += 1;
+  });
+  let calls = 0;
+  interceptor = (url) => (fails(url, ++calls) ? [503] : undefined);
+  till.watchServer();
+
+  // So do the screens.
+  for (let reads = 0; reads < 40; reads += 1) {
+    await till.ask().catch(() => undefined);
+    await new Promise((resolve) => setTimeout(resolve, 25));
+  }
+
+  expect(tries).toBeLessThan(3);
+  expect(changes).toBeLessThan(2);
+  interceptor = () => undefined;
+  await vi.waitFor(() => expect(isDone).toBe(true), 10_000);
+});
+
 it("sends a restaurant's sales in its own sessions only", async () => {
   backEnd.addMember("resto-2", "bob@example.com");
   const till = await open();

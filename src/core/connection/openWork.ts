@@ -28,9 +28,8 @@ async function run({ goOn }: Work): Promise<void> {
 
 function goOnIfOpen(work: Work): Promise<void> | undefined {
   if (!runsSessionTasks()) return undefined;
-  if (!work.isOpen) return run(work);
   // A server that is slow, or a person who is asked, takes longer than the next look.
-  if (!work.running && work.isOpen())
+  if (!work.running && (work.isOpen?.() ?? true))
     work.running = run(work).finally(() => {
       work.running = undefined;
     });

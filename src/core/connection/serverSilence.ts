@@ -1,15 +1,5 @@
 import { networkError } from "../http/call";
-import { probeServerHealth } from "../http/health";
-import { ConnectionStore } from "./connectionStore";
-
-/** Asks the server how it is, and tells the whole till. */
-export async function probeServerReachable(): Promise<boolean> {
-  const isReachable = await probeServerHealth().catch(() => false);
-  const { markServerReachable, markServerUnreachable } = ConnectionStore.getState();
-  if (isReachable) markServerReachable();
-  else markServerUnreachable();
-  return isReachable;
-}
+import { probeServerReachable } from "./connectionStore";
 
 /** A server that is well has long answered by then. */
 const ODD_MS = 2000;

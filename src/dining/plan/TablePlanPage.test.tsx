@@ -2,7 +2,6 @@ import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testi
 import { MemoryRouter, Route, Routes, useLocation } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
-import { ConnectionStore } from "@/core/connection/connectionStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -161,14 +160,14 @@ it("leaves the guests who are seated there next, when those before them leave", 
   stop();
 });
 
-it("shows who is expected as soon as the server is back", async () => {
+it("shows who is expected soon after the server failed to say", async () => {
   expectGuests(1, "table-6");
-  backEnd.faults.dropAnswer = ({ url }) => url.includes("/reservations");
+  let lost = 0;
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("/reservations") && ++lost > 0;
   open();
-  await waitFor(() => expect(ConnectionStore.getState().isServerReachable).toBe(false));
+  await waitFor(() => expect(lost).toBeGreaterThan(0));
   backEnd.faults.dropAnswer = () => false;
   expect(screen.queryByRole("button", { name: /^6.*Réservée/ })).toBeNull();
-  act(() => ConnectionStore.getState().markServerReachable());
   await screen.findByRole("button", { name: /^6.*Réservée/ });
 });
 

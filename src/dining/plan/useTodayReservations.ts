@@ -17,7 +17,7 @@ const ASK_AGAIN_MS = 60_000;
  */
 export function useTodayReservations(): readonly Reservation[] {
   const isOffered = useStore(businessStore, (state) => state.features.reservations);
-  const isServerReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
+  const retryTick = useStore(ConnectionStore, (state) => state.retryTick);
   const [reservations, setReservations] = useState<readonly Reservation[]>([]);
   useEffect(() => {
     if (!isOffered) return;
@@ -42,6 +42,6 @@ export function useTodayReservations(): readonly Reservation[] {
       clearInterval(timer);
       stopWatching();
     };
-  }, [isOffered, isServerReachable]);
+  }, [isOffered, retryTick]);
   return reservations;
 }

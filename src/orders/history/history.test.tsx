@@ -316,8 +316,8 @@ describe("the list", () => {
     search("cassoulet");
     await screen.findByText("Aucune parmi les dernières commandes vues ici");
 
+    // Nobody has to ask again.
     backEnd.faults.dropAnswer = () => false;
-    await press("Reessayer");
     await screen.findByText("Aucune commande trouvée");
     expect(screen.queryByText(/dernières commandes vues/)).toBeNull();
   });

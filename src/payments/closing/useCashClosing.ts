@@ -3,8 +3,7 @@ import { useStore } from "zustand";
 import { closeCashSession, fetchFiscalGrandTotal, fetchXReport } from "@/core/cash/cashService";
 import type { OpenTill } from "@/core/cash/openTills";
 import type { GrandTotal, XReport, ZReport } from "@/core/cash/reports";
-import { ConnectionStore, isServerSilent } from "@/core/connection/connectionStore";
-import { probeServerReachable } from "@/core/connection/serverSilence";
+import { isServerSilent, probeServerReachable } from "@/core/connection/connectionStore";
 import { reportError } from "@/core/errors/reportError";
 import { mayHaveBeenDone } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
@@ -155,7 +154,7 @@ export function useCashClosing(otherTill?: OpenTill) {
     if (otherTill) return undefined;
 
     const unsent = await sendUnsentMoney();
-    if (!ConnectionStore.getState().isServerReachable) return awayText();
+    if (!(await probeServerReachable())) return awayText();
     if (unsent <= knownUnsent) return undefined;
 
     setKnownUnsent(unsent);

@@ -1,6 +1,5 @@
 import { renderHook, waitFor } from "@testing-library/react";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { ConnectionStore } from "@/core/connection/connectionStore";
 import { getClient } from "@/core/http/client";
 import { leftToPay } from "@/core/orders/owedFor";
 import { createOrder } from "@/core/orders/service/orderService";
@@ -11,13 +10,16 @@ import { useOwed } from "./useOwed";
 
 let backEnd: BackEnd;
 let refusal: number | undefined;
+let asked = 0;
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
-      app.addHook("onRequest", async ({ method, url }, reply) =>
-        refusal && method === "GET" && url.includes("/cash/deposits") ? reply.status(refusal).send({}) : undefined,
-      );
+      app.addHook("onRequest", async ({ method, url }, reply) => {
+        if (method !== "GET" || !url.includes("/cash/deposits")) return;
+        asked += 1;
+        if (refusal) return reply.status(refusal).send({});
+      });
     },
   });
   backEnd.addMember("bistro", "ana@bistro.test");
@@ -25,17 +27,16 @@ beforeAll(async () => {
 });
 afterAll(() => backEnd.dispose());
 
-it("shows no sum that it does not know, and asks for it once the server is back", async () => {
+it("shows no sum that it does not know, and asks again soon for what the server failed to say", async () => {
   const { order } = await createOrder({ ...saleOf("bistro", "Menu"), paymentDeferred: true, customerName: "Ana" });
   await getClient().post("/api/admin/cash/deposits", { orderId: order.id, amount: 2, deviceId: "tablette" });
   const shown = [order];
   const left = () => result.current.map(leftToPay);
   refusal = 503;
   const { result, rerender } = renderHook(() => useOwed(shown));
-  await waitFor(() => expect(ConnectionStore.getState().isServerReachable).toBe(false));
+  await waitFor(() => expect(asked).toBeGreaterThan(0));
   expect(left()).toEqual([undefined]);
   refusal = undefined;
-  ConnectionStore.getState().markServerReachable();
   await waitFor(() => expect(left()).toEqual([2.5]));
 
   // A colleague who may not see deposits goes on at this till.

@@ -14,8 +14,8 @@ import { asKnown, askDues } from "./withDue";
  */
 export function useOwed(orders: readonly Order[]): readonly Order[] {
   const asked = orders.filter(lacksDue);
-  const isReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
-  useLoaded([isReachable, ...asked.map(({ id, updatedAt }) => `${id} ${updatedAt}`)].join(), () => askDues(asked));
+  const retryTick = useStore(ConnectionStore, (state) => state.retryTick);
+  useLoaded([retryTick, ...asked.map(({ id, updatedAt }) => `${id} ${updatedAt}`)].join(), () => askDues(asked));
   const deposits = useStore(
     depositsStore,
     useShallow((known) => orders.map(({ id }) => known[id])),

@@ -1,8 +1,7 @@
 import { once } from "node:events";
 import { type AddressInfo, createServer } from "node:net";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
-import { ConnectionStore } from "@/core/connection/connectionStore";
-import { probeServerReachable } from "@/core/connection/serverSilence";
+import { ConnectionStore, probeServerReachable } from "@/core/connection/connectionStore";
 import { notifStore } from "@/core/notify/notifStore";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { loginWithPassword } from "@/core/session/accountService";

@@ -1,6 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { ConnectionStore, isServerSilent } from "@/core/connection/connectionStore";
-import { probeServerReachable, whileServerAnswers } from "@/core/connection/serverSilence";
+import { ConnectionStore, isServerSilent, probeServerReachable } from "@/core/connection/connectionStore";
+import { whileServerAnswers } from "@/core/connection/serverSilence";
 import { reportError } from "@/core/errors/reportError";
 import { isNetworkError, mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { isLess, round2 } from "@/core/lib/money";

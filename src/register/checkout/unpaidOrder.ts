@@ -1,6 +1,5 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { isServerSilent } from "@/core/connection/connectionStore";
-import { probeServerReachable } from "@/core/connection/serverSilence";
+import { isServerSilent, probeServerReachable } from "@/core/connection/connectionStore";
 import { reportError } from "@/core/errors/reportError";
 import { isDoneLater, mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";

@@ -17,10 +17,7 @@ interface LastSeenNoticeProps {
  */
 export function LastSeenNotice({ children, isLoading, onRetry }: LastSeenNoticeProps) {
   const retry = useEffectEvent(onRetry);
-  useEffect(
-    () => ConnectionStore.subscribe((now, before) => now.isServerReachable && !before.isServerReachable && retry()),
-    [],
-  );
+  useEffect(() => ConnectionStore.subscribe((now, before) => now.retryTick !== before.retryTick && retry()), []);
 
   return (
     <div

@@ -64,8 +64,8 @@ it("never takes a failure for an empty list, and says of an old list that it is 
   await answer(2, new Error("down"));
   expect(container.textContent).toMatch(/plus à jour.*Ana$/);
   // Nobody has to ask again for what the server has by now.
-  act(() => ConnectionStore.setState({ isServerReachable: false }));
-  act(() => ConnectionStore.setState({ isServerReachable: true }));
+  act(() => ConnectionStore.getState().markServerUnreachable());
+  act(() => ConnectionStore.getState().markServerReachable());
   await answer(3, ["Ana", "Bea"]);
   expect(container.textContent).toBe("Ana Bea");
 });

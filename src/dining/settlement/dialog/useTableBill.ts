@@ -39,13 +39,13 @@ export function useTableBill(session: TableSession): PricedBill {
   );
   const isFailed = orders === null;
   const answer = isFailed ? "failed" : "read";
-  const isReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
-  const wasReachable = useRef(isReachable);
+  const retryTick = useStore(ConnectionStore, (state) => state.retryTick);
+  const lastTick = useRef(retryTick);
   useEffect(() => {
-    // The server is back: nobody has to ask again by hand.
-    if (isReachable && !wasReachable.current && isFailed) void readTableBill(tableId);
-    wasReachable.current = isReachable;
-  }, [tableId, isReachable, isFailed]);
+    // Nobody has to ask again by hand.
+    if (retryTick !== lastTick.current && isFailed) void readTableBill(tableId);
+    lastTick.current = retryTick;
+  }, [tableId, retryTick, isFailed]);
 
   return {
     figures: billFigures(session, currentTableTotals(session), orders ?? null),

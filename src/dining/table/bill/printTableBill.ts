@@ -1,4 +1,4 @@
-import { ConnectionStore } from "@/core/connection/connectionStore";
+import { ConnectionStore, probeServerReachable } from "@/core/connection/connectionStore";
 import { reportError } from "@/core/errors/reportError";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
@@ -56,14 +56,15 @@ function billLine(line: TableLine, taxRate: number, taxParts: BillLine["taxParts
 async function readBill(shown: TableSession): Promise<TableSession> {
   const { tableId } = shown;
   const now = () => tableStore.getState().sessions[tableId] ?? shown;
-  const isReachable = () => ConnectionStore.getState().isServerReachable;
-  if (!isReachable() || trainingModeStore.getState().isTraining || shown.booking) return shown;
+  if (!ConnectionStore.getState().isServerReachable || trainingModeStore.getState().isTraining || shown.booking)
+    return shown;
 
   // What was taken off or changed since the last send too, as before a payment.
   await sendTableModifications(tableId);
   const session = now();
   // A line that has just failed is not waited for twice: the guests want to leave.
-  if (!isReachable() || session.orders.length === 0 || session.items.some(({ sent }) => !sent)) return session;
+  if (session.orders.length === 0 || session.items.some(({ sent }) => !sent)) return session;
+  if (!(await probeServerReachable())) return session;
 
   await readTableBill(tableId);
   return now();
