@@ -15,16 +15,18 @@ const READING_MS_PER_CHARACTER = 50;
 const asWaiting = (notif: Notif): Notif => (notif.about ? { ...notif, isWaiting: true } : notif);
 
 /** After the press has done its work: it may have been meant for what the message covers. */
-function atNextPress(run: () => void): void {
+function atNextPressAfter(ms: number, run: () => void): void {
   const heard = new AbortController();
+  const from = performance.now() + ms;
 
   const end = () => {
+    if (performance.now() < from) return;
     heard.abort();
     setTimeout(run);
   };
 
   for (const type of ["click", "keydown"] as const)
-    globalThis.addEventListener?.(type, end, { capture: true, signal: heard.signal });
+    globalThis.addEventListener(type, end, { capture: true, signal: heard.signal });
 }
 
 /** The short messages that any code may post; the frame of the application shows them. */
@@ -52,7 +54,7 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
     const leave = () => get().leaveNotif(id);
 
     setTimeout(leave, shownMs);
-    if (untilPressed) setTimeout(() => atNextPress(leave), TOAST_MS);
+    if (untilPressed) atNextPressAfter(TOAST_MS, leave);
     if (about || type !== "success" || !link) return;
 
     setTimeout(() => {
