@@ -19,6 +19,7 @@ import { isSameRestaurant, onLogout } from "@/core/session/restaurantSession";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { probeServerHealth, wasSilent } from "../http/health";
+import { retry } from "../lib/retry";
 import { withWindowLock } from "../lib/windowLock";
 import {
   loadSaleQueues,
@@ -289,16 +290,19 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
   };
 });
 
+/** A network that loses every second answer is there. One that is gone loses all of them within milliseconds. */
+const TRIES_TO_LOSE = 4;
 let asking: Promise<boolean> | undefined;
 
 async function ask(): Promise<boolean> {
   const { isServerReachable, markServerReachable, markServerUnreachable } = ConnectionStore.getState();
 
   try {
-    const isHealthy = await probeServerHealth().catch((error: unknown) => {
-      // One lost answer is no news. A dead line has kept everybody waiting for long enough.
-      if (!isServerReachable || wasSilent()) throw error;
-      return probeServerHealth();
+    const isHealthy = await retry(probeServerHealth, {
+      attempts: isServerReachable ? TRIES_TO_LOSE : 1,
+      delayMs: () => 0,
+      // A dead line has kept everybody waiting for long enough.
+      isWorthIt: () => !wasSilent(),
     });
 
     if (isHealthy) markServerReachable();

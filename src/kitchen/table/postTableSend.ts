@@ -121,7 +121,7 @@ export async function postTableSend(asked: OpenSend, isQuiet: boolean): Promise<
   let order: Order;
 
   try {
-    order = await postTableOrder(input);
+    order = await postTableOrder(input, isQuiet);
   } catch (error) {
     afterFailure(send, error, isQuiet);
     return null;

@@ -71,10 +71,11 @@ export function tableOrderInput(send: OpenSend): RegisterOrderInput {
   };
 }
 
-export const postTableOrder = async (input: RegisterOrderInput): Promise<Order> =>
+/** `isQuiet`: the till sends it by itself, and will again in some seconds. */
+export const postTableOrder = async (input: RegisterOrderInput, isQuiet: boolean): Promise<Order> =>
   (
     await retry(() => createOrder(input), {
-      attempts: KITCHEN_SEND_MAX_ATTEMPTS,
+      attempts: isQuiet ? 1 : KITCHEN_SEND_MAX_ATTEMPTS,
       delayMs: () => 0,
       isWorthIt: isNoResponseError,
     })
