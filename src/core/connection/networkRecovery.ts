@@ -9,7 +9,7 @@ const RECOVERY_POLL_OFFLINE_MS = 5000;
 
 const LOOK_MS = 10_000;
 
-/** The till has found its server: all that waited for it goes on. */
+/** All that waits for the server goes on. */
 export async function goOnWithAll(): Promise<void> {
   await Promise.allSettled([ConnectionStore.getState().processOfflineQueue(), replayAdminMutations(), goOnWithWorks()]);
 }

@@ -42,7 +42,7 @@ function add(work: Work): void {
   if (isWatched) setTimeout(() => void goOnIfOpen(work));
 }
 
-/** Work for every time when the till finds its server, from its start on. */
+/** Work for every time when the till finds its server, from its start on, and some seconds after a call that failed. */
 export const onConnection = (work: () => unknown): void => add({ goOn: work });
 
 /**
@@ -55,7 +55,7 @@ export const whileOpen = (
   { worksAlone = false }: Pick<Work, "worksAlone"> = {},
 ): void => add({ isOpen, goOn, worksAlone });
 
-/** The till has found its server. */
+/** Whatever waits for the server may succeed now: see `retryTick`. */
 export const goOnWithWorks = (): Promise<unknown> => Promise.allSettled(works.map(goOnIfOpen));
 
 /** Whether a session goes on with open work by itself. */
