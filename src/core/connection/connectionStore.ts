@@ -329,16 +329,23 @@ export function hearOfServer(isAnswering: boolean): void {
   else if (isAnswering) markServerReachable();
 }
 
-function tryAgain(): void {
-  nextTry = undefined;
-  const { isServerReachable, retryTick } = ConnectionStore.getState();
-  if (isServerReachable) ConnectionStore.setState({ retryTick: retryTick + 1 });
+/** What fails shortly before a try may still be under way then, and miss it. */
+let isOneMissed = false;
+
+function tryLater(): void {
+  isOneMissed = nextTry !== undefined;
+  nextTry ??= setTimeout(() => {
+    nextTry = undefined;
+    const { isServerReachable, retryTick } = ConnectionStore.getState();
+    if (isServerReachable) ConnectionStore.setState({ retryTick: retryTick + 1 });
+    if (isOneMissed) tryLater();
+  }, RETRY_MS);
 }
 
 onServerAnswer((isAnswering, url) => {
   // The health check judges by what the answer says: an ill server answers too.
   if (url === HEALTH_PATH) return;
-  if (!isAnswering && ConnectionStore.getState().isServerReachable) nextTry ??= setTimeout(tryAgain, RETRY_MS);
+  if (!isAnswering && ConnectionStore.getState().isServerReachable) tryLater();
   hearOfServer(isAnswering);
 });
 

@@ -264,6 +264,30 @@ it.each([
   await vi.waitFor(() => expect(isDone).toBe(true), 10_000);
 });
 
+it("tries again what was still failing when all else was tried", async () => {
+  const till = await open();
+  const { goOnWithWorks, onConnection } = await import("@/core/connection/openWork");
+  await till.signIn("ana@example.com");
+  till.watchServer();
+  await till.ask();
+  interceptor = (url) => (url === "/health" ? undefined : [503]);
+  await till.ask().catch(() => undefined);
+  await new Promise((resolve) => setTimeout(resolve, 2000));
+  let ends = 0;
+  onConnection(async () => {
+    const isAnswered = await till.ask().then(
+      () => true,
+      () => false,
+    );
+
+    interceptor = () => undefined;
+    if (isAnswered) ends += 1;
+    else await new Promise((resolve) => setTimeout(resolve, 2000));
+  });
+  void goOnWithWorks();
+  await vi.waitFor(() => expect(ends).toBeGreaterThan(0), 10_000);
+});
+
 it("sends a restaurant's sales in its own sessions only", async () => {
   backEnd.addMember("resto-2", "bob@example.com");
   const till = await open();
