@@ -93,7 +93,7 @@ it.each<[string, (order: Order) => Promise<unknown>, string]>([
     (order) => {
       editingOrderStore.getState().enterEditMode(order);
       loadOrderIntoCart(order);
-      return processOrder("CASH", { cashAmount: 100 });
+      return processOrder("CASH");
     },
     "Commande encaissee",
   ],

@@ -62,8 +62,7 @@ export function ManualOrderPage() {
   useEffect(warnOfStock, []);
 
   const isPaymentOpen = useStore(checkoutStore, (state) => state.dialog === "payment");
-  const isCheckoutOpen = useStore(checkoutStore, ({ dialog }) => dialog !== null);
-  const isPaying = isCheckoutOpen || isProcessing;
+  const isPaying = useStore(checkoutStore, ({ dialog, isProcessing }) => dialog !== null || isProcessing);
   const { start: askCustomer } = useDisplayCheckoutFlow({
     isPaymentOpen,
     isPaying,
@@ -131,8 +130,7 @@ export function ManualOrderPage() {
   });
 
   return (
-    // Where messages stand in the cart, a checkout has its ways to pay.
-    <div data-toasts-in-cart={isCheckoutOpen ? undefined : true} className="flex h-full min-h-0 flex-col">
+    <div className="flex h-full min-h-0 flex-col">
       <h1 className="sr-only">{tr("Caisse")}</h1>
       {editedOrder && <EditBanner order={editedOrder} onCancel={leaveEdit} onSave={() => void saveEdit()} />}
       <div className="flex min-h-0 flex-1">

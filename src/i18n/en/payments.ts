@@ -35,6 +35,7 @@ export const paymentsTexts = {
   "Ticket {{p0}} non imprime — {{p1}}": "{{p0}} receipt not printed — {{p1}}",
   "{{p0}} reçus ici ne sont pas comptés : rendez-les au client":
     "{{p0}} received here are not counted: give them back to the customer",
+  "{{p0}} à rendre": "{{p0}} to give back",
   "{{p0}} à rendre aux clients": "{{p0}} to give back to the customers",
   Ventes: "Sales",
   "Aucune commande payee trouvee": "No paid order found",

@@ -125,6 +125,7 @@ export function CartPanel({
     <>
       <CartPanelShell
         footerInFlow
+        holdsMessages
         title={
           <span className="flex items-center gap-2">
             {tr(CART_TITLE)}

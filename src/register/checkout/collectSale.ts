@@ -1,6 +1,7 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
+import { owedFor } from "@/core/orders/owedFor";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
 import { isCookedAnyway } from "@/kitchen/outside/outsideOrders";
@@ -13,7 +14,7 @@ import {
   type PaidBooking,
   wasPaidBefore,
 } from "@/payments/collect/collection";
-import { tellChange } from "@/payments/collect/messages/tellReturn";
+import { tellReturn, tellSold } from "@/payments/collect/messages/tellReturn";
 import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/messages/tellTicketsToCheck";
 import { tellTrouble } from "@/payments/collect/messages/tellTrouble";
 import { cookWhileSilent } from "@/payments/collect/settle";
@@ -79,6 +80,7 @@ function endEarlierSale(
 
   const isCustomerHere = isCartHere(sale);
   finishPaidSale(sale, booking, { isCustomerHere, isInKitchen: isInKitchen(collection) });
+  tellReturn(booking.order);
   clearSoldCart(sale);
   showLoyaltyResultOnDisplay(loyalty);
   const message = tr("Commande #{{p0}} bien encaissée : {{p1}}", { p0, p1 });
@@ -115,11 +117,10 @@ async function endSale(collection: Collection<SentSale>, outcome: Outcome): Prom
   if (booking?.state !== "paid" || (isSetAside && wasPaidBefore(booking))) return clearSoldCart(sale);
   if (earlier) return endEarlierSale(collection, earlier, booking);
 
-  tellChange(changeOf(sale));
   finishPaidSale(sale, booking, { isInKitchen: isInKitchen(collection) });
   clearSoldCart(sale);
   showLoyaltyResultOnDisplay(booking.loyalty);
-  toast(endText(collection, tr("Commande encaissee")), "success");
+  tellSold(endText(collection, tr("Commande encaissee")), changeOf(sale) || owedFor(booking.order).toReturn);
 }
 
 defineCollector<SentSale>(SALE_COLLECTOR, { end: endSale, isWaitedFor: true });

@@ -11,7 +11,6 @@ import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrder
 import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import type { PaidBooking } from "@/payments/collect/collection";
 import { openDrawerForCash } from "@/payments/collect/drawer";
-import { tellReturn } from "@/payments/collect/messages/tellReturn";
 import { type CheckoutPayment, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { retryPrint } from "@/printing/service/printResult";
 import { CartStore } from "../cart/CartStore";
@@ -76,7 +75,6 @@ export function finishPaidSale(
   const order = !withLoyalty.tip && cart.tip > 0 ? { ...withLoyalty, tip: cart.tip } : withLoyalty;
   const payment: CheckoutPayment = { method: booked.method, ...(booked.details ? { details: booked.details } : {}) };
   if (isCustomerHere) openDrawerFor(order, method, payment);
-  tellReturn(booked.order);
   // Every till hears of such an order, and one of them prints it.
   if (isOutsideOrder(order)) void printExternalOrderKitchenTicket(order);
   printInBackground(order, ({ printPaidSale }) =>

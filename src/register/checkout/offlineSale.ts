@@ -8,7 +8,7 @@ import {
 } from "@/core/payments/offlineSaleRules";
 import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
-import { tellChange } from "@/payments/collect/messages/tellReturn";
+import { tellSold } from "@/payments/collect/messages/tellReturn";
 import { forgetBookingsOf } from "@/payments/collect/openCollections";
 import { normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { findVatCountry } from "@/pricing/vatCountries";
@@ -75,17 +75,11 @@ export function recordOfflineSale(sale: SentSale): void {
   clearSoldCart(sale);
   // Whoever has read it once knows it. On a phone all of it covers the categories, where the next sale begins.
   const isFirst = ConnectionStore.getState().offlineQueue.length === 1;
-  tellChange(changeOf(sale));
-  toast(
-    withKitchenWord(
-      isFirst
-        ? tr("Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau", {
-            p0: order.orderNumber,
-          })
-        : tr("Vente enregistrée"),
-    ),
-    "success",
-    // In an outage every sale says so: one at a time is enough.
-    { topic: "offline sale" },
-  );
+  const message = isFirst
+    ? tr("Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau", {
+        p0: order.orderNumber,
+      })
+    : tr("Vente enregistrée");
+
+  tellSold(withKitchenWord(message), changeOf(sale));
 }

@@ -400,10 +400,7 @@ it("says once in an outage what becomes of its sales", async () => {
   expect(toasts()).toEqual([expect.stringMatching(/^Vente enregistrée/)]);
   ring();
   await processOrder("CASH", { cashAmount: 100 });
-  expect(toasts()).toEqual([
-    expect.stringMatching(/ à rendre en espèces$/),
-    expect.stringMatching(/^Vente enregistrée/),
-  ]);
+  expect(toasts()).toEqual([expect.stringMatching(/€ à rendre · Vente enregistrée/)]);
   await backEnd.restart();
   await arrived();
 });
@@ -416,7 +413,7 @@ it("sells for cash without a server, and refuses a card with the cart kept", asy
   await handlePaymentChoice("CASH");
   await confirmCash(20);
   expect(CartStore.getState().items).toEqual([]);
-  expect(toasts().at(-1)).toMatch(/^Vente OFF-\w{6} enregistree hors-ligne/);
+  expect(toasts().at(-1)).toMatch(/€ à rendre · Vente OFF-\w{6} enregistree hors-ligne/);
   await backEnd.restart();
   await arrived();
   expectPaidOnce("CASH");

@@ -111,12 +111,9 @@ it("brings an order back as it was taken, though the menu has changed, and pays 
   const before = records().orders.list(restaurantId).length;
   await processOrder("CASH", { cashAmount: 100 });
   // The keypad that showed the change has gone when the drawer opens.
-  expect(
-    notifStore
-      .getState()
-      .notifs.map(({ message }) => message)
-      .slice(-2),
-  ).toEqual([`${formatMoney(100 - order.totalAmount - 3)} à rendre en espèces`, "Commande encaissee"]);
+  expect(notifStore.getState().notifs.at(-1)?.message).toBe(
+    `${formatMoney(100 - order.totalAmount - 3)} à rendre · Commande encaissee`,
+  );
   expect(records().orders.list(restaurantId)).toHaveLength(before);
   const paid = findOrder(order.id);
   expect(paid).toMatchObject({ total: order.totalAmount, paymentStatus: "SUCCEEDED" });

@@ -37,6 +37,11 @@ export interface DialogFrameProps {
   "data-taps"?: "choose";
   /** What its own keys do by now, see `keepStrayPressesOut`. */
   "data-meaning"?: string | number;
+  /**
+   * Where messages leave it free: "head" where nothing is pressed at the end of its head, "foot" where an amount stands
+   * there. On a phone, "foot-always" alone has them at its foot.
+   */
+  "data-toasts"?: "head" | "foot" | "foot-always";
   /** Of the panel. */
   className?: string;
   /** Of the dimmed layer under it. */
@@ -93,6 +98,7 @@ export function DialogFrame({
   onKeyDown,
   "data-taps": taps,
   "data-meaning": meaning,
+  "data-toasts": toasts,
   className,
   layerClassName,
   children,
@@ -131,6 +137,7 @@ export function DialogFrame({
         onInput={noteTyping}
         data-taps={taps}
         data-meaning={meaning}
+        data-toasts={toasts}
         className={cn(
           "flex w-full flex-col overflow-hidden outline-none",
           PANELS[shape],

@@ -5,7 +5,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { keepAim } from "../keyboard";
 import { ToastItem } from "./ToastItem";
-import { useColumnTop } from "./useColumnTop";
+import { useColumnPlace } from "./useColumnPlace";
 import "./toasts.css";
 
 interface ToastContainerProps {
@@ -33,15 +33,12 @@ export function ToastContainer({ canOpen = () => true }: ToastContainerProps) {
     ({ about, isWaiting }) => !isWaiting && !(about && isLocked),
   );
   const column = useRef<HTMLDivElement>(null);
-  useColumnTop(column, notifs.length > 0);
+  useColumnPlace(column);
   // The cross of a message that has just left lies over what empties the cart.
   useEffect(() => notifStore.subscribe(() => keepAim(column.current)), []);
 
   return (
-    <div
-      ref={column}
-      className="toasts pointer-events-none fixed top-(--toasts-top) end-4 z-90 flex w-[min(340px,calc(100vw-32px))] flex-col gap-2"
-    >
+    <div ref={column} className="toasts pointer-events-none z-90">
       {withoutRepeats(notifs).map((notif) => (
         <ToastItem key={notif.id} notif={notif} isLinked={notif.link !== undefined && canOpen(notif.link)} />
       ))}

@@ -88,9 +88,9 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
   const text = (
     <span
       className={cn(
-        "flex-1 py-3 text-start font-medium leading-snug wrap-break-word",
-        // Whoever has both hands busy reads it from further away.
-        untilPressed ? "text-base" : "text-sm",
+        "flex-1 py-3 text-start text-sm font-medium leading-snug wrap-break-word",
+        // Whoever has both hands busy reads what it begins with from further away.
+        untilPressed && "first-line:text-lg",
         // Beside a long text, the action goes below it.
         action ? "min-w-[min(12rem,100%)]" : "min-w-0",
         about && "basis-full pb-1",

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { MessagesAbout, ToastContainer } from ".";
-import { columnTop } from "./useColumnTop";
+import { columnTop } from "./useColumnPlace";
 
 beforeEach(() => {
   vi.useFakeTimers();

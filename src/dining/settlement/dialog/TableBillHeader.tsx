@@ -24,7 +24,7 @@ export function TableBillHeader({ left, paidSoFar, paidShares, onShowPayments }:
   );
 
   return (
-    <div data-toasts-at-foot className="flex flex-col gap-2">
+    <div className="flex flex-col gap-2">
       <div className="flex items-end justify-between gap-3">
         <div>
           <div className="text-sm text-muted">{tr("Reste à payer")}</div>

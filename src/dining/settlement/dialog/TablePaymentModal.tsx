@@ -125,6 +125,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
       height="tall"
       maxWidth="max-w-5xl"
       focus="dialog"
+      data-toasts="foot"
       onDismiss={isHalfPaid ? undefined : onClose}
     >
       <DialogHeader onClose={onClose} isBusy={isHalfPaid}>

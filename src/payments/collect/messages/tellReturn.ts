@@ -16,7 +16,16 @@ export function tellChange(change: number): void {
   else notifStore.getState().settleNotif(TOPIC);
 }
 
-/** The same where more was paid in advance than the order costs. `order` is the one of before the payment. */
+/**
+ * Ends a sale in one message, which begins with the change: on a phone a second one would cover what the next
+ * customer's order begins with.
+ */
+export function tellSold(message: string, change: number): void {
+  const text = change > 0 ? `${tr("{{p0}} à rendre", { p0: formatMoney(change) })} · ${message}` : message;
+  toast(text, "success", { topic: TOPIC, untilPressed: change > 0 });
+}
+
+/** What a customer gets back where more was paid in advance than the order costs. `order` is the one of before the payment. */
 export function tellReturn(order: Order): void {
   const { toReturn } = owedFor(order);
   if (toReturn > 0) tellChange(toReturn);

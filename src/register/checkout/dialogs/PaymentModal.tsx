@@ -154,14 +154,11 @@ export function PaymentModal(props: PaymentModalProps) {
       maxWidth="max-w-5xl"
       height="tall"
       focus="dialog"
+      data-toasts="foot-always"
       onDismiss={isProcessing ? undefined : () => guardedNavigate(onCancel)}
       className="flex-row"
     >
-      <div
-        data-keyboard-when-touched
-        data-toasts-at-foot="always"
-        className="flex w-full flex-col md:w-[27rem] md:shrink-0"
-      >
+      <div data-keyboard-when-touched className="flex w-full flex-col md:w-[27rem] md:shrink-0">
         <div className="flex shrink-0 items-center justify-between gap-4 border-b border-border px-5 py-3">
           <div className="-my-1 min-w-0">
             <h2 className={ds.text.dialogTitle}>{tr("Encaisser")}</h2>
