@@ -10,8 +10,6 @@ const DESK = { width: 1280, height: 800 };
 const TABLET = { width: 1024, height: 768 };
 const UPRIGHT = { width: 768, height: 1024 };
 const PHONE = { width: 390, height: 780 };
-// Messages stand at the head of the cart there: it has no room at its foot.
-const LOW = { width: 1024, height: 470 };
 
 let till: Till;
 let page: Awaited<ReturnType<typeof openTill>>;
@@ -108,15 +106,17 @@ async function sellToNextCustomer(): Promise<void> {
 
 // First of all: later the hands are ahead of the machine's time, which says when the message has left.
 it("keeps the cart when a message leaves just before its cross is touched", async () => {
-  await page.setViewportSize(LOW);
-  await sellToNextCustomer();
-
+  /** On a phone the cross lies over what empties the cart. Where others are said, it may be one of theirs. */
   const leaves = async () => {
+    await page.setViewportSize(TABLET);
+    await sellToNextCustomer();
     await ring("Dame blanche");
+    await page.setViewportSize(PHONE);
+    await button(/^Panier/).click();
 
     return page.evaluate(() => {
-      const cross = document.querySelector(".toasts [aria-label=Fermer]");
-      if (!cross) return null;
+      const [cross, ...others] = document.querySelectorAll(".toasts [aria-label=Fermer]");
+      if (!cross || others.length > 0) return null;
       const { x, y, width, height } = cross.getBoundingClientRect();
 
       return new Promise<Place & { at: number }>((resolve) => {
@@ -134,31 +134,57 @@ it("keeps the cart when a message leaves just before its cross is touched", asyn
   let cross = await leaves();
 
   while (!cross) {
+    await page.setViewportSize(TABLET);
     await sell();
     cross = await leaves();
   }
 
+  const clear = await button("Vider").boundingBox();
+  expect(Math.abs(cross.y - (clear?.y ?? 0) - (clear?.height ?? 0) / 2)).toBeLessThan((clear?.height ?? 0) / 2);
   await tap(page, cross, cross.at + 200);
   await drawn();
+  await page.setViewportSize(TABLET);
   expect(await sell()).toEqual(["1 dame-blanche"]);
 });
 
-it("counts by heart in the next order while the till still says what to give back for the one before", async () => {
-  await page.setViewportSize(TABLET);
-  await ring("Dame blanche");
-  const dish = await placeOf(tiles().filter({ hasText: "Dame blanche" }));
-  const more = await placeOf(button("Un de plus"));
+/** The till says what to give back, while the next customer orders. */
+async function sellForCash(): Promise<void> {
   await button(/^Encaisser/).click();
   await button(/^Espèces/, dialog("Encaisser")).click();
   await button("50€", dialog("Calculatrice espèces")).click();
   await button("Valider le paiement espèces").click();
-  await page.getByText(/^Commande encaissee/).waitFor();
-  await tapByHeart(300, dish, more, more);
-  // Nor do messages lie on the cart's buttons.
-  const column = await page.locator(".toasts").boundingBox();
-  const below = await button("Client").boundingBox();
-  expect((column?.y ?? 0) + (column?.height ?? 0)).toBeLessThan(below?.y ?? 0);
-  expect(await sell()).toEqual(["3 dame-blanche"]);
+  await page.getByText(/€ à rendre · Commande encaissee/).waitFor();
+}
+
+it("serves the next customer by heart while the till still says what to give back to the one before", async () => {
+  await page.setViewportSize(TABLET);
+  await button(/^Vins/i).click();
+  const wine = await placeOf(button(/^Saint-v/));
+  await button(/^Saint-v/).click();
+  const options = dialog("Options du produit");
+  const bottle = await placeOf(button(/^Bouteille/, options));
+  const add = await placeOf(button(/^Ajouter au panier/, options));
+  await button(/^Ajouter au panier/, options).click();
+  const more = await placeOf(button("Un de plus"));
+  await sellForCash();
+  const message = page.locator(".toasts > *").filter({ hasText: "à rendre" });
+  const stands = await message.boundingBox();
+  const client = await button("Client").boundingBox();
+  expect((stands?.y ?? 0) + (stands?.height ?? 0)).toBeLessThan(client?.y ?? 0);
+  await tapByHeart(300, wine, bottle, add, more);
+  await button(/^Encaisser.*55/).waitFor();
+  await sell();
+
+  await page.setViewportSize(PHONE);
+  await ring("Dame blanche");
+  const dish = await placeOf(tiles().filter({ hasText: "Dame blanche" }));
+  const cart = await placeOf(button(/^Panier/));
+  await button(/^Panier/).click();
+  const moreOnPhone = await placeOf(button("Un de plus"));
+  await sellForCash();
+  await tapByHeart(300, dish, cart, moreOnPhone);
+  await page.setViewportSize(TABLET);
+  expect(await sell()).toEqual(["2 dame-blanche"]);
 });
 
 it("has every way of serving under the same finger in an outage", async () => {
@@ -855,7 +881,7 @@ it("leaves the ways to pay free on a phone, whatever is still said of the sale b
   await button(/^Panier/).click();
   await button("Traitement...").click();
   goOn();
-  await page.getByText(/à rendre en espèces$/).waitFor();
+  await page.getByText(/€ à rendre/).waitFor();
   await page.unroute("**/api/orders");
   for (const name of [/^Espèces/, /^Carte/, /^TPE externe/, /^Ticket/])
     await button(name, payment).click({ trial: true, timeout: 1000 });

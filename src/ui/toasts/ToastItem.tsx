@@ -90,7 +90,7 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
       className={cn(
         "flex-1 py-3 text-start text-sm font-medium leading-snug wrap-break-word",
         // Whoever has both hands busy reads what it begins with from further away.
-        untilPressed && "first-line:text-lg",
+        untilPressed && "first-line:text-base",
         // Beside a long text, the action goes below it.
         action ? "min-w-[min(12rem,100%)]" : "min-w-0",
         about && "basis-full pb-1",
