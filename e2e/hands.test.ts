@@ -106,42 +106,35 @@ async function sellToNextCustomer(): Promise<void> {
 
 // First of all: later the hands are ahead of the machine's time, which says when the message has left.
 it("keeps the cart when a message leaves just before its cross is touched", async () => {
-  /** On a phone the cross lies over what empties the cart. Where others are said, it may be one of theirs. */
-  const leaves = async () => {
-    await page.setViewportSize(TABLET);
-    await sellToNextCustomer();
-    await ring("Dame blanche");
-    await page.setViewportSize(PHONE);
-    await button(/^Panier/).click();
+  await page.setViewportSize(TABLET);
+  await sellToNextCustomer();
+  const messages = page.locator(".toasts > *");
+  await expect.poll(() => messages.count(), { timeout: 20_000 }).toBe(0);
 
-    return page.evaluate(() => {
-      const [cross, ...others] = document.querySelectorAll(".toasts [aria-label=Fermer]");
-      if (!cross || others.length > 0) return null;
-      const { x, y, width, height } = cross.getBoundingClientRect();
-
-      return new Promise<Place & { at: number }>((resolve) => {
-        const look = () => {
-          if (cross.isConnected) requestAnimationFrame(look);
-          else resolve({ x: x + width / 2, y: y + height / 2, at: performance.now() });
-        };
-
+  // On a phone the cross lies over what empties the cart, which is open when the message comes.
+  await page.setViewportSize(PHONE);
+  let goOn = () => {};
+  const isOver = new Promise<void>((resolve) => (goOn = resolve));
+  await page.route("**/api/orders", (route) => isOver.then(() => route.continue()));
+  await ring("Crêpes");
+  await button(/^Panier/).click();
+  await button(/^Encaisser/).click();
+  await button(/^TPE externe/, dialog("Encaisser")).click();
+  await ring("Dame blanche");
+  await button(/^Panier/).click();
+  const clear = await placeOf(button("Vider"));
+  goOn();
+  await messages.waitFor();
+  await page.unroute("**/api/orders");
+  const leftAt = await messages.evaluate(
+    (message) =>
+      new Promise<number>((resolve) => {
+        const look = () => (message.isConnected ? requestAnimationFrame(look) : resolve(performance.now()));
         look();
-      });
-    });
-  };
+      }),
+  );
 
-  // A busy machine rings a dish up more slowly than the message leaves: then that of the next sale is touched.
-  let cross = await leaves();
-
-  while (!cross) {
-    await page.setViewportSize(TABLET);
-    await sell();
-    cross = await leaves();
-  }
-
-  const clear = await button("Vider").boundingBox();
-  expect(Math.abs(cross.y - (clear?.y ?? 0) - (clear?.height ?? 0) / 2)).toBeLessThan((clear?.height ?? 0) / 2);
-  await tap(page, cross, cross.at + 200);
+  await tap(page, clear, leftAt + 200);
   await drawn();
   await page.setViewportSize(TABLET);
   expect(await sell()).toEqual(["1 dame-blanche"]);
