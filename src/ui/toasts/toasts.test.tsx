@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { MessagesAbout, ToastContainer } from ".";
-import { columnTop } from "./useColumnPlace";
+import { columnTop, freeRoom } from "./useColumnPlace";
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -213,6 +213,25 @@ it.each([
   ["a cross under it, and no room above", 100, { top: 77, left: 390, right: 1264 }, 145],
 ])("leaves a dialog's cross free: %s", (_, height, dialog, top) => {
   expect(columnTop({ left: 924, right: 1264, height }, dialog)).toBe(top);
+});
+
+it.each([
+  ["the first", [], 46, 0],
+  ["one beside another", [[0, 46]], 46, 54],
+  ["one where the first has left", [[54, 46]], 46, 0],
+  ["one that is too high for that", [[54, 46]], 47, 108],
+  [
+    "one between two",
+    [
+      [0, 46],
+      [108, 46],
+    ],
+    46,
+    54,
+  ],
+] as const)("moves none for a new message: %s", (_, taken, height, at) => {
+  const rooms = taken.map(([from, size]) => ({ at: from, height: size }));
+  expect(freeRoom(rooms, height)).toBe(at);
 });
 
 it("ends a fresh message for whoever has done what it says, and loses it by no touch that meant something else", () => {
