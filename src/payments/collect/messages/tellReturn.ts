@@ -25,7 +25,7 @@ export function tellSold(message: string, change: number): void {
   toast(text, "success", { topic: TOPIC, untilPressed: change > 0 });
 }
 
-/** What a customer gets back where more was paid in advance than the order costs. `order` is the one of before the payment. */
+/** Says the same where more was paid in advance than the order costs. `order` is the one of before the payment. */
 export function tellReturn(order: Order): void {
   const { toReturn } = owedFor(order);
   if (toReturn > 0) tellChange(toReturn);
