@@ -4,6 +4,7 @@ import { businessStore } from "@/core/business/businessStore";
 import { isLess, round2 } from "@/core/lib/money";
 import { savingOf, savingsOf } from "@/core/orders/discount";
 import type { Order } from "@/core/orders/order";
+import { cachedOrder } from "@/core/orders/service/orderCaches";
 import { currentTime } from "@/core/time/clock";
 import { type SavingsAlone, sharedDeals } from "@/pricing/billParts";
 import { betterBill } from "@/pricing/discountOrFormula";
@@ -31,14 +32,14 @@ export interface TableDeals extends Pick<FormulaResult, "applications" | "total"
   /** It takes nothing off: the formulas that it switches off save as much. */
   isFormulaEqual: boolean;
   savingsAlone: SavingsAlone;
-  /** The dishes that are open to new deals. */
-  open: readonly TableLine[];
+  /** The dishes with deals that stand, see `dealGroups`. */
+  standing: ReadonlyArray<readonly TableLine[]>;
 }
 
 function dealsOn(session: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): TableDeals {
   const { items, discount = null } = session;
   if (items.length === 0)
-    return { applications: [], total: 0, discount, isFormulaEqual: false, savingsAlone: () => [], open: [] };
+    return { applications: [], total: 0, discount, isFormulaEqual: false, savingsAlone: () => [], standing: [] };
 
   const full = items.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
 
@@ -51,10 +52,16 @@ function dealsOn(session: FormulaSession, { formulas, timeZone, categoryIndex }:
       return sharedDeals(on(some).applications, formulas);
     };
 
-    const groups = dealGroups(session, on);
-    const applications = groups.flatMap((lines) => on(lines).applications);
+    const { open, standing } = dealGroups(session, on);
+    // What stands was given to each order apart, and is nobody else's.
+    const given = standing.flatMap((lines) =>
+      on(lines).applications.flatMap(({ allocations, ...deal }) =>
+        allocations.map((part) => ({ ...deal, saving: part.discount, allocations: [part] })),
+      ),
+    );
+    const applications = [...on(open).applications, ...given];
     const total = round2(applications.reduce((sum, { saving }) => sum + saving, 0));
-    return { applications, total, discount: held, isFormulaEqual: false, savingsAlone, open: groups[0] ?? [] };
+    return { applications, total, discount: held, isFormulaEqual: false, savingsAlone, standing };
   };
 
   if (!discount) return dealsWith(null);
@@ -109,8 +116,14 @@ export function dealtAnew(
   session: FormulaSession,
   unpaid: readonly Order[],
 ): { orders: readonly Order[]; total: number } {
-  const openIds = new Set(currentTableDeals(session).open.map(({ backendOrderId }) => backendOrderId));
-  const orders = unpaid.filter((order) => savingOf(order) === 0 || openIds.has(order.id));
+  // What another till has added since makes a deal with paid dishes here, but no server has ever given it.
+  const isGiven = (lines: readonly TableLine[]) =>
+    lines.some(({ backendOrderId = "" }) => {
+      const order = unpaid.find(({ id }) => id === backendOrderId) ?? cachedOrder(backendOrderId);
+      return order !== undefined && savingOf(order) > 0;
+    });
+  const given = currentTableDeals(session).standing.filter(isGiven).flat();
+  const orders = unpaid.filter(({ id }) => !given.some(({ backendOrderId }) => backendOrderId === id));
   const items = session.items.filter(({ backendOrderId }) => orders.some(({ id }) => id === backendOrderId));
   const { total } = currentTableDeals({ ...session, items });
   return isAnyPaid(session) && isLess(total, savingsOf(orders)) ? { orders: [], total: 0 } : { orders, total };

@@ -226,8 +226,11 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
 
     updateQuantity: (cartId, quantity) => {
       if (isLineBeingPaid(cartId) || !mayTakeOff(get(), cartId, quantity)) return;
-      if (quantity <= 0) get().removeItem(cartId);
-      else changeAndShow({ items: mapLine(cartId, (line) => ({ ...line, quantity })) });
+      const { items, editedOrder, removeItem, addItem } = get();
+      const line = items.find((known) => known.cartId === cartId);
+      if (quantity <= 0) removeItem(cartId);
+      else if (line && quantity > line.quantity && editedOrder?.kept?.includes(cartId)) addItem(line);
+      else changeAndShow({ items: mapLine(cartId, (own) => ({ ...own, quantity })) });
     },
 
     applyTierDeltas: (deltaOf) => mapPrices((line) => withTierDelta(line, deltaOf(line))),

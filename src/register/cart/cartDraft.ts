@@ -27,6 +27,8 @@ export interface EditedOrder {
   sentOptionsPrice?: Record<string, number>;
   /** What its guests have on other orders: deals hold over all of it. */
   ofTable?: TableLines;
+  /** The lines with a share of a deal whose other dishes are paid: one more of them has none. */
+  kept?: readonly string[];
 }
 
 /** The part of the cart that survives a restart. */

@@ -20,7 +20,7 @@ import type { CartCustomerGroup, EditedOrder } from "../cart/cartDraft";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { withOffersOfSale, withTiersInPrice } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
-import { dealtWith, isPaidBeside } from "../checkout/edits/tableDealsOf";
+import { dealtWith, keepsDeal } from "../checkout/edits/tableDealsOf";
 
 /** Until the restaurant's groups are there, and without a network, the order knows this much of its own. */
 function groupOf(order: Order): CartCustomerGroup | null {
@@ -130,8 +130,12 @@ export function loadOrderIntoCart(order: Order): void {
   cart.setCustomerGroup(groupOf(order));
   if (groupOf(order)) void completeGroup(order);
   // It has a deal with dishes that are paid: once it is written anew, no server finds that again.
-  if (isPaidBeside(order) && isLess(cartTotals().formulaDiscountAmount, savingOf(order)))
+  if (keepsDeal(order) && isLess(cartTotals().formulaDiscountAmount, savingOf(order))) {
+    const { editedOrder, setEditedOrder } = CartStore.getState();
+    const kept = order.items.flatMap(({ id, formula }) => (formula ? [id] : []));
     cart.setItems(asSold(lines.map((line, index) => withDealAsDiscount(line, order.items[index]!))));
+    setEditedOrder(editedOrder && { ...editedOrder, kept });
+  }
 
   if (unresolvedLines.length > 0) {
     notifStore

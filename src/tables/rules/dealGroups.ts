@@ -1,30 +1,41 @@
 import type { FormulaResult } from "@/pricing/formulaEngine";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
-import { isOrderPaid } from "./money";
 
 /**
- * Which dishes of a table make deals together: first those that are open to new ones. A deal with paid dishes and
- * others stands, and the orders that were on the bill then keep what they have.
+ * Which dishes of a table make deals together. A deal stands once one of its orders is paid: the others of it keep their
+ * share, and make no new ones. `open`: all the rest.
  */
 export function dealGroups(
-  { items, orders = [] }: Pick<TableSession, "items"> & Partial<Pick<TableSession, "orders">>,
+  { items, orders }: Pick<TableSession, "items" | "orders">,
   dealsOn: (lines: readonly TableLine[]) => FormulaResult,
-): ReadonlyArray<readonly TableLine[]> {
-  const paidWith = new Map(orders.map(({ id, paid, paidBeside }) => [id, paidBeside ?? (paid && id)]));
-  const together = [...new Set(paidWith.values())].filter((paidId) => paidId !== undefined);
-  if (together.length === 0) return [items];
+): { open: readonly TableLine[]; standing: ReadonlyArray<readonly TableLine[]> } {
+  // In the order in which they were paid.
+  const paidIds = new Set([
+    ...orders.flatMap(({ paidBeside = [] }) => paidBeside),
+    ...orders.flatMap(({ id, paid }) => (paid ? [id] : [])),
+  ]);
 
-  const standing = together.map((paidId) => {
-    const then = items.filter(({ backendOrderId = "" }) => paidWith.get(backendOrderId) === paidId);
-    const paid = then.filter(({ backendOrderId }) => isOrderPaid({ orders }, backendOrderId));
-    const isPaid = (lineId: string) => paid.some(({ id }) => id === lineId);
-    const isShared = dealsOn(then).applications.some(
-      ({ allocations }) => new Set(allocations.map(({ key }) => isPaid(key))).size > 1,
+  if (paidIds.size === 0) return { open: items, standing: [] };
+
+  const orderOf = new Map(items.map(({ id, backendOrderId = "" }) => [id, backendOrderId]));
+  const linesOf = (orderIds: ReadonlySet<string>) => items.filter(({ id }) => orderIds.has(orderOf.get(id) ?? ""));
+  const settled = new Set<string>();
+  const standing: TableLine[][] = [];
+
+  for (const paidId of paidIds) {
+    if (settled.has(paidId)) continue;
+
+    const onBill = orders.filter(({ id, paidBeside }) => id === paidId || paidBeside?.includes(paidId));
+    const before = new Set(onBill.map(({ id }) => id).filter((id) => !settled.has(id)));
+    const deals = dealsOn(linesOf(before)).applications.map(
+      ({ allocations }) => new Set(allocations.map(({ key }) => orderOf.get(key) ?? "")),
     );
+    const together = new Set([paidId]);
+    // It grows meanwhile: a deal may tie one order to another, and that one to a third.
+    for (const id of together) for (const deal of deals) if (deal.has(id)) deal.forEach((other) => together.add(other));
+    for (const id of together) settled.add(id);
+    standing.push(linesOf(together));
+  }
 
-    return isShared ? then : paid;
-  });
-
-  const closed = new Set(standing.flat());
-  return [items.filter((line) => !closed.has(line)), ...standing];
+  return { open: items.filter(({ id }) => !settled.has(orderOf.get(id) ?? "")), standing };
 }

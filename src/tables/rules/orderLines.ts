@@ -19,7 +19,7 @@ export const isPreparedAlike = (line: TableLine, item: OrderItem): boolean =>
 const quantityOf = (lines: readonly TableLine[]) => lines.reduce((sum, { quantity }) => sum + quantity, 0);
 
 /** What is said of the dish, apart from how many there are. */
-function fieldsOf(item: OrderItem): Pick<TableLine, "name" | "price"> & Partial<TableLine> {
+export function fieldsOf(item: OrderItem): Pick<TableLine, "name" | "price"> & Partial<TableLine> {
   const { lineDiscount } = item;
 
   return {

@@ -327,9 +327,6 @@ export const withDeposit = (session: TableSession, orderId: string, more: number
     return amount > 0 ? { ...order, legs: [{ method: "CASH", amount }] } : order;
   });
 
-const paidBeside = ({ orders }: TableSession, orderId: string): string =>
-  orders.find(({ id }) => id === orderId)?.paidBeside ?? orderId;
-
 /**
  * One of the table's orders is paid, here with these legs beside its deposit: nobody at the table owes its dishes, or
  * the tip that came with it.
@@ -343,7 +340,9 @@ export const withPaidOrder = (
 ): TableSession => ({
   ...session,
   orders: session.orders.map((order) => {
-    if (order.id !== orderId) return order.paid ? order : { paidBeside: paidBeside(session, orderId), ...order };
+    if (order.id !== orderId)
+      return order.paid ? order : { ...order, paidBeside: [...(order.paidBeside ?? []), orderId] };
+
     const money = withTip([...(order.legs ?? []), ...legs], tip);
     return { ...order, paid, ...(money.length > 0 ? { legs: money } : {}) };
   }),

@@ -230,8 +230,8 @@ export interface TableOrder {
   id: string;
   /** Where it was paid, once it is. "shared": elsewhere, and a part taken here may have been counted. */
   paid?: "here" | "elsewhere" | "shared";
-  /** The first order that was paid while this one was on the bill too. They may have deals together, which stand. */
-  paidBeside?: string;
+  /** The orders that were paid while this one was on the bill too: they may have deals together, which stand. */
+  paidBeside?: readonly string[];
   /**
    * What of the table's money it has. Before it is paid that is cash, which a plain server has as its deposit: other
    * tills ask for the rest. With "shared", also the card that may have been counted.

@@ -8,7 +8,7 @@ import { visitOf } from "@/tables/rules/sessions";
 import { isTableChanging } from "@/tables/server/lineChange";
 import { isAnyPaid, isAnyBeingCollected, renewTableDeals } from "@/tables/server/tableDeals";
 import type { TableSession } from "@/tables/store/tableData";
-import { currentTableDeals, dealtAnew } from "../../shared/tableFormulas";
+import { dealtAnew } from "../../shared/tableFormulas";
 import { priceTable } from "./priceTable";
 import { chargedOrdersOf, tableBillStore } from "./tableBillStore";
 
@@ -33,7 +33,7 @@ function wrongDeals(session: TableSession, known: ReadonlyMap<string, Order>): s
 
 /** Once an order is paid, only the server knows which share of the deals the others keep. */
 const hasUnknownShares = (session: TableSession): boolean =>
-  currentTableDeals(session).total > 0 && chargedOrdersOf(tableBillStore.getState().bills, session) === undefined;
+  isAnyPaid(session) && chargedOrdersOf(tableBillStore.getState().bills, session) === undefined;
 
 /**
  * Whoever changes an order at another till has it priced with its own dishes alone, and the counter would ask for
@@ -53,6 +53,6 @@ export async function renewWrongDeals(tables: readonly TableSession[]): Promise<
     if (wrong && renewed.get(guests) !== wrong) {
       const isDone = await (isPricedWhole ? priceTable(session.tableId) : renewTableDeals(guests));
       if (isDone) renewed.set(guests, wrong);
-    } else if (isAnyPaid(session) && hasUnknownShares(session)) await priceTable(session.tableId);
+    } else if (hasUnknownShares(session)) await priceTable(session.tableId);
   }
 }

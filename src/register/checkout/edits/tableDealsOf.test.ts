@@ -59,7 +59,8 @@ async function addFourthBeer({ beers = [2, 1], hasCancelled, first: become, off 
   const taken = await fetchOrder(last.id);
   editingOrderStore.getState().enterEditMode(taken);
   loadOrderIntoCart(taken);
-  CartStore.getState().addItem({ menuItemId: "blanche", name, price });
+  const { items, updateQuantity } = CartStore.getState();
+  updateQuantity(items[0]?.cartId ?? "", (items[0]?.quantity ?? 0) + 1);
 
   return {
     /** What the table is asked for, in beers. */

@@ -1,14 +1,20 @@
+import { businessStore } from "@/core/business/businessStore";
 import { whileServerAnswers } from "@/core/connection/serverSilence";
 import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
+import { isLess } from "@/core/lib/money";
+import { savingOf, savingsOf } from "@/core/orders/discount";
 import type { Order } from "@/core/orders/order";
 import { isPaid } from "@/core/orders/orderActs";
 import { readLatestOrders, readUnpaidOrders } from "@/core/orders/service/orderCaches";
 import { fetchOrder, reapplyFormulas } from "@/core/orders/service/orderService";
 import { currentTime } from "@/core/time/clock";
+import { computeOrderFormulas } from "@/pricing/formulas";
 import { formulasStore } from "@/pricing/formulasStore";
+import { catalogIndexes } from "@/register/formulas/catalogIndexes";
 import { isNamedBy, orderedElsewhere } from "@/tables/otherTills/orderedElsewhere";
 import { unpaidOrderIds } from "@/tables/rules/money";
+import { fieldsOf } from "@/tables/rules/orderLines";
 import { isAnyBeingCollected } from "@/tables/server/tableDeals";
 import { sessionOfOrder, tableStore } from "@/tables/store/tableStore";
 
@@ -22,15 +28,36 @@ function unpaidAtTableOf(order: Order): readonly Order[] {
   return tables.find(({ orders }) => orders.some(({ id }) => id === order.id))?.orders ?? [];
 }
 
-/** Guests have paid an order that was on the bill beside this one, which keeps the deals that it has. */
-export const isPaidBeside = (order: Order): boolean =>
+/** What deals would take off these orders if there were no others. */
+function savingAlone(orders: readonly Order[]): number {
+  const lines = orders.flatMap(({ items, pricedAt, createdAt }) =>
+    items.map((item) => ({ ...item, ...fieldsOf(item), orderedAt: pricedAt ?? createdAt })),
+  );
+  const { formulas } = formulasStore.getState();
+  const orderLevelDiscount = orders.some(({ discountAmount }) => discountAmount);
+  return computeOrderFormulas(lines, formulas, catalogIndexes.getState().categoryIndex, {
+    now: currentTime(),
+    timeZone: businessStore.getState().timeZone,
+    orderLevelDiscount,
+  }).total;
+}
+
+/** Guests have paid an order that was on the bill beside this one. */
+const isPaidBeside = (order: Order): boolean =>
   readLatestOrders().some((other) => isPaid(other) && (isNamedBy(order, other) || isNamedBy(other, order)));
+
+/** It has a deal with dishes that are paid: what is still owed does not explain it, and no server makes it again. */
+export function keepsDeal(order: Order): boolean {
+  if (savingOf(order) === 0 || !isPaidBeside(order)) return false;
+  const unpaid = unpaidAtTableOf(order);
+  return isLess(savingAlone(unpaid), savingsOf(unpaid));
+}
 
 /** The orders that make deals together with this one, which is among them. */
 export function dealtWith(order: Order): readonly Order[] {
   // Our back end has the orders of a table paid there.
-  if (knowsAdditions() || formulasStore.getState().formulas.length === 0 || isPaidBeside(order)) return [order];
-  const orders = unpaidAtTableOf(order).filter((own) => !isPaidBeside(own));
+  if (knowsAdditions() || formulasStore.getState().formulas.length === 0 || keepsDeal(order)) return [order];
+  const orders = unpaidAtTableOf(order).filter((own) => !keepsDeal(own));
   return isAnyBeingCollected(orders.filter(({ id }) => id !== order.id)) ? [order] : orders;
 }
 
