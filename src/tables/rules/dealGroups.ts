@@ -2,7 +2,7 @@ import type { FormulaResult } from "@/pricing/formulaEngine";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 
 /**
- * Which dishes of a table make deals together. A deal stands once one of its orders is paid: the others of it keep their
+ * Which dishes of a table make deals together. A deal stands once one of its orders is paid: the others keep their
  * share, and make no new ones. `open`: all the rest.
  */
 export function dealGroups(
