@@ -1,12 +1,8 @@
-import { businessStore } from "@/core/business/businessStore";
 import { cachedOrder } from "@/core/orders/service/orderCaches";
-import { currentTime } from "@/core/time/clock";
-import { computeOrderFormulas } from "@/pricing/formulas";
-import { formulasStore } from "@/pricing/formulasStore";
 import { isOrderPaid } from "@/tables/rules/money";
 import type { DiscountedPart } from "@/tables/rules/sessionDiscounts";
 import type { TableSession } from "@/tables/store/tableData";
-import { catalogIndexes } from "./catalogIndexes";
+import { dealsNow } from "./dealsNow";
 
 /** A table as far as its discount counts when others join it: what is paid has had its share. */
 export function discountedPart(
@@ -14,16 +10,7 @@ export function discountedPart(
 ): DiscountedPart {
   const { orders = [], discount } = session;
   const items = session.items.filter(({ backendOrderId }) => !isOrderPaid({ orders }, backendOrderId));
-  const { total } = computeOrderFormulas(
-    items,
-    formulasStore.getState().formulas,
-    catalogIndexes.getState().categoryIndex,
-    {
-      now: currentTime(),
-      timeZone: businessStore.getState().timeZone,
-      orderLevelDiscount: Boolean(discount),
-    },
-  );
+  const { total } = dealsNow(items, Boolean(discount));
   const given = orders.reduce((sum, { id, paid }) => sum + ((paid && cachedOrder(id)?.discountAmount) || 0), 0);
   return { ...session, items, formulaDiscount: total, given };
 }

@@ -129,6 +129,7 @@ export function loadOrderIntoCart(order: Order): void {
   cart.setCustomer(customerOf(order));
   cart.setCustomerGroup(groupOf(order));
   if (groupOf(order)) void completeGroup(order);
+
   // It has a deal with dishes that are paid: once it is written anew, no server finds that again.
   if (keepsDeal(order) && isLess(cartTotals().formulaDiscountAmount, savingOf(order))) {
     const { editedOrder, setEditedOrder } = CartStore.getState();

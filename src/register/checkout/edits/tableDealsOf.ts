@@ -1,4 +1,3 @@
-import { businessStore } from "@/core/business/businessStore";
 import { whileServerAnswers } from "@/core/connection/serverSilence";
 import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
@@ -9,9 +8,8 @@ import { isPaid } from "@/core/orders/orderActs";
 import { readLatestOrders, readUnpaidOrders } from "@/core/orders/service/orderCaches";
 import { fetchOrder, reapplyFormulas } from "@/core/orders/service/orderService";
 import { currentTime } from "@/core/time/clock";
-import { computeOrderFormulas } from "@/pricing/formulas";
 import { formulasStore } from "@/pricing/formulasStore";
-import { catalogIndexes } from "@/register/formulas/catalogIndexes";
+import { dealsNow } from "@/register/formulas/dealsNow";
 import { isNamedBy, orderedElsewhere } from "@/tables/otherTills/orderedElsewhere";
 import { unpaidOrderIds } from "@/tables/rules/money";
 import { fieldsOf } from "@/tables/rules/orderLines";
@@ -33,13 +31,11 @@ function savingAlone(orders: readonly Order[]): number {
   const lines = orders.flatMap(({ items, pricedAt, createdAt }) =>
     items.map((item) => ({ ...item, ...fieldsOf(item), orderedAt: pricedAt ?? createdAt })),
   );
-  const { formulas } = formulasStore.getState();
-  const orderLevelDiscount = orders.some(({ discountAmount }) => discountAmount);
-  return computeOrderFormulas(lines, formulas, catalogIndexes.getState().categoryIndex, {
-    now: currentTime(),
-    timeZone: businessStore.getState().timeZone,
-    orderLevelDiscount,
-  }).total;
+
+  return dealsNow(
+    lines,
+    orders.some(({ discountAmount }) => discountAmount),
+  ).total;
 }
 
 /** Guests have paid an order that was on the bill beside this one. */
