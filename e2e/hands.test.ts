@@ -443,9 +443,13 @@ it.each([
 it("stays with the next customer while a changed order is saved", async () => {
   await page.setViewportSize(TABLET);
   await ring("Dame blanche");
+  const tart = tiles().filter({ hasText: "Tarte" });
+  const usualTart = await placeOf(tart);
   await page.route("**/api/payments/counter", (route) => route.fulfill({ status: 409, json: { message: "Refusée" } }));
   await button(/^Encaisser/).click();
-  await button(/^TPE externe/, dialog("Encaisser")).click();
+  const card = button(/^TPE externe/, dialog("Encaisser"));
+  const usual = await placeOf(card);
+  await card.click();
   await page.getByText("Panier vide").waitFor();
   await page.unroute("**/api/payments/counter");
 
@@ -454,6 +458,10 @@ it("stays with the next customer while a changed order is saved", async () => {
   await button("Modifier la commande").click();
   await button(/^Retirer Dame blanche/).waitFor();
   await ring("Crêpes");
+  expect(await placeOf(tart)).toEqual(usualTart);
+  await button(/^Encaisser/).click();
+  expect(await placeOf(card)).toEqual(usual);
+  await button("Annuler", dialog("Encaisser")).click();
   const saved = /\/api\/orders\/.+/;
   await page.route(saved, async (route) => {
     await page.waitForTimeout(800);

@@ -132,7 +132,6 @@ export function ManualOrderPage() {
   return (
     <div className="flex h-full min-h-0 flex-col">
       <h1 className="sr-only">{tr("Caisse")}</h1>
-      {editedOrder && <EditBanner order={editedOrder} onCancel={leaveEdit} onSave={() => void saveEdit()} />}
       <div className="flex min-h-0 flex-1">
         <div
           className={cn(
@@ -155,6 +154,9 @@ export function ManualOrderPage() {
             canEditItemOptions={canEditItemOptions}
             onShowItemInfo={showItemInfo}
             onOpenDeliveryModal={openAddress}
+            editBanner={
+              editedOrder && <EditBanner order={editedOrder} onCancel={leaveEdit} onSave={() => void saveEdit()} />
+            }
           />
         </div>
       </div>

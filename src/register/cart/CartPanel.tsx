@@ -1,5 +1,5 @@
 import { Trash2 } from "lucide-react";
-import { useCallback, useEffect, useMemo, useState } from "react";
+import { type ReactNode, useCallback, useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { SelectedOption } from "@/core/orders/order";
@@ -52,6 +52,8 @@ export interface CartPanelProps {
   canEditItemOptions: (menuItemId: string, cartId: string) => boolean;
   onShowItemInfo: (menuItemId: string) => void;
   onOpenDeliveryModal: () => void;
+  /** Stands in the cart: over the catalogue it would push the dishes from under the next customer's touch. */
+  editBanner?: ReactNode;
 }
 
 /** The order being taken at the counter: its lines, what concerns it as a whole, and the way to its payment. */
@@ -62,6 +64,7 @@ export function CartPanel({
   canEditItemOptions,
   onShowItemInfo,
   onOpenDeliveryModal,
+  editBanner,
 }: CartPanelProps) {
   const cart = useStore(CartStore, servedCart);
   const isNext = useStore(CartStore, isNextServed);
@@ -134,6 +137,7 @@ export function CartPanel({
         }
         itemCount={items.length}
         headerAction={!isEmpty && clearButton}
+        toolbar={!isNext && editBanner}
         isEmpty={isEmpty}
         emptyLabel={tr(EMPTY_CART_TEXT)}
         emptyHint={tr("Ajoute un article pour demarrer la commande.")}

@@ -76,7 +76,7 @@ export function CartPanelShell(props: CartPanelShellProps) {
 
   return (
     <section className="relative flex h-full min-h-0 w-full shrink-0 flex-col overflow-hidden border-border bg-surface text-main md:w-(--cart-column-width) md:border-s">
-      <header className="flex min-h-11 shrink-0 items-center gap-2 border-b border-border ps-3 pe-2">
+      <header className="flex min-h-11.25 shrink-0 items-center gap-2 border-b border-border ps-3 pe-2">
         {CART_ICON}
         <h2 className="min-w-0 truncate font-display text-lg font-bold">{title}</h2>
         {itemCount > 0 && (

@@ -12,7 +12,12 @@ interface EditBannerProps {
   onSave: () => void;
 }
 
-/** Says that the cart is an order which exists already. */
+const BUTTON = "h-auto min-h-11 min-w-0 flex-1 px-1 py-0.5 text-sm leading-tight";
+
+/**
+ * Says that the cart is an order which exists already. It says so under its buttons: there the first line of a new sale
+ * has its "+", which is touched by heart.
+ */
 export function EditBanner({ order, onCancel, onSave }: EditBannerProps) {
   const isSaving = useStore(checkoutStore, (state) => state.isSavingEdit);
   const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
@@ -22,17 +27,17 @@ export function EditBanner({ order, onCancel, onSave }: EditBannerProps) {
   return (
     <div
       role="status"
-      className="flex shrink-0 flex-wrap items-center justify-between gap-x-4 gap-y-2 border-b border-warning-solid bg-warning-solid/15 px-4 py-2"
+      className="-mx-3 -my-1 flex flex-col-reverse gap-1 bg-warning-solid/15 px-3 pt-1 pb-1.5 sideways:flex-row sideways:items-center sideways:gap-3"
     >
-      <p className="font-semibold text-main">
+      <p className="text-sm font-semibold text-main">
         {tr("Modification commande #")}
         {getDisplayOrderNumber(order)}
       </p>
-      <div className="flex flex-wrap gap-2">
-        <POSButton variant="secondary" disabled={isBusy} onClick={onCancel}>
+      <div className="flex flex-1 gap-2">
+        <POSButton variant="secondary" size="sm" disabled={isBusy} onClick={onCancel} className={BUTTON}>
           {tr("Annuler la modification")}
         </POSButton>
-        <POSButton variant="primary" disabled={isBusy || isEmpty} onClick={onSave}>
+        <POSButton variant="primary" size="sm" disabled={isBusy || isEmpty} onClick={onSave} className={BUTTON}>
           {isSaving ? tr("Envoi...") : tr("Enregistrer sans encaisser")}
         </POSButton>
       </div>

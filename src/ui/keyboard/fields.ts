@@ -6,7 +6,8 @@ export type TextField = HTMLInputElement | HTMLTextAreaElement;
 const TEXT_TYPES = new Set(["", "text", "search", "email", "password", "tel", "url", "number"]);
 const TRACKED_TYPES = new Set([...TEXT_TYPES, "date", "datetime-local", "month", "time", "week"]);
 
-const isWritable = (field: TextField) => !field.disabled && !field.readOnly;
+/** Also where a group of fields is disabled as a whole. */
+const isWritable = (field: TextField) => !field.matches(":disabled") && !field.readOnly;
 
 const typeOf = (input: HTMLInputElement) => (input.getAttribute("type") ?? "text").toLowerCase();
 

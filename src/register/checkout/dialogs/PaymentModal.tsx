@@ -54,7 +54,7 @@ function PriceButtons({ onLeave }: { onLeave: () => void }) {
   const group = useStore(CartStore, (state) => state.customerGroup);
   const rights = useLineDiscountRights();
   const isEditing = useIsEditing();
-  const hasGroups = (useCustomerGroups()?.some(({ active }) => active) || group !== null) && !isEditing;
+  const hasGroups = useCustomerGroups()?.some(({ active }) => active) || group !== null;
   const mayDiscount = rights.discount || discount !== null;
   if (!mayDiscount && !hasGroups) return null;
 
@@ -75,7 +75,13 @@ function PriceButtons({ onLeave }: { onLeave: () => void }) {
         </POSButton>
       )}
       {hasGroups && (
-        <POSButton variant="secondary" size="sm" onClick={open("group")} className="min-w-0 flex-1">
+        <POSButton
+          variant="secondary"
+          size="sm"
+          disabled={isEditing}
+          onClick={open("group")}
+          className="min-w-0 flex-1"
+        >
           <Users aria-hidden size={18} className="shrink-0" />
           <span className="truncate">{group?.name || tr("Groupe")}</span>
         </POSButton>
@@ -128,7 +134,7 @@ function GuestName() {
         placeholder={tr("Pour appeler la commande")}
         value={name}
         onChange={(event) => CartStore.getState().setGuestName(event.target.value)}
-        className={cn(ds.form.input, "mt-1.5")}
+        className={cn(ds.form.input, "mt-1.5 disabled:opacity-40")}
       />
     </label>
   );
@@ -188,16 +194,15 @@ export function PaymentModal(props: PaymentModalProps) {
             <CompactLines lines={cartItems} />
             <PriceButtons onLeave={onCancel} />
             <TipRow tip={tip} onTipChange={onTipChange} />
-            {!isEditing && (
-              <>
-                <CustomerPicker
-                  customer={customer}
-                  onChange={(next) => CartStore.getState().setCustomer(next)}
-                  size="compact"
-                />
-                <GuestName />
-              </>
-            )}
+            {/* Also where nobody may change them: the ways to pay are touched by heart, in their usual places. */}
+            <fieldset disabled={isEditing} className="flex min-w-0 flex-col gap-3">
+              <CustomerPicker
+                customer={customer}
+                onChange={(next) => CartStore.getState().setCustomer(next)}
+                size="compact"
+              />
+              <GuestName />
+            </fieldset>
             {/* Where there is no height for all of it, the way to pay comes first. So it does on phones: further down
                 it would lie where the button was that opened this dialog. */}
             <div className="flex flex-col gap-3 max-md:order-first sideways:order-first">
