@@ -864,6 +864,43 @@ it("leaves the ways to pay where they were when a guest's dishes are touched, at
   expect([counter[1], table[1]]).toEqual([counter[0], table[0]]);
 });
 
+it("leaves free what the next guest's payment is touched by, whatever is said of the one before", async () => {
+  await page.setViewportSize(TABLET);
+  const messages = page.locator(".toasts > *");
+  const allSaid = () => expect.poll(() => messages.count(), { timeout: 20_000 }).toBe(0);
+  await allSaid();
+  await ring("Dame blanche");
+  await sellForCash();
+  await ring("Dame blanche");
+  await button(/^Encaisser/).click();
+  await button(/^Espèces/, dialog("Encaisser")).click();
+  const { y = 0, height = 0 } = (await messages.filter({ hasText: "à rendre" }).boundingBox()) ?? {};
+  const note = await button("50€", dialog("Calculatrice espèces")).boundingBox();
+  // Another one would stand under it.
+  expect(y + 2 * height + 16).toBeLessThan(note?.y ?? 0);
+  await button("Valider le paiement espèces").click();
+
+  await page.evaluate(() => void (location.hash = "#/tables"));
+  await page.locator("#table-table-7").click();
+  await button("Ouvrir la table", dialog("Ouverture de table")).click();
+  await ring("Crêpes", "Tarte");
+  await button(/^Envoyer en cuisine/).click();
+  await button("Appeler l'addition").click();
+  await page.setViewportSize(PHONE);
+  const bill = dialog("Addition de la table");
+  const all = await placeOf(button("Tout sélectionner", bill));
+  await allSaid();
+  await button(/^Crêpes/, bill).click();
+  await button(/^Espèces/, bill).click();
+  await button("50€").click();
+  await button("Valider le paiement espèces").click();
+  await page.getByText("42,50 € à rendre en espèces").waitFor();
+  await bill.getByText("1 part payée").waitFor();
+  await tapByHeart(300, all);
+  await button(/^TPE externe/, bill).click();
+  await bill.waitFor({ state: "detached" });
+});
+
 it("leaves the ways to pay free on a phone, whatever is still said of the sale before", async () => {
   await page.setViewportSize(PHONE);
   const payment = dialog("Encaisser");
@@ -946,6 +983,8 @@ it.each([
   await page.evaluate((hash) => void (location.hash = hash), address);
   const switches = page.getByRole("switch", { name: names });
   await switches.first().waitFor();
+  // What is still being read above them would push them from under the finger.
+  await expect.poll(() => page.getByRole("status", { name: "Chargement" }).count()).toBe(0);
   const states = () => switches.evaluateAll((each) => each.map((one) => one.getAttribute("aria-checked") === "true"));
   const wanted = (await states()).map((isOn) => !isOn);
   // The last ones are where the bar comes.

@@ -39,7 +39,7 @@ export interface DialogFrameProps {
   "data-meaning"?: string | number;
   /**
    * Where messages leave it free: "head" where nothing is pressed at the end of its head, "foot" where an amount stands
-   * there. On a phone, "foot-always" alone has them at its foot.
+   * there. On a phone "foot" has them over its title, and "foot-always" at its foot.
    */
   "data-toasts"?: "head" | "foot" | "foot-always";
   /** Of the panel. */

@@ -103,7 +103,7 @@ function placeColumn(column: HTMLElement, surface: HTMLElement): void {
   const foot = toasts === "cart" ? cartFoot(surface) : 0;
   // On a low screen the first line has no room above them.
   const isLow = toasts === "cart" && foot - surface.getBoundingClientRect().top < CART_ROOM;
-  column.dataset.at = isLow ? "cart-head" : toasts === "foot" && !isWide() ? "" : toasts;
+  column.dataset.at = isLow ? "cart-head" : toasts === "foot" && !isWide() ? "title" : toasts;
   column.style.setProperty(TOP, `${isLow ? GAP : Math.max(GAP, foot - GAP)}px`);
   // As wide as it is here, they may have other heights.
   for (const message of messagesIn(column)) message.style.removeProperty(ROOM);
