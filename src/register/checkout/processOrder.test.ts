@@ -3,6 +3,7 @@ import { type AddressInfo, createServer } from "node:net";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { ConnectionStore, probeServerReachable } from "@/core/connection/connectionStore";
 import { notifStore } from "@/core/notify/notifStore";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
@@ -20,6 +21,7 @@ import { kinds, type OrderRecord } from "../../../server/model";
 import { SIMULATOR_SETTING, type SimulatorSetting } from "../../../server/tpe/simulator";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
+import { loadOrderIntoCart } from "../page/editedOrder";
 import { checkoutStore } from "./checkoutStore";
 import { resumeSales } from "./earlier/resumeSales";
 import { saveEditWithoutPayment } from "./edits/saveEdit";
@@ -31,6 +33,8 @@ import { processOrder } from "./processOrder";
 let backEnd: BackEnd;
 /** Before it reads such a call, a colleague cancels the order that it is about. */
 let cancelsAt: RegExp | undefined;
+/** The gateway before the server fails at the next such call. */
+let failsAt: RegExp | undefined;
 const records = () => kinds(backEnd.context.store);
 const allOrders = () => records().orders.list(COMPTOIR.id);
 const legsOf = (order: OrderRecord) =>
@@ -80,6 +84,10 @@ beforeAll(async () => {
       app.addHook("preHandler", async (request) => {
         const { orderId = "" } = (request.body ?? {}) as { orderId?: string };
         if (cancelsAt?.test(request.url)) records().orders.patch(COMPTOIR.id, orderId, { status: "CANCELLED" });
+        if (!failsAt?.test(request.url)) return;
+
+        failsAt = undefined;
+        throw Object.assign(new Error("Service unavailable"), { statusCode: 503 });
       });
     },
   });
@@ -157,6 +165,28 @@ describe("an answer that is lost", () => {
     await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toEqual([expect.stringContaining("1x  Expresso")]), 5000);
     expect(shell.tickets(COUNTER)).toEqual([]);
   });
+
+  it.each([{ isChanged: false }, { isChanged: true }])(
+    "of the order, for which a gateway has failed, is asked for once more ($isChanged)",
+    async ({ isChanged }) => {
+      ring();
+
+      if (isChanged) {
+        simulate({ seconds: 0, outcome: "refuse" });
+        await processOrder("CARD");
+        simulate({ seconds: 0 });
+        const order = await fetchOrder(allOrders()[0]?.id ?? "");
+        editingOrderStore.getState().enterEditMode(order);
+        loadOrderIntoCart(order);
+        ring("the");
+      }
+
+      failsAt = isChanged ? /full-edit$/ : /\/api\/orders$/;
+      await processOrder("CARD");
+      expect(expectPaidOnce("CARD").items).toHaveLength(isChanged ? 2 : 1);
+      expect([failsAt, toasts().at(-1)]).toEqual([undefined, "Commande encaissee"]);
+    },
+  );
 
   it("of the order, lost twice, keeps a card sale in the cart, and paying again pays that order", async () => {
     ring();

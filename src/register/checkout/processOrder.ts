@@ -2,7 +2,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { ConnectionStore, isServerSilent, probeServerReachable } from "@/core/connection/connectionStore";
 import { whileServerAnswers } from "@/core/connection/serverSilence";
 import { reportError } from "@/core/errors/reportError";
-import { isNetworkError, mayHaveBeenDone, readFailure } from "@/core/http/failures";
+import { isAnswerAwaited, isNetworkError, mayHaveBeenDone } from "@/core/http/failures";
 import { isLess, round2 } from "@/core/lib/money";
 import { retry } from "@/core/lib/retry";
 import { wait } from "@/core/lib/wait";
@@ -74,20 +74,22 @@ async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined>
 
 async function placeOrder(sale: SentSale): Promise<Order> {
   const { cart, editedOrder, pricedAt, amounts, request } = sale;
-  if (editedOrder) return withTableDeals(editedOrder, () => writeEdit(cart, editedOrder, request));
-
   const shown = { pricedAt, shownTotal: amounts.grandTotal };
-  const create = () => whileServerAnswers((signal) => createSaleOrder(request, cart.id, shown, signal));
+
+  const write = () =>
+    editedOrder
+      ? withTableDeals(editedOrder, () => writeEdit(cart, editedOrder, request))
+      : whileServerAnswers((signal) => createSaleOrder(request, cart.id, shown, signal));
 
   try {
-    return await create().catch(async (error: unknown) => {
+    return await write().catch(async (error: unknown) => {
       // A slow server may have it. What cannot wait for it would stay in the cart, among the next customer's dishes.
-      const isLate = readFailure(error).kind === "unanswered" && offlineBlocker(sale);
-      if (!isLate || !(await probeServerReachable())) throw error;
-      return create();
+      const isUrgent = isAnswerAwaited(error) && offlineBlocker(sale);
+      if (!isUrgent || !(await probeServerReachable())) throw error;
+      return write();
     });
   } catch (error) {
-    const newPrices = changedPrices(error);
+    const newPrices = editedOrder ? null : changedPrices(error);
     if (!newPrices) throw error;
     if (await followNewPrices(sale, newPrices)) throw new TotalChanged(newPrices.total);
     // Cart and server do not agree on what it costs: the order is kept, and collected from the list at the server's
