@@ -12,12 +12,14 @@ import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { isMeansRefused } from "@/core/payments/paymentRules";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { tr } from "@/i18n";
+import { noteTimes } from "@/kitchen/tickets/cooksOfOrder";
 import { besideCard, receivedText } from "@/payments/collect/inHand/besideCard";
 import { giveBackReceived } from "@/payments/collect/inHand/endMoneyInHand";
 import { keepReceived, moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
 import { tellChange } from "@/payments/collect/messages/tellReturn";
 import { paymentLinesFor } from "@/payments/collect/paymentDetails";
 import { sumOf } from "@/payments/split/splitPayment";
+import { buildKitchenOrder } from "../printing/saleOrders";
 import { clearSoldCart } from "./earlier/endedSales";
 import { openDrawerFor, paymentOf } from "./finishSale";
 import { offlineBlocker, recordOfflineSale } from "./offlineSale";
@@ -35,6 +37,8 @@ export const unusedCreditNoteText = (p0: string): string =>
 
 /** The order stands on the server, and is collected from the list: what guests have given is kept for that. */
 export function leaveUnpaid(sale: Sale, order: Order, why: string): void {
+  // No list knows when a dish is wanted, and the cook would never hear of it.
+  noteTimes(buildKitchenOrder(order, sale.cart.items), order.createdAt);
   if (sale.details?.payments) keepReceived(order.id, sale.details.payments);
   const { creditNote } = sale.cart;
   const told = creditNote && sale.amounts.creditNoteApplied > 0 ? [unusedCreditNoteText(creditNote.code)] : [];

@@ -89,7 +89,7 @@ it("gives each kitchen line the note of its own cart line", async () => {
   ).toBe("vite");
   const waiting = [
     { menuItemId: "a", note: "cuit", isHeld: true, holdDelayMinutes: 20 },
-    { menuItemId: "b", isHeld: true },
+    { menuItemId: "b", isHeld: true, holdDelayMinutes: null },
   ] as CartLine[];
 
   // The cooks have a ticket in one language, also while somebody sells in another.

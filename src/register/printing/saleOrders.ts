@@ -26,7 +26,9 @@ export function buildKitchenOrder<T extends Pick<Order, "id" | "items" | "kitche
       const line = lines[index];
       const typed = line?.note?.trim() || known?.trim();
       const noted = typed ? { ...item, note: typed } : item;
-      return line?.isHeld ? { ...noted, isHeld: false, ...holdOnTicket(line.holdDelayMinutes) } : noted;
+      // Of an order that was taken up again the cart does not know when, unless somebody has said so anew.
+      const isTold = line?.isHeld && line.holdDelayMinutes !== undefined;
+      return isTold ? { ...noted, isHeld: false, ...holdOnTicket(line.holdDelayMinutes) } : noted;
     }),
   };
 }

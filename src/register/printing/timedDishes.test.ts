@@ -17,6 +17,7 @@ import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
 import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { sendTableModifications } from "@/kitchen/table/tableChanges";
+import { collectOrder } from "@/orders/collectOrder";
 import { ordersStore } from "@/orders/ordersStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -27,6 +28,7 @@ import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { runOrderClock } from "../../../server/orders/clock";
 import { demoClient } from "../../../server/testing/demoClient";
+import { SIMULATOR_SETTING } from "../../../server/tpe/simulator";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
 import { saveEditWithoutPayment } from "../checkout/edits/saveEdit";
@@ -263,6 +265,29 @@ describe.each([
     expect(await papers()).toEqual([CALLED]);
     expect(await after(1)).toEqual([CALLED]);
   });
+
+  it.each([{ isChanged: false }, { isChanged: true }])(
+    "calls for it although the first card was refused",
+    async (paid) => {
+      const { store } = backEnd.context;
+      store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0, outcome: "refuse" });
+      cart().addItem(dish("frites"));
+      cart().setItemHold(held(), true, 5);
+      await processOrder("CARD");
+      store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
+      const order = (await fetchActiveOrders()).find(({ status }) => status === "AWAITING_PAYMENT") ?? expect.fail();
+
+      if (paid.isChanged) {
+        editingOrderStore.getState().enterEditMode(order);
+        loadOrderIntoCart(order);
+        cart().addItem(dish("the"));
+        await processOrder("CASH");
+      } else await collectOrder({ order, method: "CASH" });
+
+      expect(await firstTicket()).toEqual([expect.stringMatching(/Frites/)]);
+      expect(await after(5.1)).toEqual([CALLED]);
+    },
+  );
 
   it("calls for it after the page was closed, and names the table where its guests sit by now", async () => {
     const { openSession, addLinesToTable } = tableStore.getState();
