@@ -16,7 +16,7 @@ import { cn, ds, POSButton } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
 import { guardedNavigate } from "@/ui/unsaved";
 import { CartStore } from "../cart/CartStore";
-import { servedCart } from "../cart/serving";
+import { servedCart, servingStore } from "../cart/serving";
 import { chosen } from "../cart/soldCart";
 import { AddressField } from "./AddressField";
 import { type DeliveryDraft, deliveryDraftError, shouldOfferAddressSave } from "./deliveryDraft";
@@ -30,7 +30,10 @@ export interface DeliveryAddressDialogProps {
 type TextField = "address" | "addressComplement" | "postalCode" | "city";
 
 function editByHand(field: TextField, value: string) {
-  const { markManuallyEdited, setField } = deliveryDraftStore.getState();
+  const { markManuallyEdited, setField, reset } = deliveryDraftStore.getState();
+  const { beingPaid } = servingStore.getState();
+  // Another street than that of the delivery that is being paid is the next customer's, who has another floor too.
+  if (field === "address" && beingPaid?.sale.delivery === CartStore.getState().delivery) reset();
   markManuallyEdited();
   setField(field, value);
 }

@@ -238,6 +238,24 @@ it("asks where the next customer lives while the one before pays, and lets the s
   expect([CartStore.getState().customer?.name, draft().address]).toEqual(["Nadia Benali", "3 place Sathonay"]);
 });
 
+it("brings the next delivery to no floor of the one that is being paid", async () => {
+  const { addItem } = CartStore.getState();
+  addItem({ menuItemId: "the", name: "Thé", price: 4 });
+  setAddress("12 rue Mercière");
+  deliveryDraftStore.getState().setField("addressComplement", "3e étage");
+  checkoutStore.setState({ isProcessing: true });
+  const sold = CartStore.getState();
+  render(<DeliveryAddressDialog onConfirm={() => undefined} onCancel={() => undefined} />);
+  // Whoever only looks still reads where it goes.
+  expect(draft().addressComplement).toBe("3e étage");
+  await userEvent.clear(screen.getByLabelText("Adresse"));
+  await userEvent.type(screen.getByLabelText("Adresse"), "5 quai");
+  act(() => addItem({ menuItemId: "soupe", name: "Soupe", price: 8 }));
+  act(() => CartStore.getState().removeSold(sold));
+  act(() => checkoutStore.setState({ isProcessing: false }));
+  expect(draft()).toMatchObject({ address: "5 quai", addressComplement: "" });
+});
+
 it("asks for no address where a delivery comes back with its own", async () => {
   const { addItem } = CartStore.getState();
   addItem({ menuItemId: "the", name: "Thé", price: 4 });
