@@ -135,13 +135,17 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
     ),
   );
 
-  const groupOf = (source: Fields): PlannedGroup | undefined => {
+  const groupOf = (source: Fields, path: string): PlannedGroup | undefined => {
     const name = textOf(source.name, 200);
     if (!name) return undefined;
 
     const items = listOf(source.items).flatMap((item) => {
       const itemName = textOf(item.name, 200);
-      return itemName ? [{ name: itemName, price: amountOf(item.price) ?? 0 }] : [];
+      // Many options cost nothing. One whose price cannot be read would be given away.
+      const price = amountOf(item.price || 0);
+      if (itemName && price === undefined)
+        find("error", "PRICE_INVALID", "Le prix de cette option n'est pas lisible.", `${path} > ${name} > ${itemName}`);
+      return itemName ? [{ name: itemName, price: price ?? 0 }] : [];
     });
     const fields = {
       name,
@@ -208,7 +212,7 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
     plan.products.push({
       category,
       isFormula,
-      optionGroups: listOf(item.optionGroups).flatMap((group) => groupOf(group) ?? []),
+      optionGroups: listOf(item.optionGroups).flatMap((group) => groupOf(group, at) ?? []),
       fields: {
         name,
         price,

@@ -53,9 +53,10 @@ it("says what stands in the way of an import, and writes nothing until it is don
 
   expect(analysis.ok).toBe(true);
   expect(analysis.findings.map(({ code }: { code: string }) => code)).toEqual(["ALREADY_THERE", "TOO_DEEP"]);
-  const broken = { version: 1, categories: [{ name: "A", items: [{ price: 3 }, { name: "x", price: "cher" }] }] };
-  const { data } = await run({ catalog: broken, dryRun: true });
-  expect(data).toMatchObject({ dryRun: true, analysis: { ok: false, counts: { errors: 2 } } });
+  const optionGroups = [{ name: "Sauces", items: [{ name: "Aïoli", price: "0,,8" }] }];
+  const items = [{ price: 3 }, { name: "x", price: "cher" }, { name: "Frites", price: 4, optionGroups }];
+  const { data } = await run({ catalog: { version: 1, categories: [{ name: "A", items }] }, dryRun: true });
+  expect(data).toMatchObject({ dryRun: true, analysis: { ok: false, counts: { errors: 3 } } });
   await run({ dryRun: true });
   expect(await products()).toHaveLength(before);
 });
