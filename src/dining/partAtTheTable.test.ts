@@ -112,6 +112,16 @@ async function tableWith(...sends: Array<Array<ReturnType<typeof dish>>>) {
 
 type Page = Awaited<ReturnType<typeof tableWith>>;
 
+async function serveDeals(): Promise<void> {
+  const [{ formulasStore }, { catalogIndexes }] = await Promise.all([
+    import("@/pricing/formulasStore"),
+    import("@/register/formulas/catalogIndexes"),
+  ]);
+
+  catalogIndexes.setState({ categoryIndex: new Map([["blonde", ["bieres"]]]) });
+  await formulasStore.getState().load();
+}
+
 it.each(["CASH", "COUNTER"])("asks at the counter for what the table has not paid in cash, by %s", async (method) => {
   const page = await tableWith([SOUPS]);
   expect(await page.pay(["Soupe"], "CASH", 8.9)).toBe("part");
@@ -158,6 +168,24 @@ it("asks each of the others for their own dish when the counter was paid an orde
   const salmon = ({ itemId }: { itemId: string }) => itemId === page.lineOf("Saumon").id;
   expect(await page.payUnits(TABLE, salmon, "CASH")).toEqual({ outcome: "part", amount: 21.9 });
   expect(await page.left()).toBe(6.5);
+});
+
+it.each(["CASH", "COUNTER"] as const)("pays each dish what it costs in its deal, by %s", async (method) => {
+  const page = await tableWith([SOUPS]);
+  // Four beers cost what three do.
+  await serveDeals();
+  page.store().addLinesToTable(TABLE, [dish("blonde", "Blonde", 4, 4)]);
+  await page.send(() => true);
+  const beers = page.session()?.orders.at(-1)?.id ?? "";
+  expect(await page.pay(["Blonde", "Soupe"], method, 11.9)).toBe("part");
+
+  if (method === "CASH") {
+    await vi.waitFor(async () => expect(await askedAtCounter(beers)).toBe(9));
+    expect(await askedAtCounter(page.first)).toBe(8.9);
+    await payAtCounter(beers, "CASH");
+  } else await payAtCounter(beers, "MIXED", { method, amount: 3 }, { method: "CASH", amount: 9 });
+
+  expect(await page.left()).toBe(8.9);
 });
 
 it("names every payment of an order that was paid in several ways, though cash stood on it", async () => {

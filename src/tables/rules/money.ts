@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import type { PaymentLeg, TableOrder, TableSession } from "@/tables/store/tableData";
+import type { PaymentLeg, PaymentSelectionEntry, TableOrder, TableSession } from "@/tables/store/tableData";
 
 /**
  * What guests give at a table comes in by its `payments`, and goes out by its `orders`: the rest is in hand. What they
@@ -112,6 +112,13 @@ export function reductionOf(
 const withoutTip = (legs: readonly PaymentLeg[]): number =>
   legs.reduce((sum, { amount, tip = 0 }) => sum + amount - tip, 0);
 
+/** What these dishes cost together when a guest paid for them. None that is gone since. */
+export const worthPaid = ({ items }: Pick<TableSession, "items">, paid: readonly PaymentSelectionEntry[]): number =>
+  paid.reduce((sum, { itemId, quantity, worth }) => {
+    const line = items.find(({ id }) => id === itemId);
+    return line ? sum + (worth ?? line.price * quantity) : sum;
+  }, 0);
+
 /** What was paid in this way for each order's dishes. */
 export function dishesPaidIn(
   method: PaymentLeg["method"],
@@ -120,17 +127,14 @@ export function dishesPaidIn(
   const paid: Record<string, number> = {};
 
   for (const { legs, selection = [] } of session.payments) {
-    const dishes = selection.flatMap(({ itemId, quantity }) => {
-      const line = session.items.find(({ id }) => id === itemId);
-      if (!line) return [];
-      const { backendOrderId: orderId, price } = line;
-      return [{ orderId, worth: price * quantity * (1 - reductionOf(session, orderId)) }];
-    });
-    const worth = dishes.reduce((sum, dish) => sum + dish.worth, 0);
     // With a discount less was given than they are worth. What was given for a dish that is gone since is for no other.
-    const share = withoutTip(legs.filter((leg) => leg.method === method)) / Math.max(worth, withoutTip(legs), 0.01);
+    const worth = Math.max(worthPaid(session, selection), withoutTip(legs), 0.01);
+    const share = withoutTip(legs.filter((leg) => leg.method === method)) / worth;
 
-    for (const dish of dishes) if (dish.orderId) paid[dish.orderId] = (paid[dish.orderId] ?? 0) + dish.worth * share;
+    for (const dish of selection) {
+      const orderId = session.items.find(({ id }) => id === dish.itemId)?.backendOrderId;
+      if (orderId) paid[orderId] = (paid[orderId] ?? 0) + worthPaid(session, [dish]) * share;
+    }
   }
 
   return paid;

@@ -20,6 +20,7 @@ import {
   reductionOf,
   returnedLegs,
   sumOfLegs,
+  worthPaid,
 } from "./money";
 import { recordPaidValue } from "./paymentRecords";
 import { tableDiscountAmount } from "./sessionDiscounts";
@@ -61,14 +62,19 @@ interface PaidPart {
   amount: number | null;
 }
 
-/** What guests have paid for, one after the other. What no record names comes first. */
-function paidParts({ items, payments }: Pick<TableSession, "items" | "payments">): PaidPart[] {
+/**
+ * What guests have paid for, one after the other. What no record names comes first. Of an order that is settled no
+ * amount counts: what a guest had left to pay there, another till has taken with it.
+ */
+function paidParts(session: Pick<TableSession, "items" | "payments" | "orders">): PaidPart[] {
+  const { items, payments } = session;
   const left = new Map(items.map(({ id, paidQuantity }) => [id, paidQuantity]));
-  const paid = payments.flatMap((record): PaidPart[] => {
-    if (!record.selection) return [];
+  const settled = new Set(items.flatMap(({ id, backendOrderId }) => (isOrderPaid(session, backendOrderId) ? id : [])));
+
+  const take = (entries: readonly PaymentSelectionEntry[], amount: number | null): PaidPart => {
     let isWhole = true;
     const units = Object.fromEntries(
-      record.selection.map(({ itemId, quantity }) => {
+      entries.map(({ itemId, quantity }) => {
         const count = Math.min(quantity, left.get(itemId) ?? 0);
         left.set(itemId, (left.get(itemId) ?? 0) - count);
         isWhole &&= count === quantity;
@@ -76,7 +82,23 @@ function paidParts({ items, payments }: Pick<TableSession, "items" | "payments">
       }),
     );
 
-    return [{ units, amount: isWhole ? recordPaidValue(record) - tipIn(record.legs) : null }];
+    return { units, amount: isWhole ? amount : null };
+  };
+
+  const paid = payments.flatMap((record): PaidPart[] => {
+    const { selection, legs } = record;
+    if (!selection) return [];
+
+    const open = selection.filter(({ itemId }) => !settled.has(itemId));
+    const share = worthPaid(session, open) / (worthPaid(session, selection) || 1);
+
+    return [
+      take(
+        selection.filter((entry) => !open.includes(entry)),
+        null,
+      ),
+      take(open, (recordPaidValue(record) - tipIn(legs)) * share),
+    ];
   });
 
   return [{ units: Object.fromEntries(left), amount: null }, ...paid];
@@ -198,6 +220,18 @@ export function amountForSelection(
 
   const settles = isAllChosen || !isLess(amount, remainingToPay);
   return { amount: round2((settles ? remainingToPay : amount) + openTip(session)), settles };
+}
+
+/** These dishes with what each costs after its deals: so much of what a guest pays for them is for its order. */
+export function withWorth(
+  session: TableSession,
+  { deals }: Pick<SessionTotals, "deals">,
+  selection: readonly PaymentSelectionEntry[],
+): PaymentSelectionEntry[] {
+  const paid = paidParts(session).map(({ units }) => units);
+  const parts = [...paid, ...selection.map((entry) => toPart([entry]))];
+  const worths = worthOfParts(sharedLines(session), deals, parts).slice(paid.length);
+  return selection.map((entry, index) => ({ ...entry, worth: round2(worths[index] ?? 0) }));
 }
 
 /** The part of it that points count on: they neither pay a tip nor are earned on one. */

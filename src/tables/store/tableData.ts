@@ -91,6 +91,8 @@ export interface PaymentLeg {
 export interface PaymentSelectionEntry {
   itemId: string;
   quantity: number;
+  /** What they cost together, after their deals, when a guest paid for them. */
+  worth?: number;
 }
 
 /** The use of loyalty by somebody who pays a part of the table. */

@@ -5,7 +5,7 @@ import { chanceOf } from "@/dining/testing/chance";
 import { cashIn, cashOnOrders, depositOn, legsInHand, moneyInHand } from "@/tables/rules/money";
 import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
 import { givenTip, openTip, withTip } from "@/tables/rules/tips";
-import { amountForSelection, computeSessionTotals, restByMoney } from "@/tables/rules/totals";
+import { amountForSelection, computeSessionTotals, restByMoney, withWorth } from "@/tables/rules/totals";
 import type { PaymentSelectionEntry, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { billFigures, type ChargedOrder } from "./billFigures";
@@ -87,7 +87,7 @@ function act(session: TableSession, { next, upTo, pick }: ReturnType<typeof chan
       quantity > paidQuantity && next() < 0.4 ? [{ itemId: id, quantity: upTo(quantity - paidQuantity) }] : [],
     );
     const { amount, settles } = amountForSelection(session, totals, selection);
-    if (!settles && selection.length > 0) take(amount, method, selection);
+    if (!settles && selection.length > 0) take(amount, method, withWorth(session, totals, selection));
   };
 
   pick([

@@ -25,7 +25,7 @@ import {
 } from "@/tables/rules/money";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
 import { openTip, tipIn, withTip } from "@/tables/rules/tips";
-import { amountForPoints, amountForSelection } from "@/tables/rules/totals";
+import { amountForPoints, amountForSelection, withWorth } from "@/tables/rules/totals";
 import { cancelShare, registerShare, releaseShares } from "@/tables/server/loyaltyShares";
 import { currentStaff } from "@/tables/store/staff";
 import type {
@@ -187,7 +187,7 @@ function takePart(
   const record = buildTablePaymentRecord({
     legs: taken,
     items: session.items.map(recordedLine),
-    selection,
+    selection: withWorth(session, figures.totals, selection),
     receipt: printsPartReceipts() ? "pending" : "off",
     by: currentStaff()?.name ?? null,
     remainingAfter: figures.left - sumOfLegs(taken) - (loyalty?.redeemValue ?? 0),
