@@ -263,6 +263,37 @@ it("promises no deal with beers that are paid, and one with those that are not",
   expect([keyIn(2), keyIn(1)]).toEqual([12, 12]);
 });
 
+it.each([
+  { act: "has added the fourth beer and collected its order at once", beers: [2, 1], due: 4.2 },
+  // One of the beers that are left is the free one.
+  { act: "has collected an order of which a friend had paid a beer", beers: [2, 2], paid: ["Blonde"], due: 8.2 },
+  { act: "has collected one of two that a friend had paid for", beers: [2, 2], paid: ["Blonde", "Cola"], due: 4 },
+])("asks what it costs for a dish that is keyed in when the counter $act", async ({ beers, paid, due }) => {
+  const bar = await openChangedBar(beers);
+  const { tableDue } = await import("@/tables/tableDue");
+  const [orderId = ""] = bar.orderIds;
+  const keyIn = () =>
+    bar.page.store().addLinesToTable(TABLE, [{ menuItemId: "cola", name: "Cola", price: 4.2, quantity: 1 }]);
+
+  keyIn();
+  await bar.page.send(() => true);
+  expect(await bar.page.left()).toBe(12 + 4.2);
+
+  if (paid) expect(await bar.page.pay(paid, "CASH", paid.length > 1 ? 7.2 : 3)).toBe("part");
+  else {
+    const [line] = (await bar.fetchOrder(orderId)).items;
+    const items = [{ id: line?.id, productId: "blonde", quantity: 3 }];
+    await bar.counter("PATCH", `/api/orders/${orderId}/full-edit`, { items, applyFormulas: true });
+    await bar.counter("POST", "/api/orders/formulas/reapply", { orderIds: bar.orderIds });
+  }
+
+  await bar.counter("POST", "/api/payments/counter", { orderId });
+  await bar.counter("POST", "/api/payments/counter/confirm", { orderId, paymentMethod: "CASH", deviceId: "counter" });
+  await bar.hear();
+  keyIn();
+  expect(tableDue(bar.page.session()!)).toBeCloseTo(due + 4.2);
+});
+
 it("has the deals applied once the server answers again, also where the guests sit by then", async () => {
   const bar = await openBar();
   await bar.order(TABLE, 4);

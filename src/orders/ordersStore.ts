@@ -99,12 +99,15 @@ export function settleLinkedNotice({ id }: Pick<Order, "id">): void {
 const releaseSettled = (order: Order) => {
   const { id, status, paymentMethod, tip, source } = order;
   followMoneyInHand(order);
-  const { tables, markOrderPaid, releaseOrder } = tableStore.getState();
+  const { tables, followOrder, markOrderPaid, releaseOrder } = tableStore.getState();
   // Paid at its table, or on another till.
   if (!isUnpaid(order)) settleLinkedNotice({ id });
 
-  if (isPaid(order)) markOrderPaid(id, tip, paymentMethod);
-  else if (status === "CANCELLED") {
+  if (isPaid(order)) {
+    // The counter may have changed it at that moment: the table's deals are those of what was paid.
+    followOrder(order);
+    markOrderPaid(id, tip, paymentMethod);
+  } else if (status === "CANCELLED") {
     const tableId = releaseOrder(id);
     const name = tables.find((table) => table.id === tableId)?.name;
     if (name && source === "WAITER_APP" && !isCancelledHere(id))
