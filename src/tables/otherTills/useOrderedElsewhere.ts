@@ -7,6 +7,7 @@ import { fetchOrders } from "@/core/orders/service/orderService";
 import { onLogout } from "@/core/session/restaurantSession";
 import { currentTime } from "@/core/time/clock";
 import { tableStore } from "@/tables/store/tableStore";
+import type { Floor } from "@/tables/tableOfOrder";
 import { type OrderedElsewhere, orderedElsewhere } from "./orderedElsewhere";
 
 const SERVED_ORDERS = 100;
@@ -25,16 +26,22 @@ async function readServedOrders(): Promise<void> {
   await fetchOrders(1, SERVED_ORDERS, undefined, undefined, { status: "COMPLETED" }).catch(() => undefined);
 }
 
+/** The orders of each table here. A dish that is keyed in there, at every tap, changes nothing elsewhere. */
+const servedHere = ({ sessions }: Floor): string =>
+  Object.values(sessions)
+    .map(({ tableId, orders }) => [tableId, ...orders.map(({ id }) => id)].join(" "))
+    .join();
+
 /** Follows every order that this till hears of. */
 export function useOrderedElsewhere(): readonly OrderedElsewhere[] {
   const tables = useStore(tableStore, (state) => state.tables);
-  const sessions = useStore(tableStore, (state) => state.sessions);
+  const served = useStore(tableStore, servedHere);
   const { count } = useStore(heardOrders);
   useEffect(() => void readServedOrders(), []);
 
   return useMemo(
-    () => orderedElsewhere(readUnpaidOrders(), { tables, sessions }, currentTime()),
-    // oxlint-disable-next-line react/exhaustive-deps -- the orders are read anew when there is news of one
-    [tables, sessions, count],
+    () => orderedElsewhere(readUnpaidOrders(), tableStore.getState(), currentTime()),
+    // oxlint-disable-next-line react/exhaustive-deps -- all is read anew when there is news of an order or a table
+    [tables, served, count],
   );
 }
