@@ -265,10 +265,11 @@ it("promises no deal with beers that are paid, and one with those that are not",
 
 it.each([
   { act: "has added the fourth beer and collected its order at once", beers: [2, 1], due: 4.2 },
+  { act: "has done so while the till was asleep", beers: [2, 1], isAsleep: true, due: 4.2 },
   // One of the beers that are left is the free one.
   { act: "has collected an order of which a friend had paid a beer", beers: [2, 2], paid: ["Blonde"], due: 8.2 },
   { act: "has collected one of two that a friend had paid for", beers: [2, 2], paid: ["Blonde", "Cola"], due: 4 },
-])("asks what it costs for a dish that is keyed in when the counter $act", async ({ beers, paid, due }) => {
+])("asks what it costs for a dish that is keyed in when the counter $act", async ({ beers, paid, isAsleep, due }) => {
   const bar = await openChangedBar(beers);
   const { tableDue } = await import("@/tables/tableDue");
   const [orderId = ""] = bar.orderIds;
@@ -289,7 +290,8 @@ it.each([
 
   await bar.counter("POST", "/api/payments/counter", { orderId });
   await bar.counter("POST", "/api/payments/counter/confirm", { orderId, paymentMethod: "CASH", deviceId: "counter" });
-  await bar.hear();
+  // Whoever opens the bill hears of it there.
+  await (isAsleep ? bar.page.left() : bar.hear());
   keyIn();
   expect(tableDue(bar.page.session()!)).toBeCloseTo(due + 4.2);
 });

@@ -48,7 +48,7 @@ interface ChargedBill extends ReadBill {
 
 /** Null for a table that is closed. */
 async function chargedBill(tableId: string, attempts: number): Promise<ChargedBill | null> {
-  const { markOrderPaid, releaseOrder } = tableStore.getState();
+  const { followOrder, markOrderPaid, releaseOrder } = tableStore.getState();
   // What a waiter has just given the table off would be taken from its orders again.
   if (sessionOf(tableId)?.externalBillIds?.length) await reconcileTableBills();
   const before = sessionOf(tableId);
@@ -57,8 +57,10 @@ async function chargedBill(tableId: string, attempts: number): Promise<ChargedBi
   const orders = await readEach(unpaidOrderIds(before), fetchOrder, attempts);
 
   for (const order of orders) {
-    if (isPaid(order)) markOrderPaid(order.id, order.tip, order.paymentMethod);
-    else if (isCancelled(order)) releaseOrder(order.id);
+    if (isPaid(order)) {
+      followOrder(order);
+      markOrderPaid(order.id, order.tip, order.paymentMethod);
+    } else if (isCancelled(order)) releaseOrder(order.id);
     else followTableOrder(order);
   }
 
