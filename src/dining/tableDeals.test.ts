@@ -345,3 +345,28 @@ it("leaves a table the deal that is better than its discount when a dish goes th
   await vi.waitFor(() => expect(bar.asked()).toEqual([10.8, 0]), 5000);
   expect(await bar.page.left()).toBe(10.8);
 });
+
+it.each([
+  // Of what is left, the deal saves more than the discount.
+  { given: "after", left: 12 },
+  // They were told this sum, and somebody else has paid, that is all.
+  { given: "before", left: 14.4 },
+])("makes nobody's bill dearer by a discount that was given $given a friend has paid", async ({ given, left }) => {
+  const { formulas } = kinds(backEnd.context.store);
+  formulas.patch(COMPTOIR.id, "tournee", { stackable: false });
+  onTestFinished(() => void formulas.patch(COMPTOIR.id, "tournee", { stackable: true }));
+  const { page, order } = await openBar();
+  const discount = () => page.store().setSessionDiscount(TABLE, { type: "percent", value: 10 });
+  await order(TABLE, 4);
+  page.store().addLinesToTable(TABLE, [{ menuItemId: "soupe-oignon", name: "Soupe", price: 8.9, quantity: 3 }]);
+  await page.send(() => true);
+  if (given === "before") discount();
+  expect(await page.left()).toBe(given === "before" ? 38.43 : 38.7);
+  const orderId = page.session()?.orders.at(-1)?.id ?? "";
+  const counter = demoClient(backEnd);
+  await counter("POST", "/api/payments/counter", { orderId });
+  await counter("POST", "/api/payments/counter/confirm", { orderId, paymentMethod: "CASH", deviceId: "counter" });
+  expect(await page.left()).toBe(given === "before" ? 14.4 : 12);
+  if (given === "after") discount();
+  expect(await page.left()).toBe(left);
+});

@@ -13,6 +13,7 @@ import { computeOrderFormulas, type CategoryIndex } from "@/pricing/formulas";
 import { formulasStore } from "@/pricing/formulasStore";
 import { catalogIndexes } from "@/register/formulas/catalogIndexes";
 import { dealGroups } from "@/tables/rules/dealGroups";
+import { isOrderPaid } from "@/tables/rules/money";
 import { tableDiscountAmount } from "@/tables/rules/sessionDiscounts";
 import { computeSessionTotals, type SessionTotals } from "@/tables/rules/totals";
 import { isAnyPaid } from "@/tables/server/tableDeals";
@@ -37,11 +38,9 @@ export interface TableDeals extends Pick<FormulaResult, "applications" | "total"
 }
 
 function dealsOn(session: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): TableDeals {
-  const { items, discount = null } = session;
+  const { items, orders, discount = null } = session;
   if (items.length === 0)
     return { applications: [], total: 0, discount, isFormulaEqual: false, savingsAlone: () => [], standing: [] };
-
-  const full = items.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
 
   const dealsWith = (held: TableDiscount | null) => {
     const moment = { now: currentTime(), timeZone, orderLevelDiscount: Boolean(held) };
@@ -66,10 +65,20 @@ function dealsOn(session: FormulaSession, { formulas, timeZone, categoryIndex }:
 
   if (!discount) return dealsWith(null);
 
+  // A discount that came after a payment takes nothing off what was paid.
+  const hasPaidShare = orders.some(({ id, paid }) => paid && cachedOrder(id)?.discountAmount);
+  const discounted = items.filter(({ backendOrderId }) => hasPaidShare || !isOrderPaid({ orders }, backendOrderId));
+  const ids = new Set(discounted.map(({ id }) => id));
+  const full = discounted.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
+
   const { bill, isFormulaEqual } = betterBill(
     (hasDiscount) => dealsWith(hasDiscount ? discount : null),
     formulas,
-    ({ total, discount: held }) => ({ due: full - total - tableDiscountAmount(full - total, held), formulas: total }),
+    ({ applications, discount: held }) => {
+      const parts = applications.flatMap(({ allocations }) => allocations).filter(({ key }) => ids.has(key));
+      const saving = round2(parts.reduce((sum, part) => sum + part.discount, 0));
+      return { due: full - saving - tableDiscountAmount(full - saving, held), formulas: saving };
+    },
   );
 
   return { ...bill, isFormulaEqual };
