@@ -402,6 +402,30 @@ it("rings up the next customer by heart on a phone while the sale before is on i
   expect(await sell()).toEqual(["1 nicoise"]);
 });
 
+it("says above the cart's foot how a sale has ended, also where another one waits and the one before is still said", async () => {
+  await page.setViewportSize(TABLET);
+  const messages = page.locator(".toasts > *");
+  await ring("Dame blanche");
+  await onOrder((route) => route.fulfill({ status: 409, json: { message: "Refusée" } }));
+  await button(/^Encaisser/).click();
+  await button(/^TPE externe/, dialog("Encaisser")).click();
+  await ring("Tarte");
+  await page.getByText(/^Une vente attend/).waitFor();
+  await page.unroute("**/api/orders");
+  await button("C'est noté").click();
+  await expect.poll(() => messages.count(), { timeout: 20_000 }).toBe(0);
+  await sellForCash();
+  await ring("Crêpes");
+  await sell();
+  const waiting = button(/^Reprendre la vente/);
+  await waiting.waitFor();
+  const said = await messages.filter({ hasText: /^Commande encaissee/ }).boundingBox();
+  const client = await button("Client").boundingBox();
+  expect((said?.y ?? 0) + (said?.height ?? 0)).toBeLessThan(client?.y ?? 0);
+  await waiting.click();
+  await button("Vider").click();
+});
+
 it("leaves a search as it is while the only dish of an order is exchanged", async () => {
   await page.setViewportSize(TABLET);
   await ring("Dame blanche");

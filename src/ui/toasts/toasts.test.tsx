@@ -229,9 +229,11 @@ it.each([
     46,
     54,
   ],
-] as const)("moves none for a new message: %s", (_, taken, height, at) => {
+  ["one over what has come there", [], 46, 52, 52],
+  ["one over both that and another", [[0, 66]], 46, 74, 52],
+] as const)("moves none for a new message: %s", (_, taken, height, at, covered) => {
   const rooms = taken.map(([from, size]) => ({ at: from, height: size }));
-  expect(freeRoom(rooms, height)).toBe(at);
+  expect(freeRoom(rooms, height, covered)).toBe(at);
 });
 
 it("ends a fresh message for whoever has done what it says, and loses it by no touch that meant something else", () => {

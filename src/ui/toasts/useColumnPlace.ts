@@ -31,13 +31,16 @@ export function columnTop(column: Omit<Box, "top"> & { height: number }, dialog:
   return above >= GAP ? above : dialog.top + HEAD + GAP;
 }
 
-/** How far from the column's beginning the next message finds room: what has left may have been between two others. */
-export function freeRoom(taken: readonly Room[], height: number): number {
-  let from = 0;
+/**
+ * How far from the column's beginning the next message finds room: what has left may have been between two others. What
+ * lies there by now is left free.
+ */
+export function freeRoom(taken: readonly Room[], height: number, covered = 0): number {
+  let from = covered;
 
   for (const room of taken.toSorted((a, b) => a.at - b.at)) {
     if (room.at - from >= height + GAP) break;
-    from = room.at + room.height + GAP;
+    from = Math.max(from, room.at + room.height + GAP);
   }
 
   return from;
@@ -82,10 +85,13 @@ function placeMessages(column: HTMLElement, surface: HTMLElement): void {
   };
 
   const rooms = messages.flatMap(roomOf);
+  // A sale that waits to be taken up again makes the cart's foot higher, and the messages there keep their room.
+  const isInCart = column.dataset.at === "cart";
+  const grown = isInCart ? Number.parseFloat(column.style.getPropertyValue(TOP)) + GAP - cartFoot(surface) : 0;
 
   for (const message of messages) {
     if (roomOf(message).length > 0) continue;
-    message.style.setProperty(ROOM, `${freeRoom(rooms, message.offsetHeight)}px`);
+    message.style.setProperty(ROOM, `${freeRoom(rooms, message.offsetHeight, Math.max(0, grown))}px`);
     rooms.push(...roomOf(message));
   }
 
