@@ -73,13 +73,15 @@ export function recordOfflineSale(sale: SentSale): void {
     printOfflineSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote }),
   );
   clearSoldCart(sale);
-  // Whoever has read it once knows it. On a phone all of it covers the categories, where the next sale begins.
-  const isFirst = ConnectionStore.getState().offlineQueue.length === 1;
-  const message = isFirst
+  const change = changeOf(sale);
+  // Whoever has read it once knows it. On a phone all of it covers the categories, where the next sale begins, and with
+  // the change, which stays until the next press, the first line of the next order too.
+  const isToldInFull = ConnectionStore.getState().offlineQueue.length === 1 && change === 0;
+  const message = isToldInFull
     ? tr("Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau", {
         p0: order.orderNumber,
       })
     : tr("Vente enregistrée");
 
-  tellSold(withKitchenWord(message), changeOf(sale));
+  tellSold(withKitchenWord(message), change);
 }

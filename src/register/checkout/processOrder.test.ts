@@ -443,7 +443,7 @@ it("sells for cash without a server, and refuses a card with the cart kept", asy
   await handlePaymentChoice("CASH");
   await confirmCash(20);
   expect(CartStore.getState().items).toEqual([]);
-  expect(toasts().at(-1)).toMatch(/€ à rendre · Vente OFF-\w{6} enregistree hors-ligne/);
+  expect(toasts().at(-1)).toMatch(/€ à rendre · Vente enregistrée/);
   await backEnd.restart();
   await arrived();
   expectPaidOnce("CASH");

@@ -117,7 +117,9 @@ it.each([
   expect(Date.now() - paidAt).toBeLessThan(12_000);
   expect([CartStore.getState().items, notifStore.getState().notifs.at(-1)?.message]).toEqual([
     [],
-    expect.stringMatching(payment === card ? /DEJA DEBITEE.*toute seule/ : /^(2,80.€ à rendre · )?Vente OFF-/),
+    expect.stringMatching(
+      payment === card ? /DEJA DEBITEE.*toute seule/ : /^(2,80.€ à rendre · Vente enregistrée|Vente OFF-)/,
+    ),
   ]);
 
   // Whoever has paid gets their food, whatever the books know.
