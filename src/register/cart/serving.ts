@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { createStore } from "zustand/vanilla";
+import type { CustomerRef } from "@/customers/records";
 import type { CartLine } from "@/pricing/cartLine";
 import { type CartState, EMPTY_CART, type WholeSale } from "./cartDraft";
 import { chosen, unsoldLines, withoutSold } from "./soldCart";
@@ -65,6 +66,12 @@ export function servedCart(cart: CartState): CartState {
   }
 
   return last.served;
+}
+
+/** Whom a delivery goes to. A guest who is being paid has said how they are served; the next may have no dish yet. */
+export function servedCustomer(cart: CartState): CustomerRef | null {
+  const { customer } = servedCart(cart);
+  return customer === servingStore.getState().beingPaid?.sale.customer ? null : customer;
 }
 
 /** Calls back when the register turns to the next customer. */

@@ -16,7 +16,7 @@ import { cn, ds, POSButton } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
 import { guardedNavigate } from "@/ui/unsaved";
 import { CartStore } from "../cart/CartStore";
-import { servedCart, servingStore } from "../cart/serving";
+import { servedCustomer, servingStore } from "../cart/serving";
 import { chosen } from "../cart/soldCart";
 import { AddressField } from "./AddressField";
 import { type DeliveryDraft, deliveryDraftError, shouldOfferAddressSave } from "./deliveryDraft";
@@ -29,16 +29,23 @@ export interface DeliveryAddressDialogProps {
 
 type TextField = "address" | "addressComplement" | "postalCode" | "city";
 
-function editByHand(field: TextField, value: string) {
-  const { markManuallyEdited, setField, reset } = deliveryDraftStore.getState();
+/**
+ * Another street or customer than that of the delivery that is being paid is the next one's, who has another floor too.
+ */
+function leaveDeliveryBeingPaid() {
   const { beingPaid } = servingStore.getState();
-  // Another street than that of the delivery that is being paid is the next customer's, who has another floor too.
-  if (field === "address" && beingPaid?.sale.delivery === CartStore.getState().delivery) reset();
+  if (beingPaid?.sale.delivery === CartStore.getState().delivery) deliveryDraftStore.getState().reset();
+}
+
+function editByHand(field: TextField, value: string) {
+  const { markManuallyEdited, setField } = deliveryDraftStore.getState();
+  if (field === "address") leaveDeliveryBeingPaid();
   markManuallyEdited();
   setField(field, value);
 }
 
 function changeCustomer(customer: CustomerRef | null) {
+  leaveDeliveryBeingPaid();
   CartStore.getState().setCustomer(chosen(customer));
   deliveryDraftStore.getState().prefillFromCustomer(customer);
 }
@@ -91,7 +98,7 @@ function DraftField({ label, placeholder, value, onChange, className }: DraftFie
 /** Where the order goes. What is typed is in the draft at once, and the fee in the amount due. */
 export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDialogProps) {
   const draft = useStore(deliveryDraftStore, (state) => state.draft);
-  const customer = useStore(CartStore, (cart) => servedCart(cart).customer);
+  const customer = useStore(CartStore, servedCustomer);
   const isEditing = useStore(editingOrderStore, ({ editingOrder }) => editingOrder !== null);
   const [isListOpen, setListOpen] = useState(false);
   const [hasTried, setTried] = useState(false);

@@ -238,6 +238,38 @@ it("asks where the next customer lives while the one before pays, and lets the s
   expect([CartStore.getState().customer?.name, draft().address]).toEqual(["Nadia Benali", "3 place Sathonay"]);
 });
 
+it("asks a caller for their own address who has no dish yet while a guest pays", async () => {
+  const { addItem, setCustomer } = CartStore.getState();
+  serviceModeStore.getState().setMode("DINE_IN");
+  addItem({ menuItemId: "the", name: "Thé", price: 4 });
+  setCustomer({ id: "nadia-benali", name: "Nadia Benali", addressLine1: "3 place Sathonay" });
+  checkoutStore.setState({ isProcessing: true });
+  const sold = CartStore.getState();
+  const { result } = renderHook(useDeliveryAddress);
+  await act(async () => serviceModeStore.getState().setMode("DELIVERY"));
+  expect([result.current.isAddressOpen, draft().address]).toEqual([true, ""]);
+  render(<DeliveryAddressDialog onConfirm={() => undefined} onCancel={() => undefined} />);
+  expect(screen.queryByText("Nadia Benali")).toBeNull();
+  act(() => CartStore.getState().removeSold(sold));
+  checkoutStore.setState({ isProcessing: false });
+});
+
+it("brings a known customer home while another delivery is being paid", async () => {
+  CartStore.getState().addItem({ menuItemId: "the", name: "Thé", price: 4 });
+  setAddress("12 rue Mercière");
+  deliveryDraftStore.getState().setField("addressComplement", "3e étage");
+  deliveryDraftStore.getState().markManuallyEdited();
+  checkoutStore.setState({ isProcessing: true });
+  const sold = CartStore.getState();
+  render(<DeliveryAddressDialog onConfirm={() => undefined} onCancel={() => undefined} />);
+  await userEvent.click(screen.getByText(/^Attribuer a un client/));
+  await userEvent.type(screen.getByPlaceholderText("Nom ou telephone..."), "Antoine");
+  await userEvent.click(await screen.findByText("Antoine Lefort"));
+  act(() => CartStore.getState().removeSold(sold));
+  act(() => checkoutStore.setState({ isProcessing: false }));
+  expect(draft()).toMatchObject({ address: "2 place du Gros-Caillou", addressComplement: "" });
+});
+
 it("brings the next delivery to no floor of the one that is being paid", async () => {
   const { addItem } = CartStore.getState();
   addItem({ menuItemId: "the", name: "Thé", price: 4 });

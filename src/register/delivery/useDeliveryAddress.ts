@@ -2,13 +2,13 @@ import { useCallback, useEffect, useState } from "react";
 import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { CartStore } from "../cart/CartStore";
-import { servedCart } from "../cart/serving";
+import { servedCustomer } from "../cart/serving";
 import { isDeliveryAddressSet } from "./deliveryDraft";
 
 const isDelivering = () => serviceModeStore.getState().mode === "DELIVERY";
 
 const customerWithAddress = () => {
-  const { customer } = servedCart(CartStore.getState());
+  const customer = servedCustomer(CartStore.getState());
   return customer?.addressLine1 ? customer : null;
 };
 
