@@ -563,6 +563,51 @@ it.each([250, 600, 1000])("pays, cancels, refunds and sells nothing by a second 
   expect(ends.sort()).toEqual(["CANCELLED", "CANCELLED", "CASH"]);
 });
 
+it("goes on from the street of a delivery to its floor by heart, and picks no address that comes there just then", async () => {
+  await page.setViewportSize(TABLET);
+  await page.locator("header").getByText("Livraison").click();
+  const delivery = dialog("Livraison");
+  await button(/^Attribuer/, delivery).click();
+  await page.getByPlaceholder("Nom ou telephone...").fill("David Klein");
+  await page.getByRole("dialog").last().getByText("David Klein").click();
+  const street = delivery.getByLabel("Adresse", { exact: true });
+  const floor = delivery.getByLabel(/^Complément/);
+  const suggestion = button("8 Place Bellecour, 69002 Lyon", delivery);
+
+  const held: Route[] = [];
+  await page.route("**/api/geocoding/suggest*", (route) => void held.push(route));
+  await street.fill("8 place Bellecour");
+  await expect.poll(() => held.length).toBe(1);
+  const aimedAt = await placeOf(floor);
+  const coming = page.evaluate(
+    () =>
+      new Promise<number>((done) => {
+        const watching = new MutationObserver(() => {
+          if (!document.body.textContent?.includes("Fermer les suggestions")) return;
+          watching.disconnect();
+          done(performance.now());
+        });
+
+        watching.observe(document.body, { childList: true, subtree: true });
+      }),
+  );
+
+  await held[0]?.continue();
+  await page.unroute("**/api/geocoding/suggest*");
+  await tap(page, aimedAt, (await coming) + 100);
+  await drawn();
+  expect(await street.inputValue()).toBe("8 place Bellecour");
+
+  await rest();
+  await tap(page, await placeOf(suggestion), moment);
+  await floor.waitFor();
+  await tap(page, await placeOf(floor), moment + 500);
+  await page.keyboard.type("4e");
+  expect([await street.inputValue(), await floor.inputValue()]).toEqual(["8 Place Bellecour", "4e"]);
+  await button("Annuler", delivery).click();
+  await page.locator("header").getByText("Sur place").click();
+});
+
 it("opens the payment on a phone, and does not choose how the customer pays", async () => {
   await ring("Fondant", "Tarte");
   await page.setViewportSize(PHONE);

@@ -5,7 +5,7 @@ import { type AddressSuggestion, useSuggestAddress } from "../client/customerApi
 import { customerTranslate } from "../i18n";
 import type { CustomerDraft } from "./customerDraft";
 import { list, listButton } from "./pickerStyles";
-import { useAddressSuggestions } from "./useAddressSuggestions";
+import { isNextField, useAddressSuggestions } from "./useAddressSuggestions";
 
 type Address = Pick<CustomerDraft, "addressLine1" | "addressLine2" | "postalCode" | "city">;
 
@@ -37,7 +37,8 @@ export function AddressFields({ draft, onChange, inputClassName }: AddressFields
   const address = field("addressLine1", customerTranslate("Adresse (numero et rue)"));
 
   return (
-    <>
+    // A suggestion leads to the next field, which comes where it was.
+    <div data-taps="choose" className="contents">
       <input
         {...address}
         onChange={(event) => {
@@ -45,6 +46,7 @@ export function AddressFields({ draft, onChange, inputClassName }: AddressFields
           setIsOpen(true);
         }}
         onFocus={() => setIsOpen(true)}
+        onBlur={(event) => suggestions.length === 0 && isNextField(event) && setIsOpen(false)}
       />
       {isOpen && suggestions.length > 0 ? (
         <ul className={cn(list, "max-h-56")}>
@@ -75,6 +77,6 @@ export function AddressFields({ draft, onChange, inputClassName }: AddressFields
           </div>
         </>
       )}
-    </>
+    </div>
   );
 }

@@ -1,6 +1,7 @@
 import { MapPin } from "lucide-react";
 import { useId } from "react";
 import type { AddressSuggestion } from "@/customers/client/customerApiClient";
+import { isNextField } from "@/customers/picker/useAddressSuggestions";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 
@@ -43,6 +44,7 @@ export function AddressField({
           // The dialog opens in this field: suggestions would hide the fee and the other fields before anybody types.
           if (currentTarget.closest('[role="dialog"]')?.contains(relatedTarget)) setListOpen(true);
         }}
+        onBlur={(event) => suggestions.length === 0 && isNextField(event) && setListOpen(false)}
         onChange={(event) => {
           onType(event.target.value);
           setListOpen(true);

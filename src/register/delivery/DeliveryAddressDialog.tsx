@@ -170,63 +170,66 @@ export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDi
             <CustomerPicker customer={customer} onChange={changeCustomer} size="compact" />
           </div>
         )}
-        <AddressField
-          address={draft.address}
-          onType={(address) => editByHand("address", address)}
-          suggestions={suggestions}
-          isListOpen={isListOpen}
-          setListOpen={setListOpen}
-          onPick={pick}
-          isInvalid={error !== null}
-        />
-        {!isChoosing && (
-          <>
-            <div aria-live="polite" className="-mt-2 flex min-h-6 flex-col gap-1 text-sm">
-              {customer?.addressLine1 && !draft.isManuallyEdited && (
-                <p className="text-muted">{tr("Adresse du client — modifiable pour cette commande")}</p>
-              )}
-              <DeliveryZoneLine />
-              {error && <p className="font-semibold text-error">{error}</p>}
-            </div>
-            <DraftField
-              label={tr("Complément (optionnel)")}
-              placeholder={tr("Étage, digicode…")}
-              value={draft.addressComplement}
-              onChange={(value) => editByHand("addressComplement", value)}
-            />
-            <div className="flex gap-3">
+        {/* A suggestion leads to the next field, which comes where it was. */}
+        <div data-taps="choose" className="contents">
+          <AddressField
+            address={draft.address}
+            onType={(address) => editByHand("address", address)}
+            suggestions={suggestions}
+            isListOpen={isListOpen}
+            setListOpen={setListOpen}
+            onPick={pick}
+            isInvalid={error !== null}
+          />
+          {!isChoosing && (
+            <>
+              <div aria-live="polite" className="-mt-2 flex min-h-6 flex-col gap-1 text-sm">
+                {customer?.addressLine1 && !draft.isManuallyEdited && (
+                  <p className="text-muted">{tr("Adresse du client — modifiable pour cette commande")}</p>
+                )}
+                <DeliveryZoneLine />
+                {error && <p className="font-semibold text-error">{error}</p>}
+              </div>
               <DraftField
-                label={tr("Code postal")}
-                value={draft.postalCode}
-                onChange={(value) => editByHand("postalCode", value)}
-                className="w-32 shrink-0"
+                label={tr("Complément (optionnel)")}
+                placeholder={tr("Étage, digicode…")}
+                value={draft.addressComplement}
+                onChange={(value) => editByHand("addressComplement", value)}
               />
-              <DraftField
-                label={tr("Ville")}
-                value={draft.city}
-                onChange={(value) => editByHand("city", value)}
-                className="flex-1"
-              />
-            </div>
-            <DraftField
-              label={tr("Instructions (optionnel)")}
-              placeholder={tr("Ex : sonner à l'interphone")}
-              value={draft.instructions}
-              onChange={(value) => deliveryDraftStore.getState().setField("instructions", value)}
-            />
-            {offersSave && (
-              <label className="flex min-h-11 cursor-pointer items-center gap-3">
-                <input
-                  type="checkbox"
-                  checked={savesAddress}
-                  onChange={(event) => setSavesAddress(event.target.checked)}
-                  className="size-6 shrink-0"
+              <div className="flex gap-3">
+                <DraftField
+                  label={tr("Code postal")}
+                  value={draft.postalCode}
+                  onChange={(value) => editByHand("postalCode", value)}
+                  className="w-32 shrink-0"
                 />
-                <span>{`${tr("Enregistrer cette adresse sur la fiche de")} ${customer?.name} ${tr("pour la prochaine commande")}`}</span>
-              </label>
-            )}
-          </>
-        )}
+                <DraftField
+                  label={tr("Ville")}
+                  value={draft.city}
+                  onChange={(value) => editByHand("city", value)}
+                  className="flex-1"
+                />
+              </div>
+              <DraftField
+                label={tr("Instructions (optionnel)")}
+                placeholder={tr("Ex : sonner à l'interphone")}
+                value={draft.instructions}
+                onChange={(value) => deliveryDraftStore.getState().setField("instructions", value)}
+              />
+              {offersSave && (
+                <label className="flex min-h-11 cursor-pointer items-center gap-3">
+                  <input
+                    type="checkbox"
+                    checked={savesAddress}
+                    onChange={(event) => setSavesAddress(event.target.checked)}
+                    className="size-6 shrink-0"
+                  />
+                  <span>{`${tr("Enregistrer cette adresse sur la fiche de")} ${customer?.name} ${tr("pour la prochaine commande")}`}</span>
+                </label>
+              )}
+            </>
+          )}
+        </div>
       </div>
     </ModalShell>
   );

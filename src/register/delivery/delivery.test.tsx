@@ -270,6 +270,22 @@ it("brings a known customer home while another delivery is being paid", async ()
   expect(draft()).toMatchObject({ address: "2 place du Gros-Caillou", addressComplement: "" });
 });
 
+it("takes no field away from whoever types there when the suggestions come", async () => {
+  let answer: (() => void) | undefined;
+  hold = (url) => (url.includes("suggest") ? new Promise((resolve) => (answer = resolve)) : undefined);
+  render(<DeliveryAddressDialog onConfirm={() => undefined} onCancel={() => undefined} />);
+  const street = screen.getByLabelText("Adresse");
+  await userEvent.type(street, "9 quai jul");
+  await waitFor(() => expect(answer).toBeDefined());
+  await userEvent.click(screen.getByLabelText(/^Complément/));
+  answer?.();
+  await userEvent.setup({ delay: 40 }).keyboard("3e étage, porte gauche");
+  expect(draft().addressComplement).toBe("3e étage, porte gauche");
+  // They are there for whoever goes back to the street.
+  await userEvent.click(street);
+  await screen.findByText("Fermer les suggestions");
+});
+
 it("brings the next delivery to no floor of the one that is being paid", async () => {
   const { addItem } = CartStore.getState();
   addItem({ menuItemId: "the", name: "Thé", price: 4 });
