@@ -216,10 +216,10 @@ it.each([
 });
 
 it.each([
-  ["the first", [], 46, 0],
-  ["one beside another", [[0, 46]], 46, 54],
-  ["one where the first has left", [[54, 46]], 46, 0],
-  ["one that is too high for that", [[54, 46]], 47, 108],
+  ["the first", [], 46, 0, 0],
+  ["one beside another", [[0, 46]], 46, 54, 0],
+  ["one where the first has left", [[54, 46]], 46, 0, 0],
+  ["one that is too high for that", [[54, 46]], 47, 108, 0],
   [
     "one between two",
     [
@@ -228,6 +228,7 @@ it.each([
     ],
     46,
     54,
+    0,
   ],
   ["one over what has come there", [], 46, 52, 52],
   ["one over both that and another", [[0, 66]], 46, 74, 52],
