@@ -186,6 +186,28 @@ it("has the counter ask for what the table shows each time that it adds a dish",
   }
 });
 
+it("asks a friend for no more than their drink when the counter has collected a beer and added one", async () => {
+  const bar = await openChangedBar([1, 2]);
+  const { page, counter } = bar;
+  const [first = "", second = ""] = bar.orderIds;
+  page.store().addLinesToTable(TABLE, [{ menuItemId: "cola", name: "Cola", price: 4.2, quantity: 1 }]);
+  await page.send(() => true);
+  await counter("POST", "/api/payments/counter", { orderId: first });
+  await counter("POST", "/api/payments/counter/confirm", {
+    orderId: first,
+    paymentMethod: "CASH",
+    deviceId: "counter",
+  });
+  await bar.hear();
+  const [line] = (await bar.fetchOrder(second)).items;
+  const items = [{ id: line?.id, productId: "blonde", quantity: 3 }];
+  await counter("PATCH", `/api/orders/${second}/full-edit`, { items, applyFormulas: true });
+  await bar.hear();
+  // Four beers, but no server gives the deal that a paid one would make with the others.
+  expect(await page.left()).toBe(12 + 4.2);
+  expect(await page.pay(["Cola"], "CASH", 4.2)).toBe("part");
+});
+
 it("does not go on for ever with a till that sees other dishes of the same guests", async () => {
   const bar = await openChangedBar([2, 2]);
   repriced = 0;

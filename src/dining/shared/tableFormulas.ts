@@ -37,6 +37,16 @@ export interface TableDeals extends Pick<FormulaResult, "applications" | "total"
   standing: ReadonlyArray<readonly TableLine[]>;
 }
 
+/**
+ * What another till has added since would make a deal with paid dishes here, but no server gives it: the others at the
+ * table would pay for it.
+ */
+const isGiven = (lines: readonly TableLine[]): boolean =>
+  lines.some(({ backendOrderId = "" }) => {
+    const order = cachedOrder(backendOrderId);
+    return order === undefined || savingOf(order) > 0;
+  });
+
 function dealsOn(session: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): TableDeals {
   const { items, orders, discount = null } = session;
   if (items.length === 0)
@@ -51,7 +61,9 @@ function dealsOn(session: FormulaSession, { formulas, timeZone, categoryIndex }:
       return sharedDeals(on(some).applications, formulas);
     };
 
-    const { open, standing } = dealGroups(session, on);
+    const standing = dealGroups(session, on).filter(isGiven);
+    const stands = new Set(standing.flat());
+    const open = items.filter((line) => !stands.has(line) && !isOrderPaid(session, line.backendOrderId));
     // What stands was given to each order apart, and is nobody else's.
     const given = standing.flatMap((lines) =>
       on(lines).applications.flatMap(({ allocations, ...deal }) =>
@@ -125,13 +137,7 @@ export function dealtAnew(
   session: FormulaSession,
   unpaid: readonly Order[],
 ): { orders: readonly Order[]; total: number } {
-  // What another till has added since makes a deal with paid dishes here, but no server has ever given it.
-  const isGiven = (lines: readonly TableLine[]) =>
-    lines.some(({ backendOrderId = "" }) => {
-      const order = unpaid.find(({ id }) => id === backendOrderId) ?? cachedOrder(backendOrderId);
-      return order !== undefined && savingOf(order) > 0;
-    });
-  const given = currentTableDeals(session).standing.filter(isGiven).flat();
+  const given = currentTableDeals(session).standing.flat();
   const orders = unpaid.filter(({ id }) => !given.some(({ backendOrderId }) => backendOrderId === id));
   const items = session.items.filter(({ backendOrderId }) => orders.some(({ id }) => id === backendOrderId));
   const { total } = currentTableDeals({ ...session, items });

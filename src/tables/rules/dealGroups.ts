@@ -2,20 +2,18 @@ import type { FormulaResult } from "@/pricing/formulaEngine";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 
 /**
- * Which dishes of a table make deals together. A deal stands once one of its orders is paid: the others keep their
- * share, and make no new ones. `open`: all the rest.
+ * The dishes of a table whose deals stand, those that make deals together in one list. A deal stands once one of its
+ * orders is paid: the others keep their share, and make no new ones.
  */
 export function dealGroups(
   { items, orders }: Pick<TableSession, "items" | "orders">,
   dealsOn: (lines: readonly TableLine[]) => FormulaResult,
-): { open: readonly TableLine[]; standing: ReadonlyArray<readonly TableLine[]> } {
+): ReadonlyArray<readonly TableLine[]> {
   // In the order in which they were paid.
   const paidIds = new Set([
     ...orders.flatMap(({ paidBeside = [] }) => paidBeside),
     ...orders.flatMap(({ id, paid }) => (paid ? [id] : [])),
   ]);
-
-  if (paidIds.size === 0) return { open: items, standing: [] };
 
   const orderOf = new Map(items.map(({ id, backendOrderId = "" }) => [id, backendOrderId]));
   const linesOf = (orderIds: ReadonlySet<string>) => items.filter(({ id }) => orderIds.has(orderOf.get(id) ?? ""));
@@ -37,5 +35,5 @@ export function dealGroups(
     standing.push(linesOf(together));
   }
 
-  return { open: items.filter(({ id }) => !settled.has(orderOf.get(id) ?? "")), standing };
+  return standing;
 }
