@@ -209,6 +209,16 @@ it("does not let a touch end on what has moved under it, and leaves another fing
   expect(heard).toEqual(["pointerup pay"]);
 });
 
+it("presses what was meant when a message comes over it under the finger, and nothing that means something else by then", () => {
+  control("page").insertAdjacentHTML("beforeend", '<div class="toasts"><span id="message">5 € à rendre</span></div>');
+  tap(control("pay"), { endsOn: control("message") });
+  expect(clicks()).toEqual(["pay"]);
+  now += 10_000;
+  control("message").addEventListener("pointerup", () => control("pay").setAttribute("data-meaning", "other"));
+  tap(control("pay"), { endsOn: control("message") });
+  expect(clicks()).toEqual(["pay"]);
+});
+
 it("presses nothing that has come where a finger was aiming at another control, and all that has stayed", () => {
   vi.spyOn(performance, "now").mockImplementation(() => now);
   control("page").innerHTML =
