@@ -949,6 +949,27 @@ it("leaves free what the next guest's payment is touched by, whatever is said of
   expect(y + 2 * height + 16).toBeLessThan(note?.y ?? 0);
   await button("Valider le paiement espèces").click();
 
+  await allSaid();
+  await ring("Dame blanche");
+  await sellForCash();
+  await ring("Dame blanche");
+  await button(/^Encaisser/).click();
+  await button(/^Paiement séparé/, dialog("Encaisser")).click();
+  const split = dialog("Paiement scindé");
+  await hasComeIn(split);
+  expect(await messages.filter({ hasText: "à rendre" }).count()).toBeGreaterThan(0);
+
+  for (const size of [TABLET, DESK, PHONE]) {
+    await page.setViewportSize(size);
+    await drawn();
+    for (const name of ["Par montant", "Tout le reste", "Annuler", "Fermer"])
+      await button(name, split).click({ trial: true, timeout: 1000 });
+  }
+
+  await page.setViewportSize(TABLET);
+  await button("Annuler", split).click();
+  await button("Vider").click();
+
   await page.evaluate(() => void (location.hash = "#/tables"));
   await page.locator("#table-table-7").click();
   await button("Ouvrir la table", dialog("Ouverture de table")).click();

@@ -39,9 +39,10 @@ export interface DialogFrameProps {
   "data-meaning"?: string | number;
   /**
    * Where messages leave it free: "head" where nothing is pressed at the end of its head, "foot" where an amount stands
-   * there. On a phone "foot" has them over its title, and "foot-always" at its foot.
+   * there. On a phone "foot" has them over its title, and "foot-always" at its foot. "title" has them over its title
+   * everywhere: right under its head something is pressed.
    */
-  "data-toasts"?: "head" | "foot" | "foot-always";
+  "data-toasts"?: "head" | "title" | "foot" | "foot-always";
   /** Of the panel. */
   className?: string;
   /** Of the dimmed layer under it. */

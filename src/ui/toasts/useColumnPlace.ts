@@ -62,6 +62,10 @@ function boxOf(dialog: HTMLElement): Box {
 const ROOM = "--toast-at";
 /** Where the column begins. */
 const TOP = "--toasts-top";
+/** How far from the page's end it stands beside the cross of a dialog. */
+const END = "--toasts-end";
+/** The cross, and some room around it. */
+const CROSS = 64;
 
 const messagesIn = (column: HTMLElement) => [...column.children].filter((child) => child instanceof HTMLElement);
 
@@ -111,6 +115,13 @@ function placeColumn(column: HTMLElement, surface: HTMLElement): void {
   const isLow = toasts === "cart" && foot - surface.getBoundingClientRect().top < CART_ROOM;
   column.dataset.at = isLow ? "cart-head" : toasts === "foot" && !isWide() ? "title" : toasts;
   column.style.setProperty(TOP, `${isLow ? GAP : Math.max(GAP, foot - GAP)}px`);
+
+  if (column.dataset.at === "title") {
+    const { top, right } = boxOf(surface);
+    column.style.setProperty(TOP, `${Math.max(GAP, top - GAP)}px`);
+    column.style.setProperty(END, `${window.innerWidth - right + CROSS}px`);
+  }
+
   // As wide as it is here, they may have other heights.
   for (const message of messagesIn(column)) message.style.removeProperty(ROOM);
   placeMessages(column, surface);
