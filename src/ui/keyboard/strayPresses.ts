@@ -210,7 +210,8 @@ function watchPointers(listen: Listen): void {
     // By a key, a screen reader or the till itself.
     if (event.detail === 0) return;
     // A touch ends on whatever lies there by then: a list may have moved under the finger.
-    if (stray !== undefined || (last && !isSame(last, event.target) && !isBeside(event.target))) drop(event);
+    if (stray === undefined && (!last || isSame(last, event.target) || isBeside(event.target))) return;
+    drop(event);
     if (stray === undefined && last && hasMessageOver(last, event.target)) last.control.click();
   });
 }
