@@ -3,6 +3,7 @@ import { round2 } from "@/core/lib/money";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { DiscountNote } from "@/register/cart/panel/DiscountNote";
 import { TotalRow } from "@/register/cart/panel/TotalRow";
+import { unpaidQuantity } from "@/tables/rules/lines";
 import { recordPaidValue } from "@/tables/rules/paymentRecords";
 import type { SessionTotals } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
@@ -16,10 +17,24 @@ export interface TableTotalRowsProps {
   onShowPayments: () => void;
 }
 
+/** The deals of the dishes that are listed: what is paid has had its part of them. */
+function dealsLeft({ items }: Pick<TableSession, "items">, { applications }: Pick<TableDeals, "applications">) {
+  const unpaid = new Map(items.map((line) => [line.id, unpaidQuantity(line) / line.quantity]));
+
+  return applications.flatMap(({ allocations, ...deal }) => {
+    const saving = round2(allocations.reduce((sum, { key, discount }) => sum + discount * (unpaid.get(key) ?? 0), 0));
+    return saving > 0 ? [{ ...deal, saving }] : [];
+  });
+}
+
 /** What leads from the lines of a table to what is left to pay. */
 export function TableTotalRows({ session, totals, formulas, onShowPayments }: TableTotalRowsProps) {
   const { discount, creditNote, payments } = session;
-  const { discountAmount, creditApplied, amountPaid } = totals;
+  const { creditApplied, amountPaid } = totals;
+  const deals = dealsLeft(session, formulas);
+  const saved = deals.reduce((sum, { saving }) => sum + saving, 0);
+  const cost = totals.remainingFull - saved - creditApplied - amountPaid;
+  const discountLeft = totals.discountAmount > 0 ? round2(cost - totals.remainingToPay) : 0;
   const less = (amount: number) => `-${formatMoney(amount)}`;
 
   return (
@@ -33,7 +48,7 @@ export function TableTotalRows({ session, totals, formulas, onShowPayments }: Ta
           </span>
         </POSButton>
       )}
-      {formulas.applications.map(({ formulaId, name, saving }, index) => (
+      {deals.map(({ formulaId, name, saving }, index) => (
         <TotalRow
           key={`${formulaId}-${index}`}
           isSaving
@@ -46,11 +61,11 @@ export function TableTotalRows({ session, totals, formulas, onShowPayments }: Ta
         isFormulaEqual={formulas.isFormulaEqual}
       />
       {amountPaid > 0 && <TotalRow isSaving label={tr("Acompte déjà payé")} amount={less(amountPaid)} />}
-      {discountAmount > 0 && (
+      {discountLeft > 0 && (
         <TotalRow
           isSaving
           label={discount?.type === "percent" ? `${tr("Remise")} ${discount.value} %` : tr("Remise")}
-          amount={less(discountAmount)}
+          amount={less(discountLeft)}
         />
       )}
       {creditNote && creditApplied > 0 && (
