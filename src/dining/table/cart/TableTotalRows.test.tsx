@@ -40,9 +40,11 @@ it("leads from the dishes that are listed to what is left, whatever was paid at 
     standing: [],
   };
   const totals = totalsWith(session, formulas);
+
   const { container } = render(
     <TableTotalRows session={session} totals={totals} formulas={formulas} onShowPayments={() => undefined} />,
   );
+
   // 10.10 in the list.
   expect(totals.remainingToPay).toBe(8.46);
   expect(container.textContent?.replace(/\s/g, " ")).toBe("Formule Crêpes et café-0,70 €Remise 10 %-0,94 €");
