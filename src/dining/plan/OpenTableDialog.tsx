@@ -27,10 +27,12 @@ export interface OpenTableDialogProps {
 const step = cn(ds.button.base, ds.button.secondary, ds.focusRing, "size-16 shrink-0");
 
 /**
- * Stands in the middle with a free table's few lines, and grows upwards: who opens tables all evening finds the buttons
- * where they were, whatever is to be read above them, and when.
+ * Grows upwards: who opens tables all evening finds the buttons where they were, whatever is to be read, and when. An
+ * allergy that has to be scrolled to is not read, so there is room for a full evening's notes: beside the covers, and on
+ * a phone above them.
  */
-const PLACE = "items-end pb-[max(calc(var(--covered-bottom)+16px),calc(50dvh-168px))]";
+const PLACE =
+  "items-end pb-[max(calc(var(--covered-bottom)+16px),calc(50dvh-168px))] max-sm:pb-[calc(var(--covered-bottom)+16px)]";
 
 /** How many sit down at a free table, and whether they are the guests it is kept for. */
 export function OpenTableDialog({ tableName, reservation, noted, owed, onCancel, onOpen }: OpenTableDialogProps) {
@@ -47,12 +49,12 @@ export function OpenTableDialog({ tableName, reservation, noted, owed, onCancel,
       label={tr("Ouverture de table")}
       onDismiss={onCancel}
       maxWidth="max-w-sm"
-      className="sideways:max-w-2xl"
+      className="sm:max-w-2xl"
       layerClassName={PLACE}
     >
       <DialogHeader onClose={onCancel}>{tr("Ouverture de table")}</DialogHeader>
-      <div className="flex min-h-0 flex-1 flex-col sideways:flex-row">
-        <DialogBody className="flex flex-col items-center gap-3 pb-0 text-center sideways:pb-5">
+      <div className="flex min-h-0 flex-1 flex-col sm:flex-row">
+        <DialogBody className="flex flex-col items-center gap-3 pb-0 text-center sm:pb-5">
           <p className="font-display text-3xl font-bold">{tableLabel(tableName)}</p>
           {owed.length > 0 && (
             <div className="w-full">
@@ -87,7 +89,7 @@ export function OpenTableDialog({ tableName, reservation, noted, owed, onCancel,
             </section>
           )}
         </DialogBody>
-        <div className="shrink-0 p-5 text-center">
+        <div className="shrink-0 p-5 text-center sm:self-end">
           <p className="mb-3 text-sm text-muted">{tr("Nombre de couverts")}</p>
           <div className="flex items-center justify-center gap-6">
             <button
