@@ -28,8 +28,8 @@ const step = cn(ds.button.base, ds.button.secondary, ds.focusRing, "size-16 shri
 
 /**
  * Grows upwards: who opens tables all evening finds the buttons where they were, whatever is to be read, and when. An
- * allergy that has to be scrolled to is not read, so there is room for a full evening's notes: beside the covers, and on
- * a phone above them.
+ * allergy that has to be scrolled to is not read: a full evening's notes have room beside the covers, or on a phone
+ * above them.
  */
 const PLACE =
   "items-end pb-[max(calc(var(--covered-bottom)+16px),calc(50dvh-168px))] max-sm:pb-[calc(var(--covered-bottom)+16px)]";
