@@ -212,7 +212,9 @@ function watchPointers(listen: Listen): void {
     // A touch ends on whatever lies there by then: a list may have moved under the finger.
     if (stray === undefined && (!last || isSame(last, event.target) || isBeside(event.target))) return;
     drop(event);
-    if (stray === undefined && last && hasMessageOver(last, event.target)) last.control.click();
+    // The same click, made by a finger: a key that has typed as it came down would take another one for a second press.
+    if (stray === undefined && last && hasMessageOver(last, event.target))
+      last.control.dispatchEvent(new MouseEvent("click", event));
   });
 }
 
