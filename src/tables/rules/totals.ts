@@ -201,6 +201,22 @@ export function computeSessionTotals(
   );
 }
 
+/** What each deal takes off the dishes that are left: what is paid has had its part. */
+export function savingsLeft(session: TableSession, { deals }: Pick<SessionTotals, "deals">): number[] {
+  const lines = sharedLines({ ...session, orders: [] });
+  const parts = [...paidParts(session).map(({ units }) => units), unpaidUnits(session)];
+  const worthLeft = (some: readonly SharedDeal[]) => worthOfParts(lines, some, parts).at(-1) ?? 0;
+  const withoutSaving = ({ allocations, ...deal }: SharedDeal): SharedDeal => ({
+    ...deal,
+    saving: 0,
+    allocations: allocations.map((part) => ({ ...part, discount: 0 })),
+  });
+
+  return deals.map((deal) =>
+    round2(worthLeft(deals.map((each) => (each === deal ? withoutSaving(each) : each))) - worthLeft(deals)),
+  );
+}
+
 /** What somebody pays for these units, with the tip. Whoever pays the last of the table pays exactly what is left. */
 export function amountForSelection(
   session: TableSession,

@@ -1,39 +1,39 @@
-import { render } from "@testing-library/react";
-import { expect, it } from "vitest";
+import { cleanup, render } from "@testing-library/react";
+import { afterEach, expect, it } from "vitest";
+import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
 import type { TableSession } from "@/tables/store/tableData";
-import { totalsWith } from "../../shared/tableFormulas";
+import { type TableDeals, totalsWith } from "../../shared/tableFormulas";
 import { TableTotalRows } from "./TableTotalRows";
 
-const line = (id: string, price: number, backendOrderId: string, paidQuantity = 0) => ({
+afterEach(cleanup);
+
+const line = (id: string, price: number, backendOrderId: string, paidQuantity = 0, quantity = 1) => ({
   id,
   menuItemId: id,
   name: id,
   price,
-  quantity: 1,
+  quantity,
   sent: true,
   backendOrderId,
   paidQuantity,
 });
 
-it("leads from the dishes that are listed to what is left, whatever was paid at the counter", () => {
-  const session: TableSession = {
-    tableId: "table-7",
-    couverts: 2,
-    openedAt: "2026-12-31T20:00:00Z",
-    items: [line("crepes", 7.5, "first", 1), line("expresso", 2.2, "second"), line("tarte", 7.9, "second")],
-    orders: [{ id: "first", paid: "elsewhere" }, { id: "second" }],
-    payments: [],
-    discount: { type: "percent", value: 10 },
-  };
-  const part = (key: string, discount: number) => ({
-    formulaId: "cafe",
-    name: "Crêpes et café",
-    saving: discount,
-    allocations: [{ key, quantity: 1, discount }],
+/** `deals`: what each takes off its dishes. */
+function rowsOf(known: Pick<TableSession, "items" | "orders" | "payments" | "discount">, deals: object[]) {
+  const session: TableSession = { tableId: "table-7", couverts: 2, openedAt: "2026-12-31T20:00:00Z", ...known };
+  const applications = deals.map((discounts) => {
+    const allocations = Object.entries(discounts).map(([key, discount]) => ({ key, quantity: 1, discount }));
+
+    return {
+      formulaId: "midi",
+      name: "Midi",
+      saving: allocations.reduce((sum, { discount }) => sum + discount, 0),
+      allocations,
+    };
   });
-  const formulas = {
-    applications: [part("crepes", 0.4), part("expresso", 0.7)],
-    total: 1.1,
+  const formulas: TableDeals = {
+    applications,
+    total: applications.reduce((sum, { saving }) => sum + saving, 0),
     discount: session.discount ?? null,
     isFormulaEqual: false,
     savingsAlone: () => [],
@@ -45,7 +45,43 @@ it("leads from the dishes that are listed to what is left, whatever was paid at 
     <TableTotalRows session={session} totals={totals} formulas={formulas} onShowPayments={() => undefined} />,
   );
 
+  return [container.textContent?.replace(/\s/g, " "), totals.remainingToPay];
+}
+
+it("leads from the dishes that are listed to what is left, whatever was paid at the counter", () => {
+  const session: Parameters<typeof rowsOf>[0] = {
+    items: [line("crepes", 7.5, "first", 1), line("expresso", 2.2, "second"), line("tarte", 7.9, "second")],
+    orders: [{ id: "first", paid: "elsewhere" }, { id: "second" }],
+    payments: [],
+    discount: { type: "percent", value: 10 },
+  };
+
   // 10.10 in the list.
-  expect(totals.remainingToPay).toBe(8.46);
-  expect(container.textContent?.replace(/\s/g, " ")).toBe("Formule Crêpes et café-0,70 €Remise 10 %-0,94 €");
+  expect(rowsOf(session, [{ crepes: 0.4 }, { expresso: 0.7 }])).toEqual([
+    "Formule Midi-0,70 €Remise 10 %-0,94 €",
+    8.46,
+  ]);
+});
+
+it.each([
+  {
+    had: "a coffee besides the deal",
+    curries: 0,
+    amount: 2.2,
+    rows: "1 part payée2,20 €Formule Midi-2,00 €",
+    left: 16.1,
+  },
+  { had: "the dishes of the deal", curries: 1, amount: 16.1, rows: "1 part payée16,10 €", left: 2.2 },
+])("says what a deal takes off the rest once a guest has paid for $had", ({ curries, amount, rows, left }) => {
+  const selection = [
+    { itemId: "curry", quantity: curries },
+    { itemId: "coffee", quantity: 1 },
+  ];
+  const session = {
+    items: [line("curry", 15.9, "first", curries), line("coffee", 2.2, "first", 1, 2)],
+    orders: [{ id: "first" }],
+    payments: [buildTablePaymentRecord({ legs: [{ method: "CASH", amount }], selection, by: null })],
+  };
+
+  expect(rowsOf(session, [{ curry: 1, coffee: 1 }])).toEqual([rows, left]);
 });

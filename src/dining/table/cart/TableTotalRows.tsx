@@ -3,9 +3,8 @@ import { round2 } from "@/core/lib/money";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { DiscountNote } from "@/register/cart/panel/DiscountNote";
 import { TotalRow } from "@/register/cart/panel/TotalRow";
-import { unpaidQuantity } from "@/tables/rules/lines";
 import { recordPaidValue } from "@/tables/rules/paymentRecords";
-import type { SessionTotals } from "@/tables/rules/totals";
+import { savingsLeft, type SessionTotals } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { POSButton } from "@/ui/kit";
 import type { TableDeals } from "../../shared/tableFormulas";
@@ -17,22 +16,12 @@ export interface TableTotalRowsProps {
   onShowPayments: () => void;
 }
 
-/** The deals of the dishes that are listed: what is paid has had its part of them. */
-function dealsLeft({ items }: Pick<TableSession, "items">, { applications }: Pick<TableDeals, "applications">) {
-  const unpaid = new Map(items.map((line) => [line.id, unpaidQuantity(line) / line.quantity]));
-
-  return applications.flatMap(({ allocations, ...deal }) => {
-    const saving = round2(allocations.reduce((sum, { key, discount }) => sum + discount * (unpaid.get(key) ?? 0), 0));
-    return saving > 0 ? [{ ...deal, saving }] : [];
-  });
-}
-
 /** What leads from the lines of a table to what is left to pay. */
 export function TableTotalRows({ session, totals, formulas, onShowPayments }: TableTotalRowsProps) {
   const { discount, creditNote, payments } = session;
   const { creditApplied, amountPaid } = totals;
-  const deals = dealsLeft(session, formulas);
-  const saved = deals.reduce((sum, { saving }) => sum + saving, 0);
+  const savings = savingsLeft(session, totals);
+  const saved = savings.reduce((sum, saving) => sum + saving, 0);
   const cost = totals.remainingFull - saved - creditApplied - amountPaid;
   const discountLeft = totals.discountAmount > 0 ? round2(cost - totals.remainingToPay) : 0;
   const less = (amount: number) => `-${formatMoney(amount)}`;
@@ -48,14 +37,11 @@ export function TableTotalRows({ session, totals, formulas, onShowPayments }: Ta
           </span>
         </POSButton>
       )}
-      {deals.map(({ formulaId, name, saving }, index) => (
-        <TotalRow
-          key={`${formulaId}-${index}`}
-          isSaving
-          label={tr("Formule {{p0}}", { p0: name })}
-          amount={less(saving)}
-        />
-      ))}
+      {formulas.applications.map(({ formulaId, name }, index) => {
+        const saving = savings[index] ?? 0;
+        const label = tr("Formule {{p0}}", { p0: name });
+        return saving > 0 && <TotalRow key={`${formulaId}-${index}`} isSaving label={label} amount={less(saving)} />;
+      })}
       <DiscountNote
         isFormulaBetter={Boolean(discount && !formulas.discount)}
         isFormulaEqual={formulas.isFormulaEqual}
