@@ -75,38 +75,41 @@ function keptOf(shared: readonly SharedLine[], deals: readonly SharedDeal[]): Ma
 }
 
 /**
- * What each of these parts of a bill is worth, in the order in which they are paid; no unit is paid twice. What a deal
- * takes off belongs to its dishes: of two alike drinks, the one in the lunch deal goes to whoever also has its main.
+ * What each line is worth in each of these parts of a bill, in the order in which they are paid; no unit is paid twice.
+ * What a deal takes off belongs to its dishes: of two alike drinks, the one in the lunch deal goes to whoever also has
+ * its main.
  */
-export function worthOfParts(
+export function worthOfLines(
   shared: readonly SharedLine[],
   deals: readonly SharedDeal[],
   parts: readonly BillPart[],
   kept = keptOf(shared, deals),
-): number[] {
+): Array<ReadonlyMap<string, number>> {
   const lines = new Map(shared.map((line) => [line.id, line]));
   const { sets, rest } = unitsOf(lines, deals);
   const broken = new Set<ReadonlyMap<string, Units>>();
 
   return parts.map((part) => {
     const wanted = new Map(Object.entries(part));
-    let worth = 0;
+    const worths = new Map<string, number>();
 
     const take = (from: ReadonlyMap<string, Units>): boolean => {
-      const before = worth;
+      let taken = 0;
 
       for (const [id, units] of from) {
         const count = Math.min(units.quantity, wanted.get(id) ?? 0);
         if (count <= 0) continue;
 
         const discount = (units.discount * count) / units.quantity;
-        worth += (priceOf(lines.get(id)) * count - discount) * (kept.get(id) ?? 1);
+        const worth = (priceOf(lines.get(id)) * count - discount) * (kept.get(id) ?? 1);
+        taken += worth;
+        worths.set(id, (worths.get(id) ?? 0) + worth);
         units.quantity -= count;
         units.discount -= discount;
         wanted.set(id, (wanted.get(id) ?? 0) - count);
       }
 
-      return worth > before;
+      return taken > 0;
     };
 
     for (const set of sets) {
@@ -116,9 +119,13 @@ export function worthOfParts(
 
     take(rest);
     for (const set of sets) if (take(set)) broken.add(set);
-    return worth;
+    return worths;
   });
 }
+
+/** The same of each part as a whole. */
+export const worthOfParts = (...bill: Parameters<typeof worthOfLines>): number[] =>
+  worthOfLines(...bill).map((worths) => sum([...worths.values()]));
 
 /** A bill that guests pay one after the other. */
 export interface OpenBill {

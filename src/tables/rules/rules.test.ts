@@ -10,7 +10,7 @@ import { buildTablePaymentRecord, recordedLine, recordPaidValue, recordShowsItem
 import { splitSentLines } from "./sentLines";
 import { mergedSession, movedLine } from "./sessions";
 import { withRest, withTakenTable } from "./takeOver";
-import { amountForSelection, computeSessionTotals } from "./totals";
+import { amountForSelection, computeSessionTotals, withWorth } from "./totals";
 
 let made = 0;
 const newId = () => `new-${(made += 1)}`;
@@ -260,6 +260,8 @@ it("has each guest pay the price of their formula, whoever paid before", () => {
 
   expect([asked(table, child), asked(table, parent)]).toEqual([10.9, 30.5]);
   expect([asked(after(parent), child), asked(after(child), parent)]).toEqual([10.9, 30.5]);
+  // The dishes may be on two orders, and each of these is paid what its own have cost.
+  expect(withWorth(table, { deals }, child).map(({ worth }) => worth)).toEqual([7.55, 3.35]);
   const discounted = { ...table, discount: percent(10) };
   expect([asked(discounted, child), asked(discounted, parent)]).toEqual([9.81, 27.45]);
 });

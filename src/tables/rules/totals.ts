@@ -5,6 +5,7 @@ import {
   type SharedDeal,
   type SharedLine,
   shareOf,
+  worthOfLines,
   worthOfParts,
 } from "@/pricing/billParts";
 import type { PaymentLeg, PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
@@ -245,9 +246,8 @@ export function withWorth(
   selection: readonly PaymentSelectionEntry[],
 ): PaymentSelectionEntry[] {
   const paid = paidParts(session).map(({ units }) => units);
-  const parts = [...paid, ...selection.map((entry) => toPart([entry]))];
-  const worths = worthOfParts(sharedLines(session), deals, parts).slice(paid.length);
-  return selection.map((entry, index) => ({ ...entry, worth: round2(worths[index] ?? 0) }));
+  const worths = worthOfLines(sharedLines(session), deals, [...paid, toPart(selection)]).at(-1);
+  return selection.map((entry) => ({ ...entry, worth: round2(worths?.get(entry.itemId) ?? 0) }));
 }
 
 /** The part of it that points count on: they neither pay a tip nor are earned on one. */
