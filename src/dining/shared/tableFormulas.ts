@@ -42,8 +42,9 @@ export interface TableDeals extends Pick<FormulaResult, "applications" | "total"
  * table would pay for it.
  */
 const isGiven = (lines: readonly TableLine[]): boolean =>
-  lines.some(({ backendOrderId = "" }) => {
-    const order = cachedOrder(backendOrderId);
+  // Each look goes through all that this till has heard of, and a table is worked out at every tap.
+  [...new Set(lines.map(({ backendOrderId = "" }) => backendOrderId))].some((id) => {
+    const order = cachedOrder(id);
     return order === undefined || savingOf(order) > 0;
   });
 
