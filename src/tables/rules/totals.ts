@@ -204,9 +204,14 @@ export function computeSessionTotals(
 
 /** What each deal takes off the dishes that are left: what is paid has had its part. */
 export function savingsLeft(session: TableSession, { deals }: Pick<SessionTotals, "deals">): number[] {
+  // A large table has many, and is worked out at every tap.
+  if (session.items.every(({ paidQuantity }) => paidQuantity === 0)) return deals.map(({ saving }) => saving);
+
   const lines = sharedLines({ ...session, orders: [] });
   const parts = [...paidParts(session).map(({ units }) => units), unpaidUnits(session)];
   const worthLeft = (some: readonly SharedDeal[]) => worthOfParts(lines, some, parts).at(-1) ?? 0;
+  const left = worthLeft(deals);
+
   const withoutSaving = ({ allocations, ...deal }: SharedDeal): SharedDeal => ({
     ...deal,
     saving: 0,
@@ -214,7 +219,7 @@ export function savingsLeft(session: TableSession, { deals }: Pick<SessionTotals
   });
 
   return deals.map((deal) =>
-    round2(worthLeft(deals.map((each) => (each === deal ? withoutSaving(each) : each))) - worthLeft(deals)),
+    round2(worthLeft(deals.map((each) => (each === deal ? withoutSaving(each) : each))) - left),
   );
 }
 
