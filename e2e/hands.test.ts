@@ -294,6 +294,31 @@ it.each(PACES)(
   },
 );
 
+it.each(PACES)("sells the burger menu to a thumb that stays where it goes on, one tap every %i ms", async (pace) => {
+  for (const size of [TABLET, PHONE]) {
+    await page.setViewportSize(size);
+    await button(/^Burgers/i).click();
+    const menu = await placeOf(button(/^Formule Menu burger/i));
+    await button(/^Formule Menu burger/i).click();
+    const steps = dialog("Composition de la formule");
+    const options = dialog("Options du produit");
+    await hasComeIn(steps);
+    // Frites and the first drink lie there in their steps.
+    const first = await placeOf(button(/^Burger du Comptoir/, steps));
+    await button(/^Burger du Comptoir/, steps).click();
+    const rare = await placeOf(button(/Saignant/, options));
+    const onward = await placeOf(button("Valider", options));
+    await button("Retour", options).click();
+    await button("Fermer", steps).click();
+
+    await tapByHeart(pace, menu, first, rare, onward, onward, first, onward, first, onward);
+    await steps.waitFor({ state: "detached" });
+    if (size === PHONE) await button(/^Panier/).click();
+    await button(/^Encaisser.*21,00/).waitFor();
+    await button("Vider").click();
+  }
+});
+
 it("adds each extra that is tapped by heart on a phone", async () => {
   await page.setViewportSize(PHONE);
   await button(/^Burgers/i).click();

@@ -97,6 +97,19 @@ it("goes on with those who choose by heart, until the last choice has closed its
   expect(choose("dish", "pay", "5")).toEqual(["dish", "5"]);
 });
 
+it("goes on by heart from a dish's options to the next step of its menu, and sells nothing more once that is added", () => {
+  control("page").innerHTML =
+    `<div data-taps="choose"><button id="dish"></button></div><div id="menu" aria-modal="true" data-taps="choose"><button id="next"></button></div><div id="options" aria-modal="true" data-taps="choose"><button id="done"></button></div>`;
+  tap(control("done"));
+  control("options").remove();
+  now += 200;
+  tap(control("next"));
+  control("menu").remove();
+  now += 200;
+  tap(control("dish"));
+  expect(clicks()).toEqual(["done", "next"]);
+});
+
 it("shows what is asked for by heart as soon as it is there, and not by the second tap of a gesture", () => {
   control("page").innerHTML =
     `<button id="table"></button><div data-taps="choose"><div data-taps="look"><button id="coffees"></button></div><button id="espresso"></button></div>`;

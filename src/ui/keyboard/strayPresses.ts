@@ -74,7 +74,8 @@ function keepsOutFor(last: Press, target: EventTarget | null): number {
 
   const isTurnedBack = controlOf(target) === last.control;
   if (isTurnedBack && (place ?? STATES.some((state) => last.control.hasAttribute(state)))) return TWICE_MS;
-  if (place && last.place?.isConnected) return 0;
+  // The options of a menu's dish lead back to the menu, and the next choice there lies under the same finger.
+  if (place && last.place && (last.place.isConnected || place.matches("[aria-modal=true]"))) return 0;
   // Who knows the way opens a table and touches a category at once. The dish that they touch next is in that one.
   if ([place, last.place].some((each) => each?.dataset.taps === "look")) return TWICE_MS;
   // The last choice takes its dialog with it: it was an end.
