@@ -749,7 +749,7 @@ describe("cash that was handed over in the register while the server says nothin
     await processOrder("CASH", { cashAmount: 20 });
     unreached = undefined;
     backEnd.faults.dropAnswer = () => false;
-    expect(toasts()).toEqual([expect.stringMatching(/^3,00.€ à rendre · Vente OFF-/)]);
+    expect(toasts()).toEqual([expect.stringMatching(/^3,00.€ à rendre · Vente enregistrée/)]);
     await goOnWithAll();
     const made = all().filter((id) => !before.includes(id));
     await waitFor(() => expect(made.map((id) => legsOf({ id } as Order, "SALE"))).toEqual([["CASH 17"]]));
