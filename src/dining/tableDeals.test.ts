@@ -392,3 +392,35 @@ it.each([
   if (given === "after") discount();
   expect(await page.left()).toBe(left);
 });
+
+it("gives four beers their deal though soups were paid before there was a discount, and one with it", async () => {
+  const { formulas } = kinds(backEnd.context.store);
+  formulas.patch(COMPTOIR.id, "tournee", { stackable: false });
+  onTestFinished(() => void formulas.patch(COMPTOIR.id, "tournee", { stackable: true }));
+  const { page, order } = await openBar();
+  const counter = demoClient(backEnd);
+
+  const soups = async (quantity: number) => {
+    if (!page.session()) page.store().openSession(TABLE, 2);
+    page.store().addLinesToTable(TABLE, [{ menuItemId: "soupe-oignon", name: "Soupe", price: 8.9, quantity }]);
+    await page.send(() => true);
+    return page.session()?.orders.at(-1)?.id ?? "";
+  };
+
+  const collect = async (orderId: string) => {
+    await counter("POST", "/api/payments/counter", { orderId });
+    await counter("POST", "/api/payments/counter/confirm", { orderId, paymentMethod: "CASH", deviceId: "counter" });
+  };
+
+  const full = await soups(3);
+  await order(TABLE, 1);
+  await collect(full);
+  expect(await page.left()).toBe(4);
+  page.store().setSessionDiscount(TABLE, { type: "percent", value: 10 });
+  const discounted = await soups(1);
+  expect(await page.left()).toBe(11.61);
+  await collect(discounted);
+  expect(await page.left()).toBe(3.6);
+  await order(TABLE, 3);
+  expect(await page.left()).toBe(12);
+});

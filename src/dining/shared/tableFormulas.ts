@@ -79,8 +79,10 @@ function dealsOn(session: FormulaSession, { formulas, timeZone, categoryIndex }:
   if (!discount) return dealsWith(null);
 
   // A discount that came after a payment takes nothing off what was paid.
-  const hasPaidShare = orders.some(({ id, paid }) => paid && cachedOrder(id)?.discountAmount);
-  const discounted = items.filter(({ backendOrderId }) => hasPaidShare || !isOrderPaid({ orders }, backendOrderId));
+  const discounted = items.filter(
+    ({ backendOrderId = "" }) =>
+      !isOrderPaid({ orders }, backendOrderId) || cachedOrder(backendOrderId)?.discountAmount,
+  );
   const ids = new Set(discounted.map(({ id }) => id));
   const full = discounted.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
 
