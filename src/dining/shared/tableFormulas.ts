@@ -79,10 +79,8 @@ function dealsOn(session: FormulaSession, { formulas, timeZone, categoryIndex }:
   if (!discount) return dealsWith(null);
 
   // A discount that came after a payment takes nothing off what was paid.
-  const discounted = items.filter(
-    ({ backendOrderId = "" }) =>
-      !isOrderPaid({ orders }, backendOrderId) || cachedOrder(backendOrderId)?.discountAmount,
-  );
+  const without = new Set(orders.flatMap(({ id, paid }) => (paid && !cachedOrder(id)?.discountAmount ? [id] : [])));
+  const discounted = items.filter(({ backendOrderId = "" }) => !without.has(backendOrderId));
   const ids = new Set(discounted.map(({ id }) => id));
   const full = discounted.reduce((sum, { price, quantity }) => sum + price * quantity, 0);
 

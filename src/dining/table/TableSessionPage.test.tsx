@@ -24,6 +24,7 @@ import { startTableStatusSync } from "@/tables/sync/tableStatusSync";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { demoClient } from "../../../server/testing/demoClient";
+import { readTableBill } from "../settlement/service/tableBillStore";
 import { TableSessionPage } from "./TableSessionPage";
 
 const TABLE = "table-5";
@@ -182,6 +183,30 @@ it("counts what a guest gives in two ways once, though somebody orders while it 
     ]),
   );
   expect(tableStore.getState().sessions[TABLE]?.guestPart).toBeUndefined();
+});
+
+it("names all of an amount that is given when a part of the table was paid at the counter", async () => {
+  const { openSession, addLinesToTable, closeSession, setSessionDiscount } = tableStore.getState();
+  closeSession(TABLE);
+  openSession(TABLE, 2);
+
+  for (const [name, price] of [
+    ["Planche", 16],
+    ["Terrine", 9],
+  ] as const) {
+    const items = addLinesToTable(TABLE, [{ menuItemId: `custom-${price}`, name, price, quantity: 1 }]);
+    await sendTableItemsToKitchen({ tableId: TABLE, tableName: "5", restaurantId: COMPTOIR.id, items });
+  }
+
+  const orderId = tableStore.getState().sessions[TABLE]?.orders[0]?.id ?? "";
+  const counter = demoClient(backEnd);
+  await counter("POST", "/api/payments/counter", { orderId });
+  await counter("POST", "/api/payments/counter/confirm", { orderId, paymentMethod: "CASH", deviceId: "counter" });
+  await readTableBill(TABLE);
+  setSessionDiscount(TABLE, { type: "amount", value: 5 });
+  await readTableBill(TABLE);
+  open();
+  await vi.waitFor(() => expect(document.body.textContent).toMatch(/Remise-5,00.€Total restant4,00/));
 });
 
 it("says what a shared table costs and what was paid of it, also while the last share is being booked", async () => {

@@ -139,11 +139,10 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
   useFloatingPlace({ end: "var(--cart-column-width)" });
   // Worked out once for the whole screen: for sixty lines and forty deals it is most of what a tap costs.
   const formulas = useTableFormulas(session);
-  const totals = totalsWith(session, formulas);
   // Shown beside the bill, this must not be another sum than the bill says.
   const bills = useStore(tableBillStore, (state) => state.bills);
-  const { remainingToPay } = figuresOf(session, chargedOrdersOf(bills, session), totals).totals;
-  const remaining = Math.max(0, remainingToPay);
+  const { totals } = figuresOf(session, chargedOrdersOf(bills, session), totalsWith(session, formulas));
+  const remaining = Math.max(0, totals.remainingToPay);
   const showInfo = useCallback((product: Product) => setShownProduct(tableProduct(product)), []);
 
   const kitchenSend = {

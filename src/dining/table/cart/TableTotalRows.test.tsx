@@ -85,3 +85,23 @@ it.each([
 
   expect(rowsOf(session, [{ curry: 1, coffee: 1 }])).toEqual([rows, left]);
 });
+
+it("names as paid what a friend gave for their beer before there were four", () => {
+  const beers = ["first", "second", "third", "fourth"];
+  const session = {
+    items: beers.map((id, index) => line(id, 4, id, index === 0 ? 1 : 0)),
+    orders: beers.map((id) => ({ id })),
+    payments: [
+      buildTablePaymentRecord({
+        legs: [{ method: "CASH", amount: 4 }],
+        selection: [{ itemId: "first", quantity: 1 }],
+        by: null,
+      }),
+    ],
+  };
+
+  expect(rowsOf(session, [{ first: 1, second: 1, third: 1, fourth: 1 }])).toEqual([
+    "1 part payée4,00 €Formule Midi-3,00 €Acompte déjà payé-1,00 €",
+    8,
+  ]);
+});

@@ -19,11 +19,14 @@ export interface TableTotalRowsProps {
 /** What leads from the lines of a table to what is left to pay. */
 export function TableTotalRows({ session, totals, formulas, onShowPayments }: TableTotalRowsProps) {
   const { discount, creditNote, payments } = session;
-  const { creditApplied, amountPaid } = totals;
+  const { remainingFull, remainingToPay, creditApplied, amountPaid, discountAmount } = totals;
   const savings = savingsLeft(session, totals);
-  const saved = savings.reduce((sum, saving) => sum + saving, 0);
-  const cost = totals.remainingFull - saved - creditApplied - amountPaid;
-  const discountLeft = totals.discountAmount > 0 ? round2(cost - totals.remainingToPay) : 0;
+  const rest = round2(
+    remainingFull - savings.reduce((sum, saving) => sum + saving, 0) - creditApplied - remainingToPay,
+  );
+  // What neither deals nor a discount take off has been paid: somebody's beer cost more before there were four.
+  const paidAhead = discountAmount > 0 ? amountPaid : rest;
+  const discountLeft = round2(rest - paidAhead);
   const less = (amount: number) => `-${formatMoney(amount)}`;
 
   return (
@@ -46,7 +49,7 @@ export function TableTotalRows({ session, totals, formulas, onShowPayments }: Ta
         isFormulaBetter={Boolean(discount && !formulas.discount)}
         isFormulaEqual={formulas.isFormulaEqual}
       />
-      {amountPaid > 0 && <TotalRow isSaving label={tr("Acompte déjà payé")} amount={less(amountPaid)} />}
+      {paidAhead > 0 && <TotalRow isSaving label={tr("Acompte déjà payé")} amount={less(paidAhead)} />}
       {discountLeft > 0 && (
         <TotalRow
           isSaving
