@@ -138,6 +138,27 @@ it("names one sum for what a table owes, on whatever screen", async () => {
   expect(onPlan).toContain("4.30 €");
 });
 
+it("tells guests who have paid at their table's till what a colleague has taken to them", async () => {
+  const page = await tableWith(dish("curry", "Curry", 15.9));
+  page.store().addLinesToTable(TABLE, [dish("expresso", "Expresso", 2.2)]);
+  await page.send(() => true);
+  const [{ createOrder, fetchOrder }, { cacheOrder }, { tableNote }] = await Promise.all([
+    import("@/core/orders/service/orderService"),
+    import("@/core/orders/service/orderCaches"),
+    import("@/core/orders/texts/tableNote"),
+  ]);
+
+  // As the till hears of them: its own too, which are paid by the end.
+  for (const { id } of orders()) cacheOrder(await fetchOrder(id));
+  const items = [{ menuItemId: "fondant", quantity: 1 }];
+  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items, kitchenNote: tableNote("5", "") });
+  cacheOrder(order);
+  expect((await page.payUnits(TABLE, () => true, "COUNTER")).outcome).toBe("closed");
+  expect(page.messages().filter((message) => message.includes("commande"))).toEqual([
+    "1 commande reste au nom de Table 5, peut-être d’autres clients",
+  ]);
+});
+
 interface LineWrite {
   name: string;
   write: RegExp;

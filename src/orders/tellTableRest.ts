@@ -9,7 +9,23 @@ import { askDues } from "@/payments/credits/withDue";
 import { type OrderedElsewhere, orderedElsewhere } from "@/tables/otherTills/orderedElsewhere";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableDue } from "@/tables/tableDue";
-import { tableLabel } from "@/tables/tableName";
+import { tableLabel, tableNameOf } from "@/tables/tableName";
+
+const tell = (text: string, link: string) => notifStore.getState().addNotif(text, "info", { link });
+
+/** It says where the first of them is paid. */
+function tellApart(tableName: string, links: readonly string[]): void {
+  if (!links[0]) return;
+
+  const text = trPlural(
+    links.length,
+    "{{n}} commande reste au nom de {{p0}}, peut-être d’autres clients",
+    "{{n}} commandes restent au nom de {{p0}}, peut-être d’autres clients",
+    { p0: tableLabel(tableName) },
+  );
+
+  tell(text, links[0]);
+}
 
 /** Guests who ordered twice think that they have paid everything. What may be somebody else's is told as such. */
 export async function tellTableRest(paid: Order): Promise<void> {
@@ -31,24 +47,21 @@ export async function tellTableRest(paid: Order): Promise<void> {
   const apart = owed.filter((other) => other !== table && other.tableName === tableName).flatMap(restOf);
   const here = tableId === undefined ? undefined : floor.sessions[tableId];
   if (here && tableDue(here) > 0) apart.push(`/tables/${tableId}`);
-  const p0 = tableLabel(tableName);
-  const tell = (text: string, link: string) => notifStore.getState().addNotif(text, "info", { link });
 
   if (theirs[0])
     tell(
       trPlural(theirs.length, "{{p0}} : encore {{n}} commande à régler", "{{p0}} : encore {{n}} commandes à régler", {
-        p0,
+        p0: tableLabel(tableName),
       }),
       theirs[0],
     );
-  else if (apart[0])
-    tell(
-      trPlural(
-        apart.length,
-        "{{n}} commande reste au nom de {{p0}}, peut-être d’autres clients",
-        "{{n}} commandes restent au nom de {{p0}}, peut-être d’autres clients",
-        { p0 },
-      ),
-      apart[0],
-    );
+  else tellApart(tableName, apart);
+}
+
+/** A colleague may have taken an order to a table that is served here, whose bill has not asked for it. */
+export function tellOrderedElsewhere(tableId: string): void {
+  const open = orderedElsewhere(readUnpaidOrders(), tableStore.getState(), currentTime());
+  const owed = owedBy(open.filter((table) => table.tableId === tableId));
+  const links = owed.flatMap(({ orders }) => orders.map(({ id }) => aboutOrder(id).link));
+  tellApart(tableNameOf(tableId) ?? "", links);
 }

@@ -12,6 +12,7 @@ import { fetchOrder } from "@/core/orders/service/orderService";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
+import { tellOrderedElsewhere } from "@/orders/tellTableRest";
 import { collect } from "@/payments/collect/collect";
 import { type PaidBooking, wasPaidBefore } from "@/payments/collect/collection";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
@@ -203,5 +204,8 @@ export async function finishBooking(
   // Whoever orders again while the server is being told has another bill.
   const paid = sessionOf(tableId);
   if (paid) await closePaidTable(paid, lastGuest, hadPayments);
-  return sessionOf(tableId) === undefined;
+  if (sessionOf(tableId)) return false;
+
+  tellOrderedElsewhere(tableId);
+  return true;
 }
