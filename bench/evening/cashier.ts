@@ -59,13 +59,19 @@ const NEEDS_TERMINAL: readonly Payment[] = ["card", "split"];
 const VOUCHER_CAP = 2500;
 /** What ends a sale; the till also speaks of earlier ones. */
 const IS_OVER =
-  /encaissee$|enregistree hors-ligne|hors-ligne : encaissez|remise :|conservee|reessayer|refus|impossible|indisponible|seulement en ligne|reste pas assez/i;
+  /encaissee$|Vente enregistrée|enregistree hors-ligne|hors-ligne : encaissez|remise :|conservee|reessayer|refus|impossible|indisponible|seulement en ligne|reste pas assez/i;
 const IS_SERVED = /envoyé en cuisine|envoi en cuisine/i;
 const TRY_AGAIN = /veuillez reessayer/;
 /** Credit notes and points: the guest waits until the back end is there. */
 const NEEDS_SERVER = /seulement en ligne/;
 const IS_SOLD_OUT = /reste pas assez/i;
 const IS_REFUSED = /hors-ligne : encaissez|indisponible/i;
+
+/** In the page: with change to give, or while another sale waits, the till does not say the number that it prints. */
+function nameOfflineSale(): string {
+  const queue = JSON.parse(localStorage.getItem("caisse_offline_queue") ?? "[]") as Array<{ id: string }>;
+  return `Vente OFF-${queue.at(-1)?.id.slice(-6).toUpperCase()}`;
+}
 
 /** Somebody who sells at a till, and remembers everything that it said. */
 export class Cashier {
@@ -155,6 +161,7 @@ export class Cashier {
       await this.page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 10)));
     }
 
+    if (said.some((text) => text.includes("Vente enregistrée"))) said.push(await this.page.evaluate(nameOfflineSale));
     return said;
   }
 

@@ -116,7 +116,7 @@ export class TableService {
   async cancelDish(name: string): Promise<void> {
     const { heard } = this.cashier;
     const from = heard.length;
-    await this.touch([{ tap: "^Annuler un article$", at: `^${name}` }, tap("^Annuler 1 article")]);
+    await this.touch([{ tap: "^Annuler un article$", at: `^(\\d+× )?${name}` }, tap("^Annuler 1 article")]);
     await this.untilSaid(new RegExp(`1 × ${name}.* annulé|${name}.* un collègue l.a modifié`), [
       tap("^Envoyer.* modifications"),
     ]);
