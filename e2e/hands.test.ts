@@ -3,7 +3,6 @@ import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
 import { playCustomers } from "../server/demo/onlineOrders";
 import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
-import { demoClient } from "../server/testing/demoClient";
 import { openTill, type Place, placeOf, startTill, tap, type Till } from "./harness";
 
 const WIDE = { width: 1280, height: 1000 };
@@ -783,27 +782,6 @@ it("opens a table by heart, however much all have said who may sit down there", 
   await button("Annuler", opening).click();
   for (const { id } of booked) reservations.remove(COMPTOIR.id, id);
   expect(busy).toEqual(free);
-});
-
-it("opens no other table when a colleague's order moves the list under the finger", async () => {
-  await page.setViewportSize(PHONE);
-  await page.evaluate(() => void (location.hash = "#/tables"));
-  await drawn();
-  const place = await placeOf(button(/Libre/));
-  const moved = page.evaluate(async ({ x, y }) => {
-    const row = () => document.elementFromPoint(x, y)?.closest("button");
-    const aimed = row();
-    while (row() === aimed) await new Promise(requestAnimationFrame);
-    return performance.now();
-  }, place);
-
-  const items = [{ productId: "curry", quantity: 1 }];
-  const order = { restaurantId: COMPTOIR.id, items, serviceMode: "DINE_IN", kitchenNote: "Table 10" };
-  const { body } = await demoClient(till.server, "karim", "terrace")("POST", "/api/orders", order);
-  await tap(page, place, (await moved) + 200);
-  await drawn();
-  expect([await page.getByRole("dialog").count(), new URL(page.url()).hash]).toEqual([0, "#/tables"]);
-  kinds(till.server.context.store).orders.patch(COMPTOIR.id, body.order.id, { status: "CANCELLED" });
 });
 
 it("opens a table, and serves there by heart from the category that is touched in its place", async () => {

@@ -1,7 +1,5 @@
-import { type RefObject, useEffect, useRef, useState } from "react";
 import { formatElapsed } from "@/floor/planTexts";
 import { formatAmount, orUnknown, tr } from "@/i18n";
-import { keepAim } from "@/ui/keyboard";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { useMediaQuery } from "@/ui/page/useMediaQuery";
 import { statusPillText, type StatusTone, statusTone, type TableStatusRow } from "./tableStatusRows";
@@ -93,36 +91,17 @@ function CompactRow({ row: table, now, isAlone, onPick }: RowProps & { isAlone: 
   );
 }
 
-/** A colleague's order moves the rows: whoever is about to touch one would serve the table that comes in its place. */
-function useAimedRows(list: RefObject<Element | null>, rows: readonly TableStatusRow[]): readonly TableStatusRow[] {
-  const [shown, setShown] = useState(rows);
-
-  useEffect(() => {
-    keepAim(list.current);
-    // oxlint-disable-next-line react/set-state-in-effect -- where the rows are is read before they move
-    setShown(rows);
-  }, [list, rows]);
-
-  return shown;
-}
-
-/** The tables as a list, those that want somebody first. Another room has a list of its own: its `key` says so. */
-export function TableStatusList({ rows: latest, now, isCompact = false, onPick }: TableStatusListProps) {
-  const list = useRef<HTMLDivElement>(null);
-  const rows = useAimedRows(list, latest);
+/** The tables as a list, those that want somebody first. */
+export function TableStatusList({ rows, now, isCompact = false, onPick }: TableStatusListProps) {
   const isNarrow = useMediaQuery(NO_ROOM_FOR_COLUMNS);
   if (rows.length === 0) return <EmptyState title={tr("Aucune table dans cette salle.")} />;
   if (isCompact || isNarrow)
-    return (
-      <div ref={list} className="contents">
-        {rows.map((table) => (
-          <CompactRow key={table.id} row={table} now={now} isAlone={!isCompact} onPick={onPick} />
-        ))}
-      </div>
-    );
+    return rows.map((table) => (
+      <CompactRow key={table.id} row={table} now={now} isAlone={!isCompact} onPick={onPick} />
+    ));
 
   return (
-    <div ref={list} className="contents">
+    <>
       <div aria-hidden className={cn(ds.text.eyebrow, columns)}>
         {[tr("Table"), tr("Statut"), tr("Couverts"), tr("Articles"), tr("Depuis")].map((label) => (
           <span key={label}>{label}</span>
@@ -132,6 +111,6 @@ export function TableStatusList({ rows: latest, now, isCompact = false, onPick }
       {rows.map((table) => (
         <FullRow key={table.id} row={table} now={now} onPick={onPick} />
       ))}
-    </div>
+    </>
   );
 }
