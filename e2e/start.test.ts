@@ -40,7 +40,7 @@ it("brings the licences of other people's code and fonts along", async () => {
   const { dependencies } = JSON.parse(readFileSync(new URL("../package.json", import.meta.url), "utf8")) as {
     dependencies: Record<string, string>;
   };
-  const ofTheBackEnd = /^(@fastify\/.*|fastify|libsql|socket\.io|tsx)$/;
+  const ofTheBackEnd = /^(@fastify\/.*|fastify|fflate|libsql|socket\.io|tsx)$/;
   const inTheTill = Object.keys(dependencies).filter((name) => !ofTheBackEnd.test(name));
   expect(named).toEqual(expect.arrayContaining([...inTheTill, "tailwindcss"]));
   expect(text).toMatch(/SIL OPEN FONT LICENSE/);

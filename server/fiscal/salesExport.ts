@@ -6,6 +6,7 @@ import { type BriefOrder, SOLD_ORDERS } from "../cash/soldOrders";
 import type { Cell } from "../files/spreadsheet";
 import type { Store } from "../kernel/store";
 import { kinds, type PaymentRecord, soldAt } from "../model";
+import { METHODS, SERVICES } from "../orders/orderWords";
 import { RestaurantClock } from "../stats/period";
 
 /** Business days, written YYYY-MM-DD; a missing end is open. */
@@ -43,18 +44,6 @@ export function* dailyPayments(store: Store, restaurantId: string, { from, to }:
   }
 }
 
-const METHODS: Readonly<Record<string, string>> = {
-  CASH: "Espèces",
-  CARD: "Carte bancaire",
-  COUNTER: "Comptoir / TPE externe",
-  MEAL_VOUCHER: "Ticket restaurant",
-  CREDIT_NOTE: "Avoir",
-};
-const SERVICES: Readonly<Record<string, string>> = {
-  DINE_IN: "Sur place",
-  TAKEAWAY: "À emporter",
-  DELIVERY: "Livraison",
-};
 const OPERATIONS: Readonly<Record<string, string>> = {
   SALE: "Vente",
   REFUND: "Remboursement",
@@ -81,9 +70,7 @@ function row({ kind, at, order, legs, sold }: Receipt<BriefOrder>, clock: Restau
   const wall = clock.wallAt(Date.parse(at)).toISOString();
   const { totalHT, totalTVA } = vatFigures(sold);
   // The exchange of dishes itself moves no money.
-  const methods = [
-    ...new Set(legs.filter((leg) => leg.exchanged === undefined).map(({ method }) => METHODS[method] ?? method)),
-  ];
+  const methods = [...new Set(legs.filter((leg) => leg.exchanged === undefined).map(({ method }) => METHODS[method]))];
   const total = (amount: (leg: PaymentRecord) => number) => round2(legs.reduce((sum, leg) => sum + amount(leg), 0));
 
   return [
@@ -92,8 +79,8 @@ function row({ kind, at, order, legs, sold }: Receipt<BriefOrder>, clock: Restau
     wall.slice(11, 16),
     OPERATIONS[kind] ?? kind,
     order.orderNumber,
-    SERVICES[order.serviceMode] ?? order.serviceMode,
-    methods.length > 1 ? "Paiement mixte" : (methods[0] ?? null),
+    SERVICES[order.serviceMode],
+    methods.length > 1 ? METHODS.MIXED : (methods[0] ?? null),
     totalHT,
     totalTVA,
     total(withoutTip),

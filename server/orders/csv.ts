@@ -1,6 +1,7 @@
 import { spreadsheetPhone } from "@/core/lib/spreadsheetText";
 import { csv } from "../files/csv";
 import { optionNames, type OrderRecord } from "../model";
+import { CHANNELS, METHODS, SERVICES, STATUSES } from "./orderWords";
 
 const COLUMNS = [
   "Numéro",
@@ -12,6 +13,7 @@ const COLUMNS = [
   "Téléphone",
   "Articles",
   "Total TTC",
+  "Remboursé",
   "Pourboire",
   "Remise",
   "Paiement",
@@ -31,16 +33,17 @@ function* rowsOf(orders: Iterable<OrderRecord>, timeZone: string, withPhones: bo
     yield [
       order.orderNumber,
       date.format(new Date(order.createdAt)),
-      order.status,
-      order.source,
-      order.serviceMode,
+      STATUSES[order.status],
+      CHANNELS[order.source] ?? order.source,
+      SERVICES[order.serviceMode],
       order.customerName,
       withPhones ? spreadsheetPhone(order.customerPhone) : undefined,
       lines,
       order.total,
+      order.refundedAmount ?? 0,
       order.tip,
       order.discountAmount,
-      order.paymentMethod,
+      order.paymentMethod && METHODS[order.paymentMethod],
       order.fiscalNumber,
       order.user.name,
     ];

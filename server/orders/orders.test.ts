@@ -808,6 +808,23 @@ it("finds orders by what people remember of them, and exports them safely", asyn
   expect((await find("search=veranda")).orders.map(({ id }: { id: string }) => id)).toEqual([served.id]);
 });
 
+it("tells a spreadsheet what was given back of an order, in the words of the till", async () => {
+  const sale = await order([{ productId: "the" }, { productId: "frites" }]);
+  await pay(sale.id, "COUNTER");
+  await owner("POST", `/api/admin/orders/${sale.id}/refund`, { itemIds: [sale.items[0].id] });
+  const csv: string = (await owner("GET", `/api/admin/orders/export?search=${sale.orderNumber}`)).body;
+  const [head = [], row = []] = csv.split("\r\n").map((line) => line.replace("\uFEFF", "").split(";"));
+  const cells = Object.fromEntries(head.map((name, column) => [name, row[column]]));
+  const { subtotal } = sale.items[0];
+  expect(cells).toMatchObject({
+    Source: "Caisse",
+    Service: "Sur place",
+    Paiement: "Comptoir / TPE externe",
+    Remboursé: String(subtotal).replace(".", ","),
+    "Total TTC": String(sale.totalAmount).replace(".", ","),
+  });
+});
+
 it("still sends a held dish in time when its order was rewritten meanwhile", async () => {
   const held = await order([{ productId: "fondant", isHeld: true, holdDelayMinutes: 30 }]);
 

@@ -4,6 +4,7 @@ import type { Row } from "../kernel/row";
 import type { Account } from "../kernel/sessions";
 import type { Store } from "../kernel/store";
 import { kinds } from "../model";
+import { CHANNELS, SERVICES } from "../orders/orderWords";
 import { QUARTER_MS, statisticsDb } from "./ledger";
 import { periodBefore, RestaurantClock, type Span, type StatsQuestion } from "./period";
 import { BY_PRODUCT, refundsBy, soldByMethod, soldBySeller, soldLines } from "./soldLines";
@@ -22,21 +23,6 @@ const totalsOf = (cents: number, orders: number): Totals => ({
 
 const variationOf = (now: number, before: number): number | null =>
   before === 0 ? null : Math.round(((now - before) / before) * 1000) / 10;
-
-/** Where an order came from and how it is served, in the words of the till. */
-const CHANNELS: Readonly<Record<string, string>> = {
-  POS: "Caisse",
-  KIOSK: "Borne",
-  TABLE_QR: "QR table",
-  CLICK_COLLECT: "Click & Collect",
-  DELIVERY: "Livraison",
-  WAITER_APP: "App serveurs",
-};
-const SERVICE_MODES: Readonly<Record<string, string>> = {
-  DINE_IN: "Sur place",
-  TAKEAWAY: "À emporter",
-  DELIVERY: "Livraison",
-};
 
 const SUMS = "SUM(cents) AS cents, SUM(opens_order) AS orders";
 const WHERE = "WHERE restaurant_id = ? AND at >= ? AND at < ?";
@@ -338,7 +324,7 @@ export class SalesStatistics {
         };
       }),
       byChannel: labelled("source", CHANNELS),
-      byServiceMode: labelled("service_mode", SERVICE_MODES),
+      byServiceMode: labelled("service_mode", SERVICES),
       rushByHour: sortHoursFromDayStart(this.revenueByHour(asked), this.clock.dayStartMinutes)
         .filter(({ orders }) => orders > 0)
         .map(({ hour, revenue, orders }) => ({

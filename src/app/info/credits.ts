@@ -18,7 +18,6 @@ export const OPEN_SOURCE_CREDITS: readonly Credit[] = [
   { name: "heic-to", license: "LGPL-3.0", url: "https://github.com/hoppergee/heic-to" },
   { name: "React Flow", license: "MIT", url: "https://reactflow.dev" },
   { name: "Recharts", license: "MIT", url: "https://recharts.org" },
-  { name: "fflate", license: "MIT", url: "https://github.com/101arrowz/fflate" },
   { name: "Papa Parse", license: "MIT", url: "https://www.papaparse.com" },
   { name: "qrcode", license: "MIT", url: "https://github.com/soldair/node-qrcode" },
   { name: "Tailwind CSS", license: "MIT", url: "https://tailwindcss.com" },

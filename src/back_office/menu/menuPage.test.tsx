@@ -183,6 +183,33 @@ it("makes one menu, however often its creation is tried, and takes out only what
   expect(after.overrides.find(({ productId }) => productId === second?.productId)?.priceOverride).toBe(5);
 });
 
+it("opens the categories in which a search finds something, and leaves them afterwards as they were", async () => {
+  open("/menu?section=overview");
+  await press("Deplier la categorie Desserts");
+  const search = screen.getByPlaceholderText("Rechercher...");
+  fireEvent.change(search, { target: { value: "césar" } });
+  await button(/^Prix de Salade César/);
+  // All categories stay, and an empty one says so by itself.
+  await button("Deplier la categorie Desserts");
+  await press("Replier la categorie Salades");
+  await waitFor(() => expect(screen.queryByRole("button", { name: /^Prix de Salade César/ })).toBeNull());
+  fireEvent.change(search, { target: { value: "" } });
+  await button("Replier la categorie Desserts");
+  await button("Deplier la categorie Salades");
+});
+
+it("completes a menu with categories alone, but puts none in its place that sells nothing", async () => {
+  open("/menu");
+  await press("Importer un catalogue (JSON)");
+  type("Ou coller le contenu du catalogue", '{"version":1,"categories":[{"name":"Glaces"}]}');
+  await press("Charger");
+  const importing = () => screen.getByRole<HTMLButtonElement>("button", { name: "Importer" });
+  await waitFor(() => expect(importing().disabled).toBe(false));
+  await press(/^Remplacer/);
+  expect(screen.getByRole("alert").textContent).toMatch(/^Il n'y a aucun article/);
+  expect(importing().disabled).toBe(true);
+});
+
 it("goes on with the search when it brings back an article whose price was typed", async () => {
   open("/menu?section=overview");
   await press("Deplier la categorie Salades");
@@ -567,13 +594,28 @@ it("taxes the products of a spreadsheet without VAT at the restaurant's usual ra
   await saveMenuSettings(former);
 });
 
+async function chooseCsv(lines: readonly string[]) {
+  open("/menu");
+  await press("Importer un CSV");
+  const file = new File([lines.join("\n")], "carte.csv");
+  fireEvent.change(document.querySelector("input[type=file]") as HTMLElement, { target: { files: [file] } });
+}
+
+it("says at which rates it will tax what a spreadsheet names none for, a cider as those on the menu", async () => {
+  await importMenuRows(parseMenuCsv("categorie;nom;prix;tva\nCidres;Brut;4;20").rows);
+  await chooseCsv(["nom;prix;categorie", "Poiré;5;cidres", "Far breton;4;Desserts", "Clafoutis;4;Desserts"]);
+  await screen.findByText("1 article sans TVA dans le fichier : 20 %");
+  expect(screen.getByText("2 articles sans TVA dans le fichier : 10 %")).toBeTruthy();
+  expect(screen.getByText(/^L'alcool est à 20 %/)).toBeTruthy();
+  await press("Importer 3 produits");
+  await screen.findByText("Import termine !");
+  expect([named("Poiré"), named("Clafoutis")]).toMatchObject([[{ vatRate: 20 }], [{ vatRate: 10 }]]);
+});
+
 it("says that a spreadsheet changes no price of what is there already", async () => {
   const prices = () => named("Terrine de campagne").map(({ price }) => price);
   const before = prices();
-  open("/menu");
-  await press("Importer un CSV");
-  const file = new File(["nom;prix;categorie\nTerrine de campagne;99;Entrées"], "prix.csv");
-  fireEvent.change(document.querySelector("input[type=file]") as HTMLElement, { target: { files: [file] } });
+  await chooseCsv(["nom;prix;categorie", "Terrine de campagne;99;Entrées"]);
   await press("Importer 1 produit");
   await screen.findByText("Un article deja present garde son prix.");
   expect(prices()).toEqual(before);

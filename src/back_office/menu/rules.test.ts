@@ -29,7 +29,9 @@ import {
   toggleProduct,
   toggleRow,
 } from "./menus/menuSelectionForm";
+import type { CatalogueIndex } from "./tools/catalogueIndex";
 import { parseMenuCsv } from "./tools/csv/parseMenuCsv";
+import { rowVatRates } from "./tools/csv/rowVatRates";
 import { flattenCatalogCategories, parseCatalogFile, parseVatRatesByCategory } from "./tools/json/catalogFile";
 import { translationWork } from "./tools/translation/translateCatalogue";
 import { categoryBody, categoryForm, newCategoryForm } from "./tree/categoryForm";
@@ -510,6 +512,18 @@ describe("a menu out of a spreadsheet", () => {
   });
 });
 
+it.each([
+  ["the one that is missing as the others", ["Bar;20", "Bar;20", "Bar;"], [20, 20, 20]],
+  ["most as usual, where the file names the exceptions", ["Bar;20", "bar;", "Bar;"], [20, undefined, undefined]],
+  ["as usual where the others differ", ["Bar;20", "Bar;5.5", "Bar;10", "Bar;"], [20, 5.5, 10, undefined]],
+  ["as the menu does, where the file names none", ["Vins;", "Bar;"], [20, undefined]],
+  ["what has no category as usual", [";20", ";20", ";"], [20, 20, undefined]],
+])("taxes the lines of a spreadsheet without VAT: %s", (_, lines, rates) => {
+  const { rows } = parseMenuCsv(["categorie;tva;nom;prix", ...lines.map((line) => `${line};Suze;4`)].join("\n"));
+  const onMenu = { sharedVatRate: (name: string) => (name === "vins" ? 20 : undefined) } as CatalogueIndex;
+  expect(rowVatRates(rows, onMenu)).toEqual(rates);
+});
+
 describe("a menu out of another till", () => {
   it.each([
     ["", "Le fichier est vide."],
@@ -518,10 +532,6 @@ describe("a menu out of another till", () => {
     ["[]", "Il manque le numero de version du format (champ « version »)."],
     ['{"version":"1","categories":[]}', "Il manque le numero de version du format (champ « version »)."],
     ['{"version":2,"data":{"version":1,"categories":[]}}', "Il manque la liste des categories (champ « categories »)."],
-    [
-      '{"version":1,"categories":[{"name":"Plats","products":[{"name":"Curry"}]}]}',
-      "Il n'y a aucun article dans les categories de ce fichier (champ « items »).",
-    ],
   ])("refuses %j", (text, error) => {
     expect(parseCatalogFile(text)).toEqual({ ok: false, error });
   });

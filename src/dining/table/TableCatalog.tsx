@@ -70,6 +70,7 @@ export const TableCatalog = memo(function TableCatalog({
         extraTiles={formulas.tiles}
         extraTileCount={formulas.tileCount}
         displayedItems={catalog.displayedItems}
+        showImages={catalog.showImages}
         sections={catalog.subCategorySections}
         onAddItem={onAddItem}
         onShowItemInfo={onShowItemInfo}

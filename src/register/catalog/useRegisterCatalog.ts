@@ -18,6 +18,7 @@ import {
   leftOutHint,
 } from "./displayedItems";
 import { useCatalogRefresh } from "./useCatalogRefresh";
+import { usePhotoTiles } from "./usePhotoTiles";
 import { useTpeStatus } from "./useTpeStatus";
 
 /** What sells now when it is served this way, narrowed to what the cashier looks at. */
@@ -81,6 +82,7 @@ export function useCatalogView(serviceMode: ServiceMode) {
     activeCategory,
     menuItemById,
     displayedItems,
+    showImages: usePhotoTiles(categories),
     displayedSubCats,
     subCategorySections,
     filteredCombos,

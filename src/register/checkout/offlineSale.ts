@@ -75,8 +75,11 @@ export function recordOfflineSale(sale: SentSale): void {
   clearSoldCart(sale);
   const change = changeOf(sale);
   // Whoever has read it once knows it. On a phone all of it covers the categories, where the next sale begins, and with
-  // the change, which stays until the next press, the first line of the next order too.
-  const isToldInFull = ConnectionStore.getState().offlineQueue.length === 1 && change === 0;
+  // the change, which stays until the next press, the first line of the next order too: such a sale leaves it to the
+  // next one.
+  const earlier = ConnectionStore.getState().offlineQueue.slice(0, -1);
+  const isToldInFull =
+    change === 0 && earlier.every(({ paymentDetails, total }) => (paymentDetails?.cashAmount ?? 0) > total);
   const message = isToldInFull
     ? tr("Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau", {
         p0: order.orderNumber,

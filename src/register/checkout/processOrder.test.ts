@@ -419,18 +419,21 @@ it.each<[string, () => Promise<void>, true?]>([
   expect(allOrders()).toHaveLength(1);
 });
 
-it("says once in an outage what becomes of its sales", async () => {
+it("says once in an outage what becomes of its sales, with the first that has no change to give", async () => {
   await backEnd.stop();
+  const sales = [
+    ["CASH", /€ à rendre · Vente enregistrée/],
+    ["COUNTER", /^Vente OFF-\w+ enregistree hors-ligne/],
+    ["COUNTER", /^Vente enregistrée/],
+    ["CASH", /€ à rendre · Vente enregistrée/],
+  ] as const;
 
-  for (const _sale of [1, 2]) {
+  for (const [method, said] of sales) {
     ring();
-    await processOrder("COUNTER");
+    await processOrder(method, method === "CASH" ? { cashAmount: 100 } : undefined);
+    expect(toasts()).toEqual([expect.stringMatching(said)]);
   }
 
-  expect(toasts()).toEqual([expect.stringMatching(/^Vente enregistrée/)]);
-  ring();
-  await processOrder("CASH", { cashAmount: 100 });
-  expect(toasts()).toEqual([expect.stringMatching(/€ à rendre · Vente enregistrée/)]);
   await backEnd.restart();
   await arrived();
 });

@@ -4,9 +4,10 @@ import { useStore } from "zustand";
 import type { Product } from "@/core/menu/menu";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import type { Formula, FormulaGroup } from "@/pricing/formulaEngine";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { catalogStore } from "../catalog/catalogStore";
+import { usePhotoTiles } from "../catalog/usePhotoTiles";
 import { OVER_CART } from "../options/overCart";
 import { FormulaGroupChoices } from "./FormulaGroupChoices";
 import {
@@ -34,7 +35,7 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
   const { groups } = formula;
   const [picks, setPicks] = useState<FormulaPicks>(() => groups.map(() => []));
   const [current, setCurrent] = useState(0);
-  const showImages = useStore(deviceSettingsStore, (state) => state.showProductImages);
+  const showImages = usePhotoTiles(useStore(catalogStore, ({ categories }) => categories));
 
   const picksOf = (index: number, all = picks) => all[index] ?? [];
   const isComplete = (index: number, all = picks) =>

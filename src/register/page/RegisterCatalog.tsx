@@ -77,6 +77,7 @@ export const RegisterCatalog = memo(function RegisterCatalog({
         }
         extraTileCount={formulas.tileCount + filteredCombos.length}
         displayedItems={catalog.displayedItems}
+        showImages={catalog.showImages}
         sections={catalog.subCategorySections}
         onAddItem={onAddItem}
         onShowItemInfo={onShowItemInfo}

@@ -2,6 +2,7 @@ import { fetchCategories } from "@/back_office/shared/catalogue/categories";
 import { fetchAdminProducts } from "@/back_office/shared/catalogue/products";
 import { type AdminCategory, everyCategory } from "@/back_office/shared/catalogue/records";
 import { foldText } from "@/core/lib/text";
+import { sharedVatRate } from "../editor/useProductForm";
 
 /** What is on the menu already, by name: an import that is repeated adds what is missing and nothing else. */
 export interface CatalogueIndex {
@@ -9,13 +10,16 @@ export interface CatalogueIndex {
   addCategory: (category: Pick<AdminCategory, "id" | "name">) => void;
   hasProduct: (categoryId: string, name: string) => boolean;
   addProduct: (categoryId: string, name: string) => void;
+  /** At which all articles of that category were taxed when the menu was read. */
+  sharedVatRate: (category: string) => number | undefined;
 }
 
 const byName = (name: string) => name.trim().toLowerCase();
 
 export async function indexCatalogue(): Promise<CatalogueIndex> {
   const [categories, products] = await Promise.all([fetchCategories(), fetchAdminProducts()]);
-  const ids = new Map(everyCategory(categories).map(({ id, name }) => [byName(name), id]));
+  const everyOne = everyCategory(categories);
+  const ids = new Map(everyOne.map(({ id, name }) => [byName(name), id]));
   // The back end tells names apart in the same way.
   const productKey = (categoryId: string, name: string) => `${categoryId}/${foldText(name.trim())}`;
   const known = new Set(products.map(({ categoryId, name }) => productKey(categoryId, name)));
@@ -25,5 +29,9 @@ export async function indexCatalogue(): Promise<CatalogueIndex> {
     addCategory: ({ id, name }) => void ids.set(byName(name), id),
     hasProduct: (categoryId, name) => known.has(productKey(categoryId, name)),
     addProduct: (categoryId, name) => void known.add(productKey(categoryId, name)),
+    sharedVatRate: (name) => {
+      const id = ids.get(byName(name));
+      return id === undefined ? undefined : sharedVatRate(id, products, everyOne);
+    },
   };
 }

@@ -1,5 +1,5 @@
 import { DndContext, DragOverlay } from "@dnd-kit/core";
-import { type ComponentType, useDeferredValue, useEffect, useMemo, useState } from "react";
+import { type ComponentType, useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
@@ -63,7 +63,14 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
     if (created.optionGroups.length === 0) setSuggestion(created);
   });
   const categoryEditor = useCategoryEditor(lists, selectedMenu, variant === "children-only");
-  const expansion = useTreeExpansion(cards);
+  const expansion = useTreeExpansion(cards, search);
+  const body = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // All categories stay, and what was found may be in the last one.
+    if (search.trim() === "") return;
+    const found = body.current?.querySelector('section [aria-expanded="true"]');
+    found?.closest("section")?.scrollIntoView?.({ block: "nearest" });
+  }, [search, status]);
   const drag = useTreeDragAndDrop(lists, cards);
   const [isChoosingKind, setChoosingKind] = useState(false);
   const [showsTemplates, setShowsTemplates] = useState(false);
@@ -103,8 +110,7 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
     askMove: setMoved,
     select: selection.toggle,
     selectAll: selection.add,
-    toggleCard: expansion.toggleCard,
-    toggleSubcategory: expansion.toggleSubcategory,
+    toggleExpanded: expansion.toggleExpanded,
     start: drafts.start,
     set: drafts.set,
     cancel: drafts.cancel,
@@ -127,8 +133,7 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
     isOrganizing,
     selectedIds: selection.ids,
     priceText: drafts.textOf,
-    expandedCards: expansion.expandedCards,
-    expandedSubcategories: expansion.expandedSubcategories,
+    expanded: expansion.expanded,
     activeDrag: drag.activeDrag,
     draggedFromId: dragged?.categoryId,
     hoverCategoryId: drag.hoverCategoryId,
@@ -169,7 +174,7 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
   return (
     <>
       <div className="relative flex min-w-0 flex-1 flex-col">
-        <PageBody className="@container pb-36">
+        <PageBody ref={body} className="@container scroll-pb-36 pb-36">
           {variant === "overview" && status !== "failed" && <OverviewMenuHeader menus={menus} tree={tree} />}
           <TreeToolbar
             canExpand={

@@ -36,7 +36,7 @@ function CardHeader({
         type="button"
         onClick={() => {
           actions.openCategory(category);
-          if (canExpand && !isExpanded) actions.toggleCard(category.id);
+          if (canExpand && !isExpanded) actions.toggleExpanded(category.id);
         }}
         className="focus-halo flex min-h-16 min-w-0 flex-1 items-center gap-3 rounded-md ps-3 text-start"
       >
@@ -86,7 +86,7 @@ function CardHeader({
           title={expandLabel}
           aria-label={`${expandLabel} ${category.name}`}
           aria-expanded={isExpanded}
-          onClick={() => actions.toggleCard(category.id)}
+          onClick={() => actions.toggleExpanded(category.id)}
           className={ds.iconButton}
         >
           <ChevronDown aria-hidden size={20} className={cn("transition-transform", isExpanded && "rotate-180")} />
@@ -100,7 +100,7 @@ export function TreeCategoryCard({ node, view }: { node: TreeNode; view: TreeVie
   const { category, children } = node;
   const { showsInlineProducts, allowsInlineSubcategoryCreation } = treeVariantFlags(view.variant);
   const canExpand = showsInlineProducts || allowsInlineSubcategoryCreation || children.length > 0;
-  const isExpanded = canExpand && view.expandedCards.has(category.id);
+  const isExpanded = canExpand && view.expanded.has(category.id);
   const takesProduct = view.activeDrag?.kind === "product" && view.draggedFromId !== category.id;
   const target = useProductTarget(category.id);
   const items = children.map((child): TreeItem => ({

@@ -19,7 +19,7 @@ export function TreeSubcategoryRow({ node, cardId, view }: { node: TreeNode; car
   const { category, products } = node;
   const { actions } = view;
   const { showsInlineProducts } = treeVariantFlags(view.variant);
-  const isExpanded = view.expandedSubcategories.has(category.id);
+  const isExpanded = view.expanded.has(category.id);
   const target = useProductTarget(category.id);
 
   return (
@@ -41,7 +41,7 @@ export function TreeSubcategoryRow({ node, cardId, view }: { node: TreeNode; car
                 type="button"
                 aria-expanded={isExpanded}
                 aria-label={`${isExpanded ? tr("Replier") : tr("Deplier")} ${category.name}`}
-                onClick={() => actions.toggleSubcategory(category.id)}
+                onClick={() => actions.toggleExpanded(category.id)}
                 className={ds.iconButton}
               >
                 <ChevronRight aria-hidden size={18} className={cn("transition-transform", isExpanded && "rotate-90")} />

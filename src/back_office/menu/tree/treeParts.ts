@@ -14,8 +14,7 @@ export interface TreeActions
   askMove: (product: AdminProduct) => void;
   select: (productId: string) => void;
   selectAll: (productIds: string[]) => void;
-  toggleCard: (id: string) => void;
-  toggleSubcategory: (id: string) => void;
+  toggleExpanded: (id: string) => void;
 }
 
 /** What every row is drawn by. */
@@ -25,8 +24,8 @@ export interface TreeView {
   isOrganizing: boolean;
   selectedIds: ReadonlySet<string>;
   priceText: (productId: string) => string | undefined;
-  expandedCards: ReadonlySet<string>;
-  expandedSubcategories: ReadonlySet<string>;
+  /** Cards and subcategories that show what is in them. */
+  expanded: ReadonlySet<string>;
   activeDrag: TreeItem | undefined;
   /** Where the dragged product comes from. */
   draggedFromId: string | undefined;

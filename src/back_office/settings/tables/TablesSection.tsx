@@ -1,10 +1,6 @@
 import { useState } from "react";
 import { useStore } from "zustand";
 import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/adminMutations";
-import { reportError } from "@/core/errors/reportError";
-import { toast } from "@/core/notify/notifStore";
-import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
-import { authStore } from "@/core/session/authStore";
 import { isLocalhostUrl } from "@/core/session/serverUrl";
 import { removeTables } from "@/dining/editor/history/edits";
 import { tr } from "@/i18n";
@@ -15,7 +11,6 @@ import { SettingsRow, SettingsSection } from "@/ui/settings";
 import { useUnsavedGuard } from "@/ui/unsaved";
 import { collectLink, orderingSiteUrl, tableLink } from "./orderingSite";
 import { QrLinkDialog } from "./QrLinkDialog";
-import type { QrEntry } from "./qrSheet";
 import { TableEditRow } from "./TableEditRow";
 import { type TableForm, validateNewTable } from "./tableForm";
 
@@ -25,8 +20,7 @@ const EMPTY_FORM: TableForm = { name: "", seats: "4" };
 export function TablesSection() {
   const { tables, sessions } = useStore(tableStore);
   const [form, setForm] = useState(EMPTY_FORM);
-  const [shownCode, setShownCode] = useState<QrEntry>();
-  const [isPrinting, setPrinting] = useState(false);
+  const [shownCode, setShownCode] = useState<{ title: string; url: string }>();
   const table = validateNewTable(form);
 
   const add = () => {
@@ -43,28 +37,6 @@ export function TablesSection() {
 
   /** A code holds the id that the server gives the table. */
   const codes = tables.filter(({ id }) => !id.startsWith(OFFLINE_TEMP_PREFIX));
-  const codeOf = ({ id, name }: (typeof tables)[number]): QrEntry => ({
-    title: tr("Table {{p0}}", { p0: name }),
-    url: tableLink(id),
-  });
-
-  const printAll = async () => {
-    setPrinting(true);
-
-    try {
-      const { qrSheet } = await import("./qrSheet");
-      await saveOrShareFile(
-        "qr-tables.pdf",
-        qrSheet(codes.map(codeOf), authStore.getState().restaurantInfo?.name ?? ""),
-        "application/pdf",
-      );
-    } catch (error) {
-      reportError("TablesSection:printAll", error);
-      toast(tr("Le PDF n'a pas pu être créé."), "error");
-    } finally {
-      setPrinting(false);
-    }
-  };
 
   return (
     <>
@@ -121,14 +93,6 @@ export function TablesSection() {
           )
         }
       >
-        {codes.length > 0 && (
-          <SettingsRow
-            label={tr("Imprimer les QR codes des tables")}
-            description={tr("Un seul PDF, six codes par page à découper.")}
-            disabled={isPrinting}
-            onClick={() => void printAll()}
-          />
-        )}
         <SettingsRow
           label={tr("Click & Collect")}
           description={tr("Page commande en ligne")}
@@ -139,7 +103,7 @@ export function TablesSection() {
             key={entry.id}
             label={entry.name}
             description={tr("Menu QR table")}
-            onClick={() => setShownCode(codeOf(entry))}
+            onClick={() => setShownCode({ title: tr("Table {{p0}}", { p0: entry.name }), url: tableLink(entry.id) })}
           />
         ))}
       </SettingsSection>

@@ -4,6 +4,7 @@ import { tr } from "@/i18n";
 import { flattenCatalogItems } from "@/register/catalog/catalogHelpers";
 import { getDisplayedItems } from "@/register/catalog/displayedItems";
 import { CatalogPanel } from "@/register/catalog/panel/CatalogPanel";
+import { usePhotoTiles } from "@/register/catalog/usePhotoTiles";
 import type { DisplayCatalogCategory } from "../displayState";
 
 interface DisplayCatalogProps {
@@ -27,6 +28,7 @@ export function DisplayCatalog({ catalog, onPick, onShowInfo }: DisplayCatalogPr
     () => getDisplayedItems({ search, activeCategory, activeSubCatId: null, visibleMenuItems }),
     [search, activeCategory, visibleMenuItems],
   );
+  const showImages = usePhotoTiles(categories);
   const searched = search.trim();
 
   return (
@@ -41,6 +43,7 @@ export function DisplayCatalog({ catalog, onPick, onShowInfo }: DisplayCatalogPr
       emptyMessage={searched ? tr("Aucun article pour « {{p0}} »", { p0: searched }) : tr("La carte arrive…")}
       {...(searched ? {} : { emptyHint: tr("Le caissier peut aussi prendre votre commande.") })}
       displayedItems={displayedItems}
+      showImages={showImages}
       onAddItem={onPick}
       onShowItemInfo={onShowInfo}
       voiceSearch={false}

@@ -37,6 +37,8 @@ export interface CatalogPanelProps {
   extraTiles?: ReactNode;
   extraTileCount?: number;
   displayedItems: readonly Product[];
+  /** See `usePhotoTiles`. */
+  showImages: boolean;
   /** Titled blocks under the main grid. */
   sections?: readonly CatalogSection[];
   onAddItem: (product: Product) => void;
@@ -126,6 +128,7 @@ export function CatalogPanel(props: CatalogPanelProps) {
           height={body.height - taken.height}
           place={`${visit}/${activeCategoryId}/${activeSubCategoryId}/${searched}`}
           isSearch={searched !== ""}
+          showImages={props.showImages}
           extraTiles={props.extraTiles}
           extraTileCount={props.extraTileCount ?? 0}
           items={displayedItems}

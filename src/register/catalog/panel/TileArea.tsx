@@ -1,7 +1,5 @@
 import { memo, type ReactNode, type UIEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { useStore } from "zustand";
 import type { Product } from "@/core/menu/menu";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn } from "@/ui/kit";
 import type { CatalogSection } from "../catalogHelpers";
 import { EdgeFade } from "./ScrollShadow";
@@ -15,6 +13,8 @@ interface TileAreaProps extends AreaSize {
   /** What is looked at: with another one the area starts again at its top. */
   place: string;
   isSearch: boolean;
+  /** Tiles leave room for a picture. */
+  showImages: boolean;
   extraTiles: ReactNode;
   extraTileCount: number;
   items: readonly Product[];
@@ -29,6 +29,7 @@ export const TileArea = memo(function TileArea({
   height,
   place,
   isSearch,
+  showImages,
   extraTiles,
   extraTileCount,
   items,
@@ -36,7 +37,6 @@ export const TileArea = memo(function TileArea({
   onAdd,
   onShowInfo,
 }: TileAreaProps) {
-  const showImages = useStore(deviceSettingsStore, (state) => state.showProductImages);
   const [edgesRef, edges] = useScrollEdges("y");
   const { starts, itemCount } = useMemo(() => {
     let next = extraTileCount + items.length;
@@ -93,7 +93,19 @@ export const TileArea = memo(function TileArea({
         )}
       >
         <TileGrid
-          {...{ layout, part, extraTiles, extraTileCount, items, sections, starts, itemCount, onAdd, onShowInfo }}
+          {...{
+            layout,
+            part,
+            showImages,
+            extraTiles,
+            extraTileCount,
+            items,
+            sections,
+            starts,
+            itemCount,
+            onAdd,
+            onShowInfo,
+          }}
         />
       </div>
       <EdgeFade side="top" isShown={scrolls && edges.before} />

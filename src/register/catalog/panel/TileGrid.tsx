@@ -9,6 +9,7 @@ import { type DrawnPart, rowTop, type TileRange, tileRange } from "./tileWindow"
 
 interface TileGridProps {
   items: readonly Product[];
+  showImages: boolean;
   /** Tiles before the products. */
   extraTiles: ReactNode;
   extraTileCount: number;
@@ -38,6 +39,7 @@ const UNMEASURED: CSSProperties = {
  */
 export function TileGrid({
   items,
+  showImages,
   extraTiles,
   extraTileCount,
   sections,
@@ -48,7 +50,7 @@ export function TileGrid({
   onAdd,
   onShowInfo,
 }: TileGridProps) {
-  const { showProductImages, displayOptions } = useStore(deviceSettingsStore);
+  const displayOptions = useStore(deviceSettingsStore, (state) => state.displayOptions);
   const compact = layout?.compact ?? false;
   const lineWidth = layout ? (layout.tileWidth - TILE_PADDING) / layout.titleSize : 0;
   const range = layout && tileRange(layout, itemCount, starts, part);
@@ -65,7 +67,7 @@ export function TileGrid({
           item={item}
           onAdd={onAdd}
           onShowInfo={onShowInfo}
-          hasPhoto={!compact && showProductImages}
+          hasPhoto={!compact && showImages}
           options={displayOptions}
           lineWidth={lineWidth}
         />

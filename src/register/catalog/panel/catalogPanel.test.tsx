@@ -1,9 +1,10 @@
-import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { cleanup, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
 import type { MenuCategory, Product } from "@/core/menu/menu";
 import { testProduct } from "@/core/testing/testProduct";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { usePhotoTiles } from "../usePhotoTiles";
 import { CatalogPanel, type CatalogPanelProps } from "./CatalogPanel";
 import { TileArea } from "./TileArea";
 
@@ -32,6 +33,7 @@ function open(changes: Partial<CatalogPanelProps> = {}) {
     onSelectSubCategory: vi.fn<(id: string | null) => void>(),
     isLoading: false,
     hasResults: true,
+    showImages: true,
     emptyMessage: "Rien",
     displayedItems: [
       product("Cola"),
@@ -60,6 +62,25 @@ it("sells what is in stock, and tells of everything", async () => {
   await user.click(button("Informations sur Bière"));
   expect(props.onShowItemInfo).toHaveBeenCalledExactlyOnceWith(props.displayedItems[1]);
   expect(props.onAddItem).toHaveBeenCalledTimes(1);
+});
+
+it.each([
+  ["is not known yet", [], true],
+  [
+    "has none",
+    [category("Plats", [product("Curry")]), category("Boissons", [], [category("Jus", [product("Kiwi")])])],
+    false,
+  ],
+  [
+    "has one anywhere",
+    [
+      category("Plats", [product("Curry")]),
+      category("Boissons", [], [category("Jus", [product("Kiwi", { image: "kiwi.jpg" })])]),
+    ],
+    true,
+  ],
+])("leaves room for pictures, or not, in all categories alike: the menu %s", (_, menu, hasRoom) => {
+  expect(renderHook(() => usePhotoTiles(menu)).result.current).toBe(hasRoom);
 });
 
 it("marks the tile that a finger touches, unless the finger scrolls", async () => {
@@ -101,6 +122,7 @@ it("shows a category from its top, also one that was left scrolled down", () => 
   const area = (place: string, items: Product[]) => (
     <TileArea
       {...{ place, items, width: 900, height: 350, isSearch: false, extraTiles: null, extraTileCount: 0, sections: [] }}
+      showImages
       onAdd={vi.fn()}
     />
   );

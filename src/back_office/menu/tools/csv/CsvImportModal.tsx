@@ -1,15 +1,19 @@
 import { CircleCheckBig, FileSpreadsheet } from "lucide-react";
-import { type ChangeEvent, useId, useState } from "react";
+import { type ChangeEvent, useId, useMemo, useState } from "react";
 import { useMenuVatSettings } from "@/back_office/shared/catalogue/menuSettings";
 import { ProgressBar } from "@/back_office/shared/ProgressBar";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { shortAmount, tr, trPlural } from "@/i18n";
+import { alcoholRateOf } from "@/pricing/vatCountries";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { useLoaded } from "@/ui/page/useLoaded";
 import { table, tableFrame } from "@/ui/tables/tableStyles";
+import { indexCatalogue } from "../catalogueIndex";
 import { type CsvImportResult, importMenuRows } from "./importMenuRows";
 import { type CsvMenuRow, decodeText, parseMenuCsv } from "./parseMenuCsv";
+import { rowVatRates } from "./rowVatRates";
 
 const PREVIEW_ROWS = 20;
 
@@ -19,14 +23,44 @@ Burgers;Cheese Burger;Steak, cheddar;10.90;10
 Boissons;Cola 33cl;;3.50;5.5
 Desserts;Tiramisu;Maison;6.50;10`;
 
+/** Nothing shows later at which rate a glass of wine is taxed: what the file leaves open is said before the import. */
+function MissingVat({ rates, country }: { rates: ReadonlyArray<number | undefined>; country: string | undefined }) {
+  const counts = new Map<number | undefined, number>();
+  for (const rate of rates) counts.set(rate, (counts.get(rate) ?? 0) + 1);
+  const alcoholRate = alcoholRateOf(country);
+
+  return (
+    <div className="mb-2 rounded-md border border-warning-solid/40 bg-warning-solid/10 px-3 py-2 text-sm text-warning">
+      {[...counts].map(([rate, count]) => (
+        <p key={String(rate)}>
+          {trPlural(
+            count,
+            "{{n}} article sans TVA dans le fichier : {{p0}} %",
+            "{{n}} articles sans TVA dans le fichier : {{p0}} %",
+            { p0: rate ?? "—" },
+          )}
+        </p>
+      ))}
+      {rates.some((rate) => rate !== alcoholRate) && (
+        <p>{tr("L'alcool est à {{p0}} % : à indiquer dans la colonne tva.", { p0: alcoholRate })}</p>
+      )}
+    </div>
+  );
+}
+
 function Preview({ rows }: { rows: readonly CsvMenuRow[] }) {
-  const usualRate = useMenuVatSettings()?.defaultVatRate;
+  const settings = useMenuVatSettings();
+  const { value: menu } = useLoaded("menu", indexCatalogue);
+  const known = useMemo(() => rowVatRates(rows, menu), [rows, menu]);
+  const rates = known.map((rate) => rate ?? settings?.defaultVatRate);
+  const missing = rates.filter((_rate, place) => rows[place]?.vatRate === undefined);
 
   return (
     <div>
       <p className="mb-2 text-sm font-semibold">
         {trPlural(rows.length, "{{n}} produit detecte", "{{n}} produits detectes")}
       </p>
+      {missing.length > 0 && <MissingVat rates={missing} country={settings?.country} />}
       <div className={tableFrame}>
         <table className={table}>
           <thead>
@@ -43,7 +77,7 @@ function Preview({ rows }: { rows: readonly CsvMenuRow[] }) {
                 <td>{row.category}</td>
                 <td>{row.name}</td>
                 <td className="tabular-nums">{shortAmount(row.price)}</td>
-                <td className="tabular-nums">{row.vatRate ?? usualRate ?? "—"}%</td>
+                <td className="tabular-nums">{rates[index] ?? "—"}%</td>
               </tr>
             ))}
             {rows.length > PREVIEW_ROWS && (

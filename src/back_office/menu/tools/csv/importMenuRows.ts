@@ -4,6 +4,7 @@ import { createUnlisted, listCreated } from "@/back_office/shared/catalogue/prod
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import { indexCatalogue } from "../catalogueIndex";
 import type { CsvMenuRow } from "./parseMenuCsv";
+import { rowVatRates } from "./rowVatRates";
 
 export interface CsvImportResult {
   categories: number;
@@ -21,6 +22,7 @@ export async function importMenuRows(
   onProgress: (done: number) => void = () => undefined,
 ): Promise<CsvImportResult> {
   const index = await indexCatalogue();
+  const vatRates = rowVatRates(rows, index);
   const result: CsvImportResult = { categories: 0, products: 0, existing: 0, failed: 0 };
 
   for (const { category } of rows) {
@@ -36,7 +38,7 @@ export async function importMenuRows(
     unlisted = [];
   };
 
-  for (const [done, { category, name, description, ...priced }] of rows.entries()) {
+  for (const [done, { category, name, description, price }] of rows.entries()) {
     if (done % 10 === 0) onProgress(done);
     if (unlisted.length === LISTED_TOGETHER) list();
     const categoryId = index.categoryId(category);
@@ -45,7 +47,16 @@ export async function importMenuRows(
     else if (index.hasProduct(categoryId, name)) result.existing += 1;
     else {
       try {
-        unlisted.push(await createUnlisted({ name, ...(description ? { description } : {}), ...priced, categoryId }));
+        const vatRate = vatRates[done];
+        unlisted.push(
+          await createUnlisted({
+            name,
+            ...(description ? { description } : {}),
+            price,
+            ...(vatRate === undefined ? {} : { vatRate }),
+            categoryId,
+          }),
+        );
         index.addProduct(categoryId, name);
         result.products += 1;
       } catch (error) {

@@ -8,7 +8,7 @@ export interface CsvMenuRow {
   name: string;
   description: string;
   price: number;
-  /** None for the restaurant's usual one. */
+  /** None where the file names none: see `rowVatRates`. */
   vatRate?: number;
 }
 

@@ -17,6 +17,7 @@ import {
   flattenCatalogCategories,
   parseCatalogFile,
   parseVatRatesByCategory,
+  sellsNothing,
 } from "./catalogFile";
 import {
   analyzeCatalogImport,
@@ -201,7 +202,13 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
   const missingVatCount = countMissingVat(categories);
   const vatRateByCategory = parseVatRatesByCategory(rates);
   const defaultVatRate = parseRate(defaultRate);
-  const canRun = canRunCatalogImport({ catalog, analysis, missingVatCount, vatRateByCategory, defaultVatRate, isBusy });
+  const isEmptyMenu = mode === "replace" && catalog !== undefined && sellsNothing(catalog);
+  const canRun =
+    !isEmptyMenu &&
+    canRunCatalogImport({ catalog, analysis, missingVatCount, vatRateByCategory, defaultVatRate, isBusy });
+  const problem = isEmptyMenu
+    ? tr("Il n'y a aucun article dans les categories de ce fichier (champ « items »).")
+    : error;
 
   const forget = () => {
     setAnalysis(undefined);
@@ -374,9 +381,9 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
             {analysis && <ImportAnalysis analysis={analysis} />}
           </>
         )}
-        {error && (
+        {problem && (
           <p role="alert" className="rounded-md border border-error/20 bg-error/10 px-3 py-2 text-sm text-error">
-            {error}
+            {problem}
           </p>
         )}
       </div>

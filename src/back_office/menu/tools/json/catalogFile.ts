@@ -32,9 +32,6 @@ export function parseCatalogFile(text: string): ParsedCatalog {
   const { version, source, categories, formulas } = catalog as JsonRecord;
   if (typeof version !== "number") return refuse(tr("Il manque le numero de version du format (champ « version »)."));
   if (!Array.isArray(categories)) return refuse(tr("Il manque la liste des categories (champ « categories »)."));
-  // In the place of a menu it would leave nothing to sell.
-  if (asList(formulas).length + countArticles(flattenCatalogCategories(categories)) === 0)
-    return refuse(tr("Il n'y a aucun article dans les categories de ce fichier (champ « items »)."));
 
   return {
     ok: true,
@@ -71,6 +68,10 @@ export function flattenCatalogCategories(categories: readonly unknown[], above =
 
 const countArticles = (categories: readonly CatalogCategory[]): number =>
   categories.reduce((count, { itemCount }) => count + itemCount, 0);
+
+/** In the place of a menu, a file with categories alone would leave nothing to sell. */
+export const sellsNothing = ({ categories, formulas = [] }: CatalogImportFile): boolean =>
+  formulas.length + countArticles(flattenCatalogCategories(categories)) === 0;
 
 export const countMissingVat = (categories: readonly CatalogCategory[]): number =>
   categories.reduce((count, { missingVatCount }) => count + missingVatCount, 0);

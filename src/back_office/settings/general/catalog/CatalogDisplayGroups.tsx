@@ -1,5 +1,6 @@
 import { useStore } from "zustand";
 import { tr } from "@/i18n";
+import { useCatalogRefresh } from "@/register/catalog/useCatalogRefresh";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { CART_DISPLAY_OPTIONS, type SettingOption, TILE_DISPLAY_OPTIONS } from "@/settings/device/preferenceOptions";
 import type { DisplayOptions } from "@/settings/device/tillPreferences";
@@ -31,6 +32,9 @@ export function CatalogDisplayGroups() {
     customerDisplayTip,
     setCustomerDisplayTip,
   } = useStore(deviceSettingsStore);
+
+  // The previews go by the menu, and the register may not have been opened yet.
+  useCatalogRefresh();
 
   return (
     <>

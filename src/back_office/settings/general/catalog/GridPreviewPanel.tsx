@@ -1,7 +1,9 @@
 import { type ReactNode, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { tr, trPlural } from "@/i18n";
+import { catalogStore } from "@/register/catalog/catalogStore";
 import { TILE_GAP } from "@/register/catalog/panel/tileGrid";
+import { usePhotoTiles } from "@/register/catalog/usePhotoTiles";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn, ds, Panel } from "@/ui/kit";
 import {
@@ -135,7 +137,8 @@ const capacity = ({ count, columns, rows }: GridPreview["capacityPhoto"]) =>
 
 /** How many products fit on which tablet, by the register's own rule. */
 export function GridPreviewPanel() {
-  const showImages = useStore(deviceSettingsStore, (state) => state.showProductImages);
+  const isWanted = useStore(deviceSettingsStore, (state) => state.showProductImages);
+  const showImages = usePhotoTiles(useStore(catalogStore, ({ categories }) => categories));
   const [tabletKey, setTabletKey] = useState("air");
   const [productCount, setProductCount] = useState(12);
   const [categoryCount, setCategoryCount] = useState(9);
@@ -145,6 +148,12 @@ export function GridPreviewPanel() {
     [device, productCount, categoryCount, showImages],
   );
   const { layout, zone, cart } = preview;
+
+  const photos = () => {
+    if (showImages) return tr("photos affichées au poste");
+    return isWanted ? tr("aucune photo à la carte : tuiles texte") : tr("photos masquées au poste : tuiles texte");
+  };
+
   const counts = (values: readonly number[]) => values.map((value) => ({ value, label: String(value) }));
 
   return (
@@ -201,7 +210,7 @@ export function GridPreviewPanel() {
           <dd className="tabular-nums">{`≈ ${preview.chipsPerLine} ${tr("par ligne")}`}</dd>
         </div>
       </dl>
-      <p className="text-[13px] text-muted">{`${device.width} × ${device.height} ${tr("px · panier")} ${cart} ${tr("px ·")} ${showImages ? tr("photos affichées au poste") : tr("photos masquées au poste : tuiles texte")}.`}</p>
+      <p className="text-[13px] text-muted">{`${device.width} × ${device.height} ${tr("px · panier")} ${cart} ${tr("px ·")} ${photos()}.`}</p>
     </Panel>
   );
 }

@@ -3,8 +3,9 @@ import { useStore } from "zustand";
 import { normalizeProduct } from "@/core/menu/normalizeProduct";
 import { tr } from "@/i18n";
 import { CartItemCard } from "@/register/cart/CartItemCard";
+import { catalogStore } from "@/register/catalog/catalogStore";
 import { ProductTile } from "@/register/catalog/panel/ProductTile";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { usePhotoTiles } from "@/register/catalog/usePhotoTiles";
 import { ds, Panel } from "@/ui/kit";
 
 const previewProduct = () =>
@@ -22,7 +23,7 @@ const nothing = () => undefined;
 
 /** One product and one line of the cart, drawn by the register itself. */
 export function TillPreview() {
-  const showImages = useStore(deviceSettingsStore, (state) => state.showProductImages);
+  const showImages = usePhotoTiles(useStore(catalogStore, ({ categories }) => categories));
 
   return (
     <Panel role="group" aria-label={tr("Aperçu de la caisse")} className="flex flex-col gap-3">
