@@ -274,3 +274,34 @@ it("lets friends pay apart at the counter when one of them has paid at the table
   const changes = [...drawers()].map(([till, sum]) => sum - (before.get(till) ?? 0));
   expect(changes.filter(Boolean)).toEqual([1590]);
 }, 120_000);
+
+it("takes all that a table has ordered at once at the counter, with the change of one note", async () => {
+  const send = async (category: string, dish: RegExp) => {
+    await order(tablet, category, dish, 1);
+    await press(tablet, "Envoyer en cuisine (1)");
+    await expect.poll(() => tablet.getByRole("button", { name: /^Envoyer en cuisine/ }).count()).toBe(0);
+  };
+
+  await go(tablet, "#/tables");
+  await tablet.locator("#table-table-5").click();
+  await press(tablet, "Ouvrir la table");
+  await send("Plats", /Curry/);
+  await send("Desserts", /Tarte au citron/);
+  await send("Desserts", /Café gourmand/);
+
+  await go(counter, "#/tables/bills");
+  const table = counter.getByRole("article", { name: "Table 5" });
+  await table.getByText("32,70 €").waitFor();
+  await table.getByRole("button").click();
+  const choose = (name: string | RegExp) => panel().getByRole("button", { name }).click();
+  await choose(/^Toute la table 32,70/);
+  await choose("Espèces");
+  // They were told a sum: what is ordered since is another one.
+  await send("Desserts", /Crème brûlée/);
+  await choose("50 €");
+  await choose("Confirmer — rendu 17.30 €");
+  await counter.getByText("17,30 € à rendre en espèces").waitFor();
+  await counter.getByText("Table 5 : encore 1 commande à régler").click();
+  await choose("TPE externe");
+  await tablet.waitForURL(/#\/tables$/);
+}, 120_000);

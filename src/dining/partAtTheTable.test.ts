@@ -550,6 +550,68 @@ it.each([
   await vi.waitFor(() => expect(page.session()).toBeUndefined());
 });
 
+it.each<{ then: string; act?: (page: Page) => Promise<unknown>; told?: RegExp; cash: number; card: number }>([
+  { then: "ends it by itself", cash: 10, card: 8.8 },
+  {
+    then: "ends it by itself, also after a reload",
+    act: () => openTillPage(backEnd),
+    cash: 10,
+    card: 8.8,
+  },
+  {
+    then: "has somebody see to it, where a colleague has added a dish",
+    act: ({ first }) =>
+      demoClient(backEnd)("PATCH", `/api/orders/${first}/items`, {
+        remove: [],
+        add: [{ productId: "expresso", quantity: 1 }],
+      }),
+    told: /^Table 5 : Serveur injoignable/,
+    cash: 0,
+    card: 0,
+  },
+  {
+    then: "has it given back, where the counter has taken it too",
+    act: ({ first }) => payAtCounter(first, "CASH"),
+    told: /^Table 5 : payée aussi sur une autre caisse\. Rends 18,80\s€ \(dont 8,80\s€ depuis le TPE externe\) aux clients/,
+    cash: 17.8,
+    card: 0,
+  },
+])("takes a whole table's money while the server is away, and $then", async ({ act, told = /^$/, cash, card }) => {
+  const page = await tableWith([SOUPS]);
+  const legs: PaymentLeg[] = [
+    { method: "CASH", amount: 10 },
+    { method: "COUNTER", amount: 8.8 },
+  ];
+
+  page.store().setSessionTip(TABLE, 1);
+  refusalOf = () => 0;
+  const { payTableSelection, wholeRest } = await import("./settlement/service/payTable");
+  const table = { tableId: TABLE, kitchenNote: "", vatRateOf: () => 10 };
+  const payment = { selection: wholeRest(page.session()!), method: "COUNTER", legs, shown: 18.8 } as const;
+  expect(await payTableSelection(table, payment)).toBe("refused");
+  expect(page.told()).toEqual([expect.stringMatching(/^Table 5 : Serveur injoignable/)]);
+  refusalOf = () => undefined;
+  await act?.(page);
+  const { goOnWithAll } = await import("@/core/connection/networkRecovery");
+  await goOnWithAll();
+  await goOnWithAll();
+  expect([taken("CASH"), taken("COUNTER"), page.told().join()]).toEqual([cash, card, expect.stringMatching(told)]);
+});
+
+it("says what is left of two tables that have joined, where the counter has taken one of them", async () => {
+  const page = await tableWith([SOUPS]);
+  page.store().openSession(OTHER, 2);
+  page.store().addLinesToTable(OTHER, [COFFEE]);
+  await page.send(() => true, OTHER);
+  const coffee = page.session(OTHER)?.orders[0]?.id ?? "";
+  expect(page.store().mergeSessions(OTHER, TABLE)).toBe(true);
+  await payAtCounter(page.first, "CASH");
+  expect(await page.left()).toBe(2.2);
+  expect(page.told()).toEqual([expect.stringMatching(/^Table 5 : .* il reste 2,20\s€\.$/)]);
+  await payAtCounter(coffee, "CASH");
+  expect([await page.left(), page.told()]).toEqual([0, []]);
+});
+
 it("says what the last guest gets back when the counter has taken the same order at that moment", async () => {
   const page = await tableWith([SOUPS]);
   let isTaken = false;

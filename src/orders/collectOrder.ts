@@ -1,4 +1,4 @@
-import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
@@ -9,8 +9,16 @@ import type { PaymentDetails, CheckoutMethod } from "@/core/payments/paymentDeta
 import { tr } from "@/i18n";
 import { isCookedAnyway, isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import { collect } from "@/payments/collect/collect";
-import { type Collection, defineCollector, type Outcome } from "@/payments/collect/collection";
-import { tellChange, tellReturn } from "@/payments/collect/messages/tellReturn";
+import {
+  type Collection,
+  defineCollector,
+  numbersOf,
+  type Outcome,
+  type PaidBooking,
+  paidBookings,
+} from "@/payments/collect/collection";
+import { openDrawerForCash } from "@/payments/collect/drawer";
+import { tellChange } from "@/payments/collect/messages/tellReturn";
 import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/messages/tellTicketsToCheck";
 import { tellTrouble } from "@/payments/collect/messages/tellTrouble";
 import { cookWhileSilent } from "@/payments/collect/settle";
@@ -66,34 +74,51 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
     void printInKitchen(order);
   });
 
-  for (const booking of outcome.bookings) {
-    if (booking.state !== "paid") continue;
-    const { paid, loyalty, method, details } = booking;
-    for (const listener of listeners) listener(paid);
+  const ended: PaidBooking[] = [];
+  let change = given;
 
-    if (booking.taken === "perhaps here") tellMaybePaidHere(paid);
+  for (const booking of paidBookings(outcome)) {
+    const { order, paid, taken } = booking;
+    for (const listener of listeners) listener(paid);
+    if (taken !== "before") change -= amountToPay(order);
+
+    if (taken === "perhaps here") tellMaybePaidHere(paid);
     // Somebody else took the money: their till has opened its drawer and printed.
-    else if (booking.taken === "before")
+    else if (taken === "before")
       toast(tr("Commande #{{p0}} déjà encaissée", { p0: getDisplayOrderNumber(paid) }), "info");
     // Its notes came back from a copy: what it prints may be out.
     else if (collection.earlier?.isDoubted) tellTicketsToCheck(paid);
-    else {
-      const printKitchen = isToPrint(booking.order);
-      const isNews = printKitchen && !isCookedAnyway(booking.order);
-      const message = tr("Paiement confirme");
-      tellChange(round2(given - amountToPay(booking.order)));
-      toast(isNews ? withKitchenWord(message) : message, "success");
-      tellReturn(booking.order);
-      if (isNews) tellOfKitchen(paid);
-      await finishConfirmedOrder(withLoyaltyBalance(paid, loyalty), method, details, { ...prints, printKitchen });
-    }
+    else ended.push(booking);
   }
+
+  const [first] = ended;
+  if (!first) return;
+
+  const news = ended.filter(({ order }) => isToPrint(order) && !isCookedAnyway(order));
+  const message = tr("Paiement confirme");
+  tellChange(round2(change));
+  toast(news.length > 0 ? withKitchenWord(message) : message, "success");
+  for (const { paid } of news) tellOfKitchen(paid);
+  openDrawerForCash({
+    method: first.method,
+    details: first.details,
+    orderId: first.paid.id,
+    reason: `Paiement especes commande ${numbersOf(collection, orderNumberText)}`,
+    context: "ordersStore:openCashDrawer",
+  });
+  for (const { order, paid, loyalty, method, details } of ended)
+    await finishConfirmedOrder(withLoyaltyBalance(paid, loyalty), method, details, {
+      ...prints,
+      printKitchen: isToPrint(order),
+    });
 }
 
 defineCollector<OrderWork>(COLLECTOR, { end: endOrder });
 
 export interface OrderCollection {
   order: Order;
+  /** Of the same guests, who pay them with it. */
+  others?: readonly Order[];
   method: CheckoutMethod;
   details?: PaymentDetails | undefined;
   cardAmount?: number;
@@ -101,13 +126,25 @@ export interface OrderCollection {
 }
 
 /** Takes the money of an order of the lists, then opens the drawer and prints what this till prints by itself. */
-export const collectOrder = ({ order, method, details, cardAmount = 0, prints }: OrderCollection): Promise<Outcome> =>
+export const collectOrder = ({
+  order: first,
+  others = [],
+  method,
+  details,
+  cardAmount = 0,
+  prints,
+}: OrderCollection): Promise<Outcome> =>
   // After a lost answer the order is shown as paid, and nobody presses again: the drawer and the kitchen's ticket would
   // never come.
   collect<OrderWork>({
     collector: COLLECTOR,
     work: { prints, ...(method === "CASH" ? { given: details?.cashAmount } : {}) },
-    payments: [{ order, method, isListed: true, ...(details && method !== "CASH" ? { details } : {}) }],
+    payments: [first, ...others].map((order) => ({
+      order,
+      method,
+      isListed: true,
+      ...(details && method !== "CASH" ? { details } : {}),
+    })),
     cardAmount,
     attempts: 3,
   });

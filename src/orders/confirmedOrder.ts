@@ -1,4 +1,3 @@
-import { orderNumberText } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import type { OrderWithLoyalty } from "@/core/payments/loyaltyResult";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
@@ -7,7 +6,6 @@ import { tr } from "@/i18n";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
 import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import { asPaidTicket, printOwnTicket } from "@/kitchen/queue/printTicket";
-import { openDrawerForCash } from "@/payments/collect/drawer";
 import { retryPrint } from "@/printing/service/printResult";
 import { withPaymentLines } from "@/register/printing/saleOrders";
 import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
@@ -54,20 +52,13 @@ async function printForCustomer(order: OrderWithLoyalty): Promise<void> {
   ]);
 }
 
-/** What follows a payment at the counter: the drawer, the customer's receipts, the kitchen's ticket. */
+/** What an order prints once it is paid at the counter: the customer's receipts, the kitchen's ticket. */
 export async function finishConfirmedOrder(
   order: OrderWithLoyalty,
   method: string,
   details?: PaymentDetails,
   { printReceipt = true, printKitchen = true }: ConfirmedOrderPrints = {},
 ): Promise<void> {
-  openDrawerForCash({
-    method,
-    details,
-    orderId: order.id,
-    reason: `Paiement especes commande ${orderNumberText(order)}`,
-    context: "ordersStore:openCashDrawer",
-  });
   // A receipt printer without paper answers late: the kitchen begins meanwhile.
   await Promise.all([
     printReceipt ? printForCustomer(withPaymentLines(order, method, details)) : undefined,

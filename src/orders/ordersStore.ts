@@ -144,15 +144,18 @@ async function takeMoney(
   method: CheckoutMethod,
   details?: PaymentDetails,
   prints?: ConfirmedOrderPrints,
+  others: readonly Order[] = [],
 ): Promise<boolean> {
   // A terminal that the till drives charges the complement of vouchers only: "CARD" was taken on another.
   const cardAmount = method === "MIXED" && !details?.tpeTransactionId ? cardAmountToCharge(method, details, 0) : 0;
-  const outcome = await collectOrder({ order, method, details, cardAmount, prints });
-  const booking = outcome.state === "booked" ? outcome.bookings[0] : undefined;
+  const outcome = await collectOrder({ order, others, method, details, cardAmount, prints });
+  const bookings = outcome.state === "booked" ? outcome.bookings : [];
+  const booking = bookings.find(({ state }) => state !== "paid") ?? bookings[0];
+  // Its panel leads to the others no more.
+  if (bookings[0]?.state === "paid") void tellTableRest(order);
   if (booking?.state !== "paid")
     throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${order.id} is not paid`);
 
-  void tellTableRest(order);
   return !wasPaidBefore(booking);
 }
 
@@ -423,26 +426,37 @@ async function openAsShown(shown: Order): Promise<Order> {
   throw new AmountChanged();
 }
 
+/** Nothing where it is paid already. */
+const openUnlessPaid = (shown: Order): Promise<Order | undefined> =>
+  openAsShown(shown).catch((error: unknown) => {
+    // Maybe by this till, and only the answer was lost: its booking, made again, says so, and then comes what follows
+    // the money.
+    if (isOrderAlreadyConfirmed(error)) return undefined;
+    throw error;
+  });
+
 /**
- * Collects an order that was left unpaid. One that was handed over to be paid later had its kitchen ticket then; a sale
- * that stopped at its payment has none yet. Whoever asks for it says why it failed, by `collectFailureText`.
+ * Collects an order that was left unpaid, with the `others` of its table where guests pay all at once, in cash or at
+ * the counter. One that was handed over to be paid later had its kitchen ticket then; a sale that stopped at its
+ * payment has none yet. Whoever asks for it says why it failed, by `collectFailureText`.
  */
 export async function collectUnpaidOrder(
   shown: Order,
   method: CheckoutMethod,
   details?: PaymentDetails,
+  others: readonly Order[] = [],
 ): Promise<void> {
   if (trainingGuard()) return;
 
   try {
-    const opened = await openAsShown(shown).catch((error: unknown) => {
-      // Maybe by this till, and only the answer was lost: its booking, made again, says so, and then comes what follows
-      // the money.
-      if (isOrderAlreadyConfirmed(error)) return undefined;
-      throw error;
-    });
+    const [opened, ...rest] = await Promise.all([
+      openUnlessPaid(shown),
+      ...others.map(async (other) => (await openUnlessPaid(other)) ?? other),
+    ]);
     const { status, paymentDeferred } = opened ?? shown;
-    const printKitchen = (status === "PENDING" || status === "AWAITING_PAYMENT") && !paymentDeferred;
+    const printKitchen =
+      (status === "PENDING" || status === "AWAITING_PAYMENT") && !paymentDeferred && others.length === 0;
+
     // A payment beside a deposit names no sums, which the server could compare.
     if (opened && details?.payments && owedFor(opened).deposit > 0 && sumOf(details.payments) !== owedFor(opened).left)
       throw new AmountChanged();
@@ -452,7 +466,7 @@ export async function collectUnpaidOrder(
     const payment = opened ? await besideDeposit(given) : given;
     // What stands on it by now is asked for no more, whatever becomes of the rest.
     if (opened && payment.order !== opened) ordersStore.getState().onOrderUpdated(payment.order);
-    await takeMoney(payment.order, payment.method, payment.details, { printKitchen });
+    await takeMoney(payment.order, payment.method, payment.details, { printKitchen }, rest);
   } catch (error) {
     followRefusal(error);
     throw error;

@@ -1,8 +1,10 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
 import { cacheOrder } from "@/core/orders/service/orderCaches";
-import { createOrder } from "@/core/orders/service/orderService";
+import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { tableNote } from "@/core/orders/texts/tableNote";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
@@ -29,15 +31,22 @@ const orderAt = async (table: string, ...former: string[]) => {
   return order;
 };
 
-it.each([
-  ["sends guests to what they have ordered before, and not paid", 10, 1],
-  ["sends nobody to pay the cent that a deposit leaves", 15.89, 0],
-])("%s", async (_what, deposit, told) => {
+it.each<[string, (first: Order) => Promise<unknown>, number]>([
+  ["sends guests to what they have ordered before, and not paid", ({ id }) => createDeposit(id, 10), 1],
+  ["sends nobody to pay the cent that a deposit leaves", ({ id }) => createDeposit(id, 15.89), 0],
+  [
+    "sends nobody to pay what is free",
+    async ({ id }) => {
+      await getClient().patch(`/api/orders/${id}/discount`, { discount: { type: "percent", value: 100 } });
+      await fetchOrder(id);
+    },
+    0,
+  ],
+])("%s", async (what, happens, told) => {
   notifStore.setState({ notifs: [] });
-  const table = `Terrasse ${told}`;
-  const first = await orderAt(table);
-  await createDeposit(first.id, deposit);
-  await tellTableRest(await orderAt(table, getDisplayOrderNumber(first)));
+  const first = await orderAt(what);
+  await happens(first);
+  await tellTableRest(await orderAt(what, getDisplayOrderNumber(first)));
   expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(
     told ? [expect.stringContaining("encore 1 commande à régler")] : [],
   );

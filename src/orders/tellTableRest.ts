@@ -1,5 +1,6 @@
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
+import { leftToPay } from "@/core/orders/owedFor";
 import { readUnpaidOrders } from "@/core/orders/service/orderCaches";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { currentTime } from "@/core/time/clock";
@@ -41,8 +42,9 @@ export async function tellTableRest(paid: Order): Promise<void> {
   if (!table) return;
 
   const { tableId, tableName } = table;
+  // The table itself settles what costs nothing, as a free beer.
   const restOf = ({ orders }: OrderedElsewhere) =>
-    orders.flatMap(({ id }) => (id === paid.id ? [] : [aboutOrder(id).link]));
+    orders.flatMap((order) => (order.id === paid.id || leftToPay(order) === 0 ? [] : [aboutOrder(order.id).link]));
   const theirs = restOf(table);
   const apart = owed.filter((other) => other !== table && other.tableName === tableName).flatMap(restOf);
   const here = tableId === undefined ? undefined : floor.sessions[tableId];

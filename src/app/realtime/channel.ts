@@ -42,7 +42,7 @@ whileOpen(() => ordersStore.getState().loadError, readOrders);
 /** The code that goes on with these comes with its screens: nobody else need wait for it. */
 onConnection(async () => {
   const hasTableMoney = Object.values(tableStore.getState().sessions).some(
-    ({ booking, payments }) => booking ?? payments.length > 0,
+    ({ booking, guestPart, payments }) => booking ?? guestPart ?? payments.length > 0,
   );
 
   await Promise.all([

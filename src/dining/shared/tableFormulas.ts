@@ -13,10 +13,10 @@ import { computeOrderFormulas, type CategoryIndex } from "@/pricing/formulas";
 import { formulasStore } from "@/pricing/formulasStore";
 import { catalogIndexes } from "@/register/formulas/catalogIndexes";
 import { dealGroups } from "@/tables/rules/dealGroups";
-import { isOrderPaid } from "@/tables/rules/money";
+import { isOrderPaid, unpaidOrderIds } from "@/tables/rules/money";
 import { tableDiscountAmount } from "@/tables/rules/sessionDiscounts";
 import { computeSessionTotals, type SessionTotals } from "@/tables/rules/totals";
-import { isAnyPaid } from "@/tables/server/tableDeals";
+import { isAnyPaid, tellDealtApart } from "@/tables/server/tableDeals";
 import type { TableDiscount, TableLine, TableSession } from "@/tables/store/tableData";
 
 interface Deals {
@@ -125,6 +125,11 @@ export const currentTableDeals = (session: FormulaSession): TableDeals =>
     timeZone: businessStore.getState().timeZone,
     categoryIndex: catalogIndexes.getState().categoryIndex,
   });
+
+tellDealtApart((session) => {
+  const given = currentTableDeals(session).standing.flat();
+  return unpaidOrderIds(session).filter((id) => !given.some(({ backendOrderId }) => backendOrderId === id));
+});
 
 /** The table's amounts as this till works them out, deals included. */
 export const currentTableTotals = (session: TableSession): SessionTotals =>

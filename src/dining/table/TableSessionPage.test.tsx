@@ -86,10 +86,10 @@ it("lets other customers be served while a table's cash waits for the server, an
   await screen.findByText("the floor plan");
   cleanup();
 
-  // Whoever comes back to the table finds what was given, and is not asked for it again.
-  backEnd.faults.dropAnswer = () => false;
   // The drawer is not closed without a word that it is missing.
   expect(await sendUnsentMoney()).toBe(1);
+  // Whoever comes back to the table finds what was given, and is not asked for it again.
+  backEnd.faults.dropAnswer = () => false;
   open();
   await press("Valider sa part");
   await screen.findByText("the floor plan");

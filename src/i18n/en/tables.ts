@@ -94,6 +94,8 @@ export const tablesTexts = {
   "{{p0}} : déjà encaissée ailleurs, rien n’a été encaissé ici":
     "{{p0}}: already paid elsewhere, nothing was collected here",
   "{{p0}} : le reste a été payé sur une autre caisse.": "{{p0}}: the rest was paid on another till.",
+  "{{p0}} : une partie a été payée sur une autre caisse, il reste {{p1}}.":
+    "{{p0}}: a part was paid at another till, {{p1}} is still due.",
   "{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.":
     "{{p0}}: paid on another till as well. Give the guests {{p1}} back.",
   "{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients si cet argent n’y a pas été compté.":

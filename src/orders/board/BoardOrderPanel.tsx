@@ -1,8 +1,7 @@
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import type { KeepPanel } from "../detail/keepPanel";
-import { OrderDetailModal } from "../detail/OrderDetailModal";
+import { type ConfirmPayment, OrderDetailModal } from "../detail/OrderDetailModal";
 import { collectFailureText, collectUnpaidOrder, ordersStore } from "../ordersStore";
 import { onlyOnce } from "../ordersUnderWay";
 import type { useCardRetry } from "./useCardRetry";
@@ -29,9 +28,9 @@ export function BoardOrderPanel({ order, card, keepPanel, onClose, onShow }: Boa
       }
     });
   const isAwaiting = order.status === "AWAITING_PAYMENT";
-  const collect = (owed: Order, method: CheckoutMethod, details?: PaymentDetails) =>
+  const collect: ConfirmPayment = (...payment) =>
     run(
-      () => collectUnpaidOrder(owed, method, details),
+      () => collectUnpaidOrder(...payment),
       (error) => toast(collectFailureText(error), "error"),
     );
   const cardRetry = {

@@ -37,14 +37,22 @@ import { type CardRetry, PaymentChoices } from "./PaymentChoices";
 import { PaymentElsewhere, PaymentPlace } from "./PaymentPlace";
 import { ReceivedParts, SplitRest } from "./ReceivedParts";
 import { Reprints } from "./Reprints";
-import { TableOrders } from "./TableOrders";
+import { useTableOrders } from "./TableOrders";
 import { UnknownDeposit } from "./UnknownDeposit";
 import { useCardQuestion } from "./useCardQuestion";
 import { useLiveOrder } from "./useLiveOrder";
 import { useOwedOrder } from "./useOwedOrder";
 
-/** Takes the payment of an order. It closes the panel when that has succeeded, and says why when it has not. */
-export type ConfirmPayment = (order: Order, method: CheckoutMethod, details?: PaymentDetails) => Promise<void>;
+/**
+ * Takes the payment of an order, and of the `others` of its table that are paid with it. It closes the panel when that
+ * has succeeded, and says why when it has not.
+ */
+export type ConfirmPayment = (
+  order: Order,
+  method: CheckoutMethod,
+  details?: PaymentDetails,
+  others?: readonly Order[],
+) => Promise<void>;
 
 export interface OrderDetailInputs extends CardRetry {
   order: Order;
@@ -94,7 +102,12 @@ function DueLines({ tip, paid, due, toReturn }: { tip: number; paid: number; due
 }
 
 /** The ways to pay, with what each of them asks before. */
-function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undefined, card: CardRetry) {
+function usePayment(
+  order: Order,
+  { due, others }: Pick<ReturnType<typeof useTableOrders>, "due" | "others">,
+  onConfirm: ConfirmPayment | undefined,
+  card: CardRetry,
+) {
   const cap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
   const isOver = stageOf(order) === "paid" || stageOf(order) === "cancelled";
   const [isCashChosen, setCashOpen] = useState(false);
@@ -125,7 +138,7 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
   const pay = async (method: CheckoutMethod, details?: PaymentDetails) => {
     if (isPaying) return;
     setPaying(true);
-    await onConfirm?.(order, method, details);
+    await onConfirm?.(order, method, details, others);
     setPaying(false);
   };
 
@@ -218,7 +231,8 @@ function Panel({
   const { said } = tableOfOrder(order);
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
   const due = leftToPay(order) ?? 0;
-  const payment = usePayment(order, due, onConfirm, card);
+  const table = useTableOrders(order, onShow);
+  const payment = usePayment(order, table, onConfirm, card);
   const isPaidHere = payment.isPaying || card.isRetryingCard === true;
   // What is being paid elsewhere, or at its table, is ended there.
   const { payAt, isOnThisTill, isUnderWay, isFree } = useTaker(order, isPaidHere);
@@ -258,7 +272,7 @@ function Panel({
             <PaidWith {...order} />
             <BalanceDue order={order} keepPanel={keepPanel} onClose={onClose} />
             {(paid > 0 || asksForTip) && <DueLines tip={owed.tip} paid={paid} due={due} toReturn={owed.toReturn} />}
-            <TableOrders order={order} onShow={onShow} />
+            {table.list}
             {onConfirm && isFree && asked.hasFailed && (
               <UnknownDeposit isReloading={asked.isLoading} onRetry={asked.reload} />
             )}
@@ -274,9 +288,11 @@ function Panel({
                 onCounter={() => openDrawerFirst(() => payment.choose("COUNTER"))}
               />
             )}
+            {canPay && table.choice}
             {canPay && payment.money.parts.length === 0 && (
               <PaymentChoices
                 {...card}
+                isWholeTable={table.others.length > 0}
                 isPaying={payment.isPaying}
                 hasDeposit={deposit > 0}
                 paidByCard={payment.paidByCard}

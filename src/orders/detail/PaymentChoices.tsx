@@ -58,6 +58,8 @@ const AFTER_DEPOSIT: readonly PaymentMethod[] = ["CASH", "COUNTER"];
 interface PaymentChoicesProps extends CardRetry {
   hasDeposit: boolean;
   paidByCard?: CardInNoBook | undefined;
+  /** Several orders at once are paid in one way. The others keep their places, which are touched by heart. */
+  isWholeTable?: boolean;
   /** At its table, where this till does not see it. */
   mayHavePaidApart?: boolean;
   /** One payment at a time. */
@@ -72,6 +74,7 @@ interface PaymentChoicesProps extends CardRetry {
 export function PaymentChoices({
   hasDeposit,
   paidByCard,
+  isWholeTable = false,
   mayHavePaidApart,
   isPaying,
   onCash,
@@ -110,7 +113,7 @@ export function PaymentChoices({
               (integratedCardReady ? tr("Relancer le paiement carte sur cette commande") : integratedCardLabel)
             }
             isBusy={isRetryingCard}
-            isDisabled={hasDeposit || !integratedCardReady || isBusy}
+            isDisabled={hasDeposit || isWholeTable || !integratedCardReady || isBusy}
             onClick={onRetryCard}
           />
         )}
@@ -119,7 +122,7 @@ export function PaymentChoices({
             icon={TicketCheck}
             label={tr("Ticket restaurant")}
             {...(afterDeposit ? { title: afterDeposit } : {})}
-            isDisabled={hasDeposit || isBusy}
+            isDisabled={hasDeposit || isWholeTable || isBusy}
             onClick={() => onConfirm("MEAL_VOUCHER")}
           />
         )}
@@ -133,7 +136,7 @@ export function PaymentChoices({
           />
         )}
         {onSplit && isPaymentOffered("MIXED", toggles, features) && (
-          <Choice icon={Split} label={tr("Paiement séparé")} isDisabled={isBusy} onClick={onSplit} />
+          <Choice icon={Split} label={tr("Paiement séparé")} isDisabled={isWholeTable || isBusy} onClick={onSplit} />
         )}
       </div>
     </section>

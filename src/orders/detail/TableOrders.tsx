@@ -1,14 +1,18 @@
 import { ChevronRight } from "lucide-react";
+import { useState } from "react";
 import { useStore } from "zustand";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { Order } from "@/core/orders/order";
-import { leftToPay } from "@/core/orders/owedFor";
+import { leftOfAll, leftToPay, owedFor } from "@/core/orders/owedFor";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, formatTime, orUnknown, tr } from "@/i18n";
+import { cardInNoBook } from "@/payments/collect/inHand/besideCard";
+import { moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
 import { type OwedElsewhere, useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableDue } from "@/tables/tableDue";
 import { tableLabel } from "@/tables/tableName";
+import { SegmentButton, SegmentedControl } from "@/ui/kit";
 
 const goTo = (address: string) => void (window.location.hash = `#${address}`);
 const showInHistory = ({ id }: Order) => goTo(aboutOrder(id).link);
@@ -95,10 +99,56 @@ export function UnpaidOrders({ owed, shownId, onShow = showInHistory }: UnpaidOr
   );
 }
 
-/** Guests who ordered twice would pay one order, and leave the other open on somebody's tablet. */
-export function TableOrders({ order, onShow }: { order: Order } & Pick<UnpaidOrdersProps, "onShow">) {
+/** Where a part of its money is in hand, or goes back, its own panel says so. */
+const isPaidPlainly = (order: Order) =>
+  !cardInNoBook(order) && moneyInHandOf(order.id).parts.length === 0 && owedFor(order).toReturn === 0;
+
+/**
+ * Guests who ordered twice would pay one order, and leave the other open on somebody's tablet. They pay it alone, or
+ * all at once.
+ */
+export function useTableOrders(order: Order, onShow?: (order: Order) => void) {
   const owed = useOwedElsewhere();
   const guests = owed.find(({ orders }) => orders.some(({ id }) => id === order.id));
-  const atTable = owed.filter(({ tableName }) => tableName === guests?.tableName);
-  return <UnpaidOrders owed={atTable} shownId={order.id} onShow={onShow} />;
+  // What is ordered while they pay is not in the sum that they were told.
+  const [toldIds, choose] = useState<readonly string[]>([]);
+  const ordered = guests?.orders ?? [];
+  const told = ordered.filter(({ id }) => toldIds.includes(id));
+  const all = told.length > 1 ? told : ordered;
+  const own = leftToPay(order) ?? 0;
+  const whole = leftOfAll(all) ?? 0;
+  const isOffered = whole > own && all.every(isPaidPlainly);
+  const isWhole = isOffered && all === told;
+
+  const choices = [
+    { name: `#${getDisplayOrderNumber(order)}`, amount: own, orders: [] },
+    { name: tr("Toute la table"), amount: whole, orders: ordered },
+  ];
+
+  return {
+    list: (
+      <UnpaidOrders
+        owed={owed.filter(({ tableName }) => tableName === guests?.tableName)}
+        shownId={order.id}
+        onShow={onShow}
+      />
+    ),
+    due: isWhole ? whole : own,
+    /** Paid together with this one. */
+    others: isWhole ? told.filter(({ id }) => id !== order.id) : [],
+    choice: isOffered && (
+      <SegmentedControl role="group" aria-label={tr("À encaisser")}>
+        {choices.map(({ name, amount, orders }) => (
+          <SegmentButton
+            key={name}
+            active={isWhole === orders.length > 0}
+            onClick={() => choose(orders.map(({ id }) => id))}
+            className="h-11 flex-1 px-2 text-sm tabular-nums"
+          >
+            {name} {formatMoney(amount)}
+          </SegmentButton>
+        ))}
+      </SegmentedControl>
+    ),
+  };
 }

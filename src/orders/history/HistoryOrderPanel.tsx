@@ -1,12 +1,11 @@
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { useCardRetry } from "../board/useCardRetry";
-import { OrderDetailModal } from "../detail/OrderDetailModal";
+import { type ConfirmPayment, OrderDetailModal } from "../detail/OrderDetailModal";
 import { collectFailureText, collectUnpaidOrder, ordersStore, settleLinkedNotice } from "../ordersStore";
 import { onlyOnce } from "../ordersUnderWay";
 import { giveBack } from "../refunds";
@@ -33,9 +32,9 @@ export function HistoryOrderPanel({ order, onClose, onChanged, onShow }: History
       }
     });
 
-  const collect = (owed: Order, method: CheckoutMethod, details?: PaymentDetails) =>
+  const collect: ConfirmPayment = (...payment) =>
     run(async () => {
-      await collectUnpaidOrder(owed, method, details);
+      await collectUnpaidOrder(...payment);
       settleLinkedNotice(order);
     }, collectFailureText);
 

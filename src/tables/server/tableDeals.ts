@@ -22,6 +22,10 @@ async function reapplyDeals(orderIds: string[], isDiscounted = false): Promise<b
   return true;
 }
 
+/** The unpaid orders that share no deal with a paid one. */
+let dealtApart = (session: TableSession): string[] => (isAnyPaid(session) ? [] : unpaidOrderIds(session));
+export const tellDealtApart = (find: typeof dealtApart): void => void (dealtApart = find);
+
 /** Then some of the others may keep the deals that they have: see `tables/rules/dealGroups.ts`. */
 export const isAnyPaid = ({ orders }: Pick<TableSession, "orders">): boolean => orders.some(({ paid }) => paid);
 
@@ -37,8 +41,8 @@ export const isAnyBeingCollected = (orders: readonly Order[]): boolean =>
 export async function renewTableDeals(guests: string): Promise<boolean> {
   const session = sessionOfVisit(guests);
   // With a discount it depends on both which of them holds: `dining/shared/tellPrices.ts` has them priced together.
-  if (!session || session.discount || session.booking || isAnyPaid(session)) return true;
-  return reapplyDeals(unpaidOrderIds(session));
+  if (!session || session.discount || session.booking) return true;
+  return reapplyDeals(dealtApart(session));
 }
 
 /** The same for an order that the table has just made. */

@@ -16,6 +16,7 @@ import { givenTip } from "@/tables/rules/tips";
 import { toGiveBack } from "@/tables/rules/totals";
 import type { PaymentLeg, TableData, TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableDue } from "@/tables/tableDue";
 import { tableLabel } from "@/tables/tableName";
 
 /** What the people at a table's till must know when another one collects it. */
@@ -30,7 +31,8 @@ interface PaidTable {
 }
 
 const toReturnTo = (visit: string) => `to-return:${visit}`;
-const toReturn = (session: TableSession) => toReturnTo(visitOf(session));
+/** Somebody has to see to these guests' money before they leave: it is settled with their table. */
+export const toReturn = (session: TableSession): string => toReturnTo(visitOf(session));
 
 /** This table, if orders of it were paid at another till just now. This one writes down first what it books itself. */
 function paidTable(before: TableSession, now: TableData, { history: [known], tables }: TableData): PaidTable | null {
@@ -135,6 +137,16 @@ function sayMoney({ name, before, after, isFree }: PaidTable): void {
         about: toReturn(before),
         ...(isFree ? {} : { concerns: tableId, link: `/tables/${tableId}` }),
       });
+    // Other tills may know the tables that have joined as two: the guests think that they have paid for both.
+    else if (after.joinedVisits && tableDue(after) > 0)
+      toast(
+        tr("{{p0}} : une partie a été payée sur une autre caisse, il reste {{p1}}.", {
+          p0: name,
+          p1: formatMoney(tableDue(after)),
+        }),
+        "warning",
+        { about: toReturn(before), link: `/tables/${tableId}` },
+      );
     return;
   }
 

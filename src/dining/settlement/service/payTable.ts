@@ -23,6 +23,7 @@ import {
   sumOfLegs,
   unpaidOrderIds,
 } from "@/tables/rules/money";
+import { tableLoyaltyShareKey } from "@/tables/rules/payerLoyalty";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
 import { openTip, tipIn, withTip } from "@/tables/rules/tips";
 import { amountForPoints, amountForSelection, withWorth } from "@/tables/rules/totals";
@@ -36,9 +37,11 @@ import type {
   TableSession,
 } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
+import { toReturn } from "@/tables/sync/paidElsewhere";
 import { tellDueAs } from "@/tables/tableDue";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { currentTableTotals } from "../../shared/tableFormulas";
+import { vatRateOf } from "../../table/vatRateOf";
 import {
   printPaidItemsReceipt,
   printPartialReceiptIfEnabled,
@@ -170,9 +173,10 @@ interface Charge {
 const summaryLeg = (legs: readonly PaymentLeg[], method: TableMethod): PaymentLeg =>
   legs.length > 1 ? { method: "MIXED", amount: sumOfLegs(legs) } : (legs[0] ?? { method, amount: 0 });
 
+/** Nobody stands at the drawer for a table that is settled by itself. */
 const openDrawerFor = (legs: readonly PaymentLeg[], tableId: string) => {
   const cash = cashIn(legs);
-  if (cash !== 0) openDrawerForTableCash("CASH", nameOf(tableId), cash);
+  if (cash !== 0 && isTableOpen(tableId)) openDrawerForTableCash("CASH", nameOf(tableId), cash);
 };
 
 /** `firstOrderId`: of the orders that the table had before its own kitchen send. */
@@ -376,7 +380,11 @@ async function takeRest(
     if (known) tableStore.getState().changeDeposit(order.id, deposit - depositOn(known, order.id));
 
   if (!orders) {
-    toast(tableBillStore.getState().bills[tableId]?.problem ?? UNREACHABLE(), "error");
+    const problem = tableBillStore.getState().bills[tableId]?.problem ?? UNREACHABLE();
+    // The guests get their change and leave: until the server answers, somebody has to know that they have paid.
+    openDrawerFor(known?.guestPart?.legs ?? [], tableId);
+    const about = known && { about: toReturn(known), link: `/tables/${tableId}` };
+    toast(`${tableLabel(nameOf(tableId))} : ${problem}`, "error", about);
     return "refused";
   }
 
@@ -511,16 +519,32 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
 }
 
 /**
- * Nothing is left to pay, though nobody has paid the last of it here: that was paid at the counter, where a plain
- * server asks for less by a cent, or it was offered or cancelled. Nobody comes back to this bill.
+ * Nobody comes back to this bill. The last of it was paid at the counter, where a plain server asks for less by a cent,
+ * or it was offered or cancelled; or a guest has handed it over here while the server was away.
  */
 const isPaidUp = (session: TableSession): boolean =>
   !session.booking &&
-  !session.guestPart &&
-  (session.payments.length > 0 || session.orders.some(({ paid }) => paid)) &&
+  (session.guestPart !== undefined || session.payments.length > 0 || session.orders.some(({ paid }) => paid)) &&
   // What the kitchen is still to hear of keeps the table, even if it costs nothing.
   session.items.every((line) => line.sent && !line.isKeptBack && !isWaiting(line)) &&
-  isSameAmount(figuresOf(session).left, 0);
+  isSameAmount(figuresOf(session).left, sumOfLegs(session.guestPart?.legs));
+
+/** All that is left, with what a guest has handed over for it. */
+function lastPayment(session: TableSession): TablePayment {
+  const { tableId, openedAt, loyaltyShares: shares, guestPart } = session;
+  const legs = guestPart?.legs ?? [];
+  const payer = guestPart?.payer;
+
+  return {
+    selection: wholeRest(session),
+    method: legs[0]?.method === "COUNTER" ? "COUNTER" : "CASH",
+    legs: legs.length > 1 ? legs : undefined,
+    loyalty: payer
+      ? { payer, redeem: null, shareKey: tableLoyaltyShareKey({ tableId, openedAt, phone: payer.phone, shares }) }
+      : undefined,
+    shown: sumOfLegs(legs),
+  };
+}
 
 /** As they stood when the server refused that. */
 const refused = new WeakSet<TableSession>();
@@ -538,8 +562,8 @@ async function settlePaidUp(isKept = isTableOpen): Promise<void> {
     const session = sessionOf(tableId);
     if (!orders || !session || !isPaidUp(session) || isKept(tableId)) continue;
 
-    const table = { tableId, kitchenNote: "", vatRateOf: () => undefined };
-    const outcome = await payTableSelection(table, { selection: wholeRest(session), method: "CASH", shown: 0 });
+    const table = { tableId, kitchenNote: "", vatRateOf };
+    const outcome = await payTableSelection(table, lastPayment(session));
     const left = sessionOf(tableId);
     if (left) refused.add(left);
     else if (outcome === "closed")

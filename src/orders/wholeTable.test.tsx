@@ -1,0 +1,155 @@
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { round2 } from "@/core/lib/money";
+import { notifStore } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
+import { tableNote } from "@/core/orders/texts/tableNote";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
+import { kinds } from "../../server/model";
+import { type DemoClient, demoClient } from "../../server/testing/demoClient";
+import { HistoryOrderPanel } from "./history/HistoryOrderPanel";
+
+/** Guests of a table that a tablet serves have ordered three times, and pay all of it here. */
+
+const CONFIRM = "/api/payments/counter/confirm";
+let backEnd: BackEnd;
+let colleague: DemoClient;
+/** What a colleague does once the first order is being booked. */
+let meanwhile: (() => unknown) | undefined;
+/** A gateway gives up on its calls before the server hears of them. */
+let isCutOff = false;
+let shell: ReturnType<typeof openInShell>;
+let table = 0;
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd({
+    extend: (app) =>
+      void app.addHook("preHandler", async ({ url }, reply) => {
+        if (url !== CONFIRM) return undefined;
+        if (isCutOff) return reply.status(504).send({});
+
+        const act = meanwhile;
+        meanwhile = undefined;
+        await act?.();
+        return undefined;
+      }),
+  });
+  colleague = demoClient(backEnd);
+  await signIn(COMPTOIR.members[0].email, demoPassword());
+  deviceSettingsStore.setState({ autoPrintMode: "detailed", autoPrintKitchen: true });
+});
+beforeEach(() => {
+  shell = openInShell();
+  deviceSettingsStore.getState().setPrinters(COUNTER, KITCHEN);
+});
+afterEach(() => {
+  shell.close();
+  cleanup();
+  backEnd.faults.dropAnswer = () => false;
+  isCutOff = false;
+  notifStore.setState({ notifs: [] });
+});
+afterAll(() => backEnd.dispose());
+
+const toasts = () => notifStore.getState().notifs.map(({ message }) => message.replaceAll(/\s/g, " "));
+
+const order = async (menuItemId: string, former: readonly Order[]) => {
+  const kitchenNote = tableNote(`Terrasse ${table}`, "sans sel", former.map(getDisplayOrderNumber));
+  const items = [{ menuItemId, quantity: 1 }];
+  return (await createOrder({ restaurantId: COMPTOIR.id, items, kitchenNote })).order;
+};
+
+const cancel = (cancelled: Order | undefined) =>
+  colleague("PUT", `/api/admin/kds/${cancelled?.id}/status`, { status: "CANCELLED" });
+const takeAtTable = (paid: Order | undefined, amount: number) =>
+  colleague("POST", "/api/admin/cash/deposits", { orderId: paid?.id, amount, deviceId: "tablette" });
+const discount = (cheaper: Order | undefined, value: number) =>
+  colleague("PATCH", `/api/orders/${cheaper?.id}/discount`, { discount: { type: "amount", value } });
+
+/** What each order costs by the books, of which this till has taken the rest. */
+const booked = (orders: readonly Order[]) =>
+  orders.map(({ id }) =>
+    round2(
+      kinds(backEnd.context.store)
+        .payments.list(COMPTOIR.id, { state: id })
+        .reduce((sum, { amount }) => sum + amount, 0),
+    ),
+  );
+
+type Act = (orders: readonly Order[]) => unknown;
+
+interface Case {
+  before?: Act;
+  /** While the first order is being booked. */
+  during?: Act;
+  whole?: string;
+  money?: number[];
+  change?: string;
+  told?: RegExp[];
+}
+
+it.each<[string, Case]>([
+  [
+    "less what a guest has paid at the table, and a discount",
+    {
+      before: async ([curry, , chips]) => [await takeAtTable(curry, 10), await discount(chips, 0.9)],
+      whole: "12,10",
+      money: [15.9, 2.2, 4],
+      change: "37,90",
+    },
+  ],
+  [
+    "once, though an answer is lost",
+    {
+      during: () => {
+        let calls = 0;
+        backEnd.faults.dropAnswer = ({ url }) => url === CONFIRM && (calls += 1) === 2;
+      },
+    },
+  ],
+  [
+    "without what a colleague cancels at that moment",
+    { during: ([, coffee]) => cancel(coffee), money: [15.9, 0, 4.9], change: "29,20", told: [/annul/] },
+  ],
+  [
+    "as far as the server answers",
+    {
+      during: () => void (isCutOff = true),
+      money: [15.9, 0, 0],
+      change: "34,10",
+      told: [/^Encaissement impossible/, /encore 2 commandes à régler/],
+    },
+  ],
+  [
+    "and hears of what is ordered meanwhile",
+    { during: (orders) => order("expresso", orders), told: [/encore 1 commande à régler/] },
+  ],
+])("takes the cash of a whole table at once, %s", async (_what, { before, during, ...expected }) => {
+  const { whole = "23,00", money = [15.9, 2.2, 4.9], change = "27,00", told = [] } = expected;
+  table += 1;
+  const orders: Order[] = [];
+  for (const dish of ["curry", "expresso", "frites"]) orders.push(await order(dish, orders));
+  await before?.(orders);
+  const [first = expect.unreachable()] = await Promise.all(orders.map(({ id }) => fetchOrder(id)));
+  meanwhile = () => during?.(orders);
+
+  render(<HistoryOrderPanel order={first} onClose={cleanup} onChanged={() => undefined} />);
+  for (const name of [new RegExp(`^Toute la table ${whole}`), "Espèces", "50 €", /^Confirmer/])
+    fireEvent.click(await screen.findByRole("button", { name }));
+  const messages = [`${change} € à rendre en espèces`, "Paiement confirme", ...told];
+  await vi.waitFor(() => expect(toasts()).toEqual(messages.map((text) => expect.stringMatching(text))), 10_000);
+  expect(booked(orders)).toEqual(money);
+  // Each order has its receipt, the drawer opens once, and nothing is cooked again.
+  const receipts = money.filter(Boolean).map((sum) => expect.stringContaining(`TOTAL TTC: ${sum.toFixed(2)} €`));
+  await vi.waitFor(() => expect(shell.tickets(COUNTER)).toHaveLength(receipts.length + 1));
+  expect(shell.tickets(COUNTER).map((ticket) => ticket.replaceAll(/ +/g, " "))).toEqual(
+    expect.arrayContaining([...receipts, "[tiroir-caisse ouvert]\n"]),
+  );
+  expect(shell.tickets(KITCHEN)).toEqual([]);
+});
