@@ -59,7 +59,7 @@ export default defineConfig({
           globalSetup: ["scripts/testing/builtTill.mjs"],
           // After the others, and few at a time: each has a back end and a browser of several processes.
           sequence: { groupOrder: 1 },
-          maxWorkers: Math.max(1, Math.floor(availableParallelism() / 3)),
+          maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
           ...patience(120_000),
           setupFiles: ["src/core/testing/patience.ts", "e2e/failurePictures.ts"],
         },

@@ -1,5 +1,8 @@
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { COMPTOIR } from "../server/demo/signIn";
+import { kinds } from "../server/model";
+import { demoClient } from "../server/testing/demoClient";
 import { openTill, startTill, type Till } from "./harness";
 
 let till: Till;
@@ -121,6 +124,26 @@ it.each([
     await counter.context().close();
   },
 );
+
+it("shows all keys for the cash of an order on a phone, with the one that ends the payment", async () => {
+  await page.setViewportSize({ width: 390, height: 780 });
+  const items = [{ productId: "curry", quantity: 1 }];
+  const sent = { restaurantId: COMPTOIR.id, items, serviceMode: "DINE_IN", kitchenNote: "Table 3" };
+  const { body } = await demoClient(till.server)("POST", "/api/orders", sent);
+  kinds(till.server.context.store).orders.patch(COMPTOIR.id, body.order.id, { status: "PREPARING" });
+
+  for (const [address, order] of [
+    ["#/", page.getByRole("article").filter({ hasText: "Curry" }).getByRole("button").first()],
+    ["#/history", page.getByRole("row").filter({ hasText: "À régler" })],
+  ] as const) {
+    await go(address);
+    await order.tap({ position: { x: 20, y: 10 } });
+    await page.getByRole("complementary").getByRole("button", { name: "Espèces" }).tap();
+    const end = page.getByRole("button", { name: /^Confirmer/ });
+    await end.waitFor();
+    expect([address, await isWhole(end)]).toEqual([address, true]);
+  }
+});
 
 /** What is under one of these at the end of the page, where no scrolling brings it out. */
 const coveredAtEnd = (floatingSelector: string) =>

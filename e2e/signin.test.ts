@@ -29,13 +29,18 @@ it("signs a tablet of the room in over plain HTTP, and remembers it", async () =
   expect(errors).toEqual([]);
 });
 
+async function signOut(page: Page): Promise<void> {
+  await page.getByRole("button", { name: "Se connecter avec un e-mail" }).click();
+  await page.getByRole("button", { name: "Se déconnecter" }).click();
+}
+
 it("gives a restaurant its owner code back after another one used the device", async () => {
   const page = await (await till.newDevice()).newPage();
   await page.goto(till.server.url);
   await signIn(page, COMPTOIR);
 
   const change = async (next: DemoRestaurant) => {
-    await page.getByRole("button", { name: "Se connecter avec un e-mail" }).click();
+    await signOut(page);
     await signIn(page, next);
   };
 
@@ -63,7 +68,7 @@ it("takes the device's other windows along to another restaurant", async () => {
     .getByRole("button", { name: /^Fondant/ })
     .first()
     .click();
-  await first.getByRole("button", { name: "Se connecter avec un e-mail" }).click();
+  await signOut(first);
   await signIn(first, KIOSQUE);
   await second.getByRole("button", { name: "Adèle" }).waitFor();
   expect(await second.getByText("Claire").count()).toBe(0);

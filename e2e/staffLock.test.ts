@@ -1,7 +1,8 @@
+import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR } from "../server/demo/signIn";
 import { digestSecret } from "../server/kernel/secrets";
-import { placeOf, signIn, startTill, tap, type Till } from "./harness";
+import { openTill, placeOf, signIn, startTill, tap, type Till, unlock } from "./harness";
 
 let till: Till;
 beforeAll(async () => {
@@ -66,4 +67,43 @@ it("takes a code that is typed by heart, though its first digit comes at once wh
   await page.getByText("Tapez votre code PIN").waitFor();
   for (const [index, place] of places.entries()) await tap(page, place, at + 250 + 150 * index);
   await page.getByRole("banner").first().waitFor();
+});
+
+it("locks every window of whoever hands the till over, the one where a customer pays after that, and no colleague's", async () => {
+  const [owner, colleague] = COMPTOIR.members;
+  const isLocked = (page: Page) => page.getByText("Qui est à la caisse ?").waitFor();
+  const first = await openTill(till, colleague);
+  const handOver = () => first.getByRole("button", { name: "Changer de compte" }).click();
+
+  const openWindow = async () => {
+    const page = await first.context().newPage();
+    await page.goto(`${till.server.url}#/manual`);
+    await page.getByRole("banner").first().waitFor();
+    return page;
+  };
+
+  const theirs = await openWindow();
+  await handOver();
+  await isLocked(theirs);
+  await unlock(theirs, colleague);
+  await unlock(first, owner);
+
+  const [other, paying] = [await openWindow(), await openWindow()];
+  await paying
+    .getByRole("button", { name: /^Desserts/i })
+    .first()
+    .click();
+  await paying
+    .getByRole("button", { name: /^Fondant/ })
+    .first()
+    .click();
+  await paying.getByRole("button", { name: /^Encaisser/ }).click();
+  const payment = paying.getByRole("dialog", { name: "Encaisser" });
+  await payment.waitFor();
+  await handOver();
+  await isLocked(other);
+  expect(await payment.isVisible()).toBe(true);
+  await paying.keyboard.press("Escape");
+  await isLocked(paying);
+  await theirs.getByText("Panier vide").waitFor();
 });

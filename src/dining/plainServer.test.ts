@@ -341,7 +341,7 @@ it("makes a table of the plan and a reservation once, though their answers are l
   vi.stubGlobal("indexedDB", new IDBFactory());
   const { store } = await openPage();
   const { floorPlan } = await import("@/tables/floor/floorPlan");
-  const { createReservation, listReservations } = await import("./reservations/reservationsClient");
+  const { createReservation, listReservations } = await import("@/tables/reservations/reservationsClient");
   loseAnswer(/POST .*\/tables$/);
   floorPlan.addTablesBulk([{ name: "42", seats: 2, roomId: "salle" }]);
   await vi.waitFor(

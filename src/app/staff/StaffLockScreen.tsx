@@ -5,7 +5,9 @@ import { authStore } from "@/core/session/authStore";
 import { membersWithPinHere } from "@/core/staff/offlinePin";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import type { StaffMember } from "@/core/staff/staffService";
-import { tr } from "@/i18n";
+import { tr, trPlural } from "@/i18n";
+import { CartStore } from "@/register/cart/CartStore";
+import { parkedSalesStore } from "@/register/editing/parkedSales";
 import { useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { usePageTitle } from "@/ui/page/usePageTitle";
@@ -86,6 +88,12 @@ function offlineNotice(known: readonly StaffMember[], isSessionOver: boolean): s
     : tr("Serveur injoignable : {{p0}} peut continuer avec son code.", { p0: first.name });
 }
 
+/** How many dishes were rung up and not paid: a logout empties the register. */
+const unpaidHere = (): number =>
+  [CartStore.getState(), ...parkedSalesStore.getState().sales.map(({ sale }) => sale)]
+    .flatMap(({ items }) => items)
+    .reduce((sum, { quantity }) => sum + quantity, 0);
+
 /** Asks who is at the till. Touched dozens of times a day: a name, four digits, done. */
 export function StaffLockScreen() {
   usePageTitle(tr("Qui est à la caisse ?"));
@@ -106,18 +114,22 @@ export function StaffLockScreen() {
     if (isOffline && !staff && only && others.length === 0) setView({ name: "pin", member: only });
   }
 
+  // It lies where the header has "Changer de compte": a second touch must not end everybody's session.
   const leave = async () => {
-    const isSure =
-      !isOffline ||
-      isSessionOver ||
-      (await confirm(
-        tr("Se déconnecter ?"),
-        tr("Le serveur est injoignable : vous ne pourrez vous reconnecter qu’à son retour."),
-        "warning",
-        { confirm: tr("Se déconnecter") },
-      ));
+    const unpaid = unpaidHere();
+    const lost =
+      unpaid > 0 && trPlural(unpaid, "{{n}} article non payé sera perdu.", "{{n}} articles non payés seront perdus.");
+    const after =
+      isOffline && !isSessionOver
+        ? tr("Le serveur est injoignable : vous ne pourrez vous reconnecter qu’à son retour.")
+        : tr("Il faudra un e-mail et son mot de passe pour vendre à nouveau.");
+
+    const isSure = await confirm(tr("Se déconnecter ?"), [lost, after].filter(Boolean).join(" "), "warning", {
+      confirm: tr("Se déconnecter"),
+    });
 
     if (!isSure) return;
+
     staffLockStore.getState().unlock();
     authStore.getState().logout();
   };

@@ -1,11 +1,13 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { isOwnerAccessUnlocked, unlockOwnerAccess } from "@/core/access/ownerAccess";
 import { setCartProbe } from "@/core/http/client";
 import { wait } from "@/core/lib/wait";
 import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { CartStore } from "@/register/cart/CartStore";
 import { digestSecret } from "../../../server/kernel/secrets";
 import { StaffLockScreen } from "./StaffLockScreen";
 
@@ -66,6 +68,7 @@ it("changes the person at the till with a name and four digits, and says what wa
   add("Ana", "ADMIN", "1111");
   add("Léo", "CASHIER", "2222");
   signIn("Ana");
+  unlockOwnerAccess();
   lock();
   await press(/Léo/);
   await type("0000");
@@ -78,6 +81,23 @@ it("changes the person at the till with a name and four digits, and says what wa
   await type("229");
   await waitFor(() => expect(isLocked()).toBe(false));
   expect(person()).toBe("Léo");
+  // Ana had typed the owner's code, for herself.
+  expect(isOwnerAccessUnlocked()).toBe(false);
+});
+
+it("signs the till out only for who means it, and says what is lost with that", async () => {
+  add("Ana", "ADMIN", "1111");
+  signIn("Ana");
+  for (let unit = 0; unit < 2; unit++) CartStore.getState().addItem({ menuItemId: "cola", name: "Cola", price: 3 });
+  lock();
+  await press("Se connecter avec un e-mail");
+  await screen.findByText(/^2 articles non payés seront perdus/);
+  await press("Annuler");
+  await waitFor(() => expect(screen.queryByRole("alertdialog")).toBeNull());
+  expect([person(), CartStore.getState().items.length]).toEqual(["Ana", 1]);
+  await press("Se connecter avec un e-mail");
+  await press("Se déconnecter");
+  await waitFor(() => expect([person(), CartStore.getState().items.length]).toEqual([undefined, 0]));
 });
 
 it("opens by itself where nobody has a PIN", async () => {

@@ -5,12 +5,13 @@ import { coversWord } from "@/floor/planTexts";
 import { tr } from "@/i18n";
 import { UnpaidOrders } from "@/orders/detail/TableOrders";
 import type { OwedElsewhere } from "@/payments/credits/useOwedElsewhere";
+import { NotedGuests } from "@/register/table/NotedGuests";
+import type { Reservation } from "@/tables/reservations/reservation";
+import { isReservationDue } from "@/tables/reservations/tableReservations";
 import type { TableReservation } from "@/tables/store/tableData";
 import { tableLabel } from "@/tables/tableName";
 import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton, ToggleSwitch } from "@/ui/kit";
-import type { Reservation } from "../reservations/reservation";
-import { isReservationDue } from "./tableReservations";
 
 export interface OpenTableDialogProps {
   tableName: string;
@@ -76,18 +77,7 @@ export function OpenTableDialog({ tableName, reservation, noted, owed, onCancel,
               <ToggleSwitch checked={isSeated} onChange={setSeated} label={tr("Ces clients sont arrivés")} />
             </div>
           )}
-          {others.length > 0 && (
-            <section className="w-full rounded-md bg-warning-solid/15 px-4 py-2 text-start text-sm">
-              <h3 className="text-muted">{tr("Réservations attendues")}</h3>
-              <ul>
-                {others.map(({ id, customerName, time, notes }) => (
-                  <li key={id} className="whitespace-pre-line break-words">
-                    {time} {customerName} : <strong className="text-warning">{notes}</strong>
-                  </li>
-                ))}
-              </ul>
-            </section>
-          )}
+          <NotedGuests guests={others} />
         </DialogBody>
         <div className="shrink-0 p-5 text-center sm:self-end">
           <p className="mb-3 text-sm text-muted">{tr("Nombre de couverts")}</p>

@@ -38,6 +38,7 @@ export function ServicePlan({
 }: ServicePlanProps) {
   const { currentRoom, onTableClick } = canvas;
   const zones = currentRoom?.zones ?? [];
+  const place = zone?.id ?? currentRoom?.id;
 
   const chooseById = (id: string) => {
     const table = tables.find((each) => each.id === id);
@@ -59,7 +60,7 @@ export function ServicePlan({
       {view === "list" ? (
         <div className="min-h-0 flex-1 overflow-y-auto px-4 py-3 sideways:col-span-2">
           <div className="mx-auto flex max-w-6xl flex-col gap-2">
-            <TableStatusList rows={rows} now={now} onPick={chooseById} />
+            <TableStatusList key={place} rows={rows} now={now} onPick={chooseById} />
           </div>
         </div>
       ) : (
@@ -69,7 +70,7 @@ export function ServicePlan({
               aria-label={tr("Liste des tables")}
               className="flex flex-col gap-1.5 overflow-y-auto p-1 max-md:max-h-2/5 md:w-80 md:shrink-0"
             >
-              <TableStatusList rows={rows} now={now} isCompact onPick={chooseById} />
+              <TableStatusList key={place} rows={rows} now={now} isCompact onPick={chooseById} />
             </section>
           )}
           <div className="min-h-0 min-w-0 flex-1">

@@ -10,6 +10,7 @@ import { floorPlan } from "@/tables/floor/floorPlan";
 import { readOtherTills } from "@/tables/otherTills/otherTills";
 import { tableStore } from "@/tables/store/tableStore";
 import { saveTableViewMode } from "@/tables/store/tableViewMode";
+import { keepStrayPressesOut } from "@/ui/keyboard";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { demoClient } from "../../../server/testing/demoClient";
@@ -225,6 +226,38 @@ it("finds a table of any room, and takes its guests to the payment", async () =>
   fireEvent.change(search, { target: { value: " t2" } });
   fireEvent.click(await screen.findByRole("button", { name: /^T2/ }));
   await screen.findByText("/tables/table-t2?pay=1");
+});
+
+it("opens no table that a colleague's order brings under a finger on its way to another one", async () => {
+  open();
+  await screen.findByRole("button", { name: /^8.*Libre/ });
+  const rows = () => screen.getAllByRole("button", { name: /Libre|Occupée/ });
+  const clock = vi.spyOn(performance, "now").mockReturnValue(10_000);
+  // One below the other, as a screen has them.
+  vi.spyOn(HTMLElement.prototype, "getBoundingClientRect").mockImplementation(function (this: HTMLElement) {
+    return new DOMRect(0, 60 * rows().indexOf(this), 390, 56);
+  });
+  document.elementFromPoint = (_x, y) => rows()[Math.floor(y / 60)] ?? null;
+  const stop = keepStrayPressesOut();
+  onTestFinished(() => {
+    stop();
+    vi.restoreAllMocks();
+  });
+
+  const touch = (y: number) => {
+    const row = document.elementFromPoint(10, y) ?? expect.fail();
+    const finger = { clientX: 10, clientY: y, pointerId: 1, detail: 1 };
+    for (const event of ["pointerDown", "pointerUp", "click"] as const) fireEvent[event](row, finger);
+    return screen.queryByRole("dialog")?.textContent;
+  };
+
+  const aimed = rows()[2]?.textContent;
+  act(() => tableStore.getState().openSession("table-8", 2));
+  expect(rows()[2]?.textContent).not.toBe(aimed);
+  expect(touch(150)).toBeUndefined();
+  // Whoever has seen the list as it is by now means what is there.
+  clock.mockReturnValue(10_500);
+  expect(touch(150)).toContain("Ouverture de table");
 });
 
 it("shows a part of the room until another room is looked at", async () => {

@@ -11,6 +11,8 @@ import { floorPlan } from "@/tables/floor/floorPlan";
 import { itemsInRect } from "@/tables/floor/geometry";
 import type { RoomLayout } from "@/tables/floor/roomLayouts";
 import { useOtherTills } from "@/tables/otherTills/useOtherTills";
+import { notedGuests, reservationsByTable } from "@/tables/reservations/tableReservations";
+import { useTodayReservations } from "@/tables/reservations/useTodayReservations";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import { byPlanTable, isBillToCollect, isServedElsewhere, unadoptedBills } from "@/tables/sync/externalBills";
@@ -26,13 +28,11 @@ import { OpenTableDialog } from "./OpenTableDialog";
 import { OtherTillDialog } from "./OtherTillDialog";
 import { PlanHeader } from "./PlanHeader";
 import { ServicePlan } from "./ServicePlan";
-import { notedGuests, reservationsByTable } from "./tableReservations";
 import { TableRests } from "./TableRests";
 import { buildTableStatusRows, type TableStatusRow } from "./tableStatusRows";
 import { useActiveTableBills } from "./useActiveTableBills";
 import { useActiveZone } from "./useActiveZone";
 import { useTableOpening } from "./useTableOpening";
-import { useTodayReservations } from "./useTodayReservations";
 
 const TICK_MS = 60_000;
 

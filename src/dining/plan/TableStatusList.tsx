@@ -1,5 +1,7 @@
+import { Component, createRef, type ReactNode } from "react";
 import { formatElapsed } from "@/floor/planTexts";
 import { formatAmount, orUnknown, tr } from "@/i18n";
+import { keepAim } from "@/ui/keyboard";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { useMediaQuery } from "@/ui/page/useMediaQuery";
 import { statusPillText, type StatusTone, statusTone, type TableStatusRow } from "./tableStatusRows";
@@ -91,17 +93,45 @@ function CompactRow({ row: table, now, isAlone, onPick }: RowProps & { isAlone: 
   );
 }
 
-/** The tables as a list, those that want somebody first. */
+/**
+ * A colleague's order moves the rows: whoever is about to touch one would serve the table that comes in its place. Only
+ * a class hears of it while they are still where they were.
+ */
+class AimedRows extends Component<{ rows: readonly TableStatusRow[]; children: ReactNode }> {
+  private readonly list = createRef<HTMLDivElement>();
+
+  override getSnapshotBeforeUpdate({ rows }: AimedRows["props"]): null {
+    if (rows !== this.props.rows) keepAim(this.list.current);
+    return null;
+  }
+
+  // React wants both.
+  override componentDidUpdate(): void {}
+
+  override render() {
+    return (
+      <div ref={this.list} className="contents">
+        {this.props.children}
+      </div>
+    );
+  }
+}
+
+/** The tables as a list, those that want somebody first. Another room has a list of its own: its `key` says so. */
 export function TableStatusList({ rows, now, isCompact = false, onPick }: TableStatusListProps) {
   const isNarrow = useMediaQuery(NO_ROOM_FOR_COLUMNS);
   if (rows.length === 0) return <EmptyState title={tr("Aucune table dans cette salle.")} />;
   if (isCompact || isNarrow)
-    return rows.map((table) => (
-      <CompactRow key={table.id} row={table} now={now} isAlone={!isCompact} onPick={onPick} />
-    ));
+    return (
+      <AimedRows rows={rows}>
+        {rows.map((table) => (
+          <CompactRow key={table.id} row={table} now={now} isAlone={!isCompact} onPick={onPick} />
+        ))}
+      </AimedRows>
+    );
 
   return (
-    <>
+    <AimedRows rows={rows}>
       <div aria-hidden className={cn(ds.text.eyebrow, columns)}>
         {[tr("Table"), tr("Statut"), tr("Couverts"), tr("Articles"), tr("Depuis")].map((label) => (
           <span key={label}>{label}</span>
@@ -111,6 +141,6 @@ export function TableStatusList({ rows, now, isCompact = false, onPick }: TableS
       {rows.map((table) => (
         <FullRow key={table.id} row={table} now={now} onPick={onPick} />
       ))}
-    </>
+    </AimedRows>
   );
 }

@@ -1,8 +1,8 @@
 import { expect, it } from "vitest";
+import { type Reservation, toReservationTimestamp } from "@/tables/reservations/reservation";
+import { isReservationDue, reservationsByTable } from "@/tables/reservations/tableReservations";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
-import { type Reservation, toReservationTimestamp } from "../reservations/reservation";
-import { isReservationDue, reservationsByTable } from "./tableReservations";
 import { buildTableStatusRows, statusPillText, statusTone, type StatusSources } from "./tableStatusRows";
 
 const now = new Date("2026-06-15T18:00:00.000Z");

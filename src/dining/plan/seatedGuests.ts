@@ -2,10 +2,10 @@ import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
 import { runsSessionTasks } from "@/core/lib/windowRole";
 import { trainingModeStore } from "@/core/training/trainingMode";
+import type { ReservationChanges } from "@/tables/reservations/reservation";
 import { visitOf } from "@/tables/rules/sessions";
 import type { TableData, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import type { ReservationChanges } from "../reservations/reservation";
 
 type Tables = Pick<TableData, "sessions" | "history">;
 
@@ -28,9 +28,9 @@ async function tellReservations(
   changes: ReservationChanges,
 ): Promise<void> {
   const [{ updateReservation }, { listGuests }, { isReservationDue }] = await Promise.all([
-    import("../reservations/reservationsClient"),
-    import("./listGuests"),
-    import("./tableReservations"),
+    import("@/tables/reservations/reservationsClient"),
+    import("@/tables/reservations/listGuests"),
+    import("@/tables/reservations/tableReservations"),
   ]);
 
   for (const reservation of await listGuests(new Date(openedAt))) {

@@ -2,9 +2,9 @@ import type { PlanBill } from "@/floor/canvas/TableCard";
 import { formatElapsed, isTableOverdue, OVERDUE_MS, reservationChipLabel } from "@/floor/planTexts";
 import { tr } from "@/i18n";
 import { byTableName } from "@/tables/byTableName";
+import type { Reservation } from "@/tables/reservations/reservation";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { ClosedTableSession, TableSession } from "@/tables/store/tableData";
-import type { Reservation } from "../reservations/reservation";
 import { dueAt } from "../settlement/service/payTable";
 
 export type TableStatus = "bill_requested" | "occupied" | "reserved" | "free";

@@ -3,11 +3,11 @@ import { useNavigate } from "react-router";
 import { reportError } from "@/core/errors/reportError";
 import { floorPlan } from "@/tables/floor/floorPlan";
 import type { OtherTillsTable } from "@/tables/otherTills/otherTills";
+import { updateReservation } from "@/tables/reservations/reservationsClient";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableReservation } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { guardedNavigate } from "@/ui/unsaved";
-import { updateReservation } from "../reservations/reservationsClient";
 
 interface Elsewhere {
   table: OtherTillsTable;

@@ -1,7 +1,7 @@
 import { Clock, Phone, Users } from "lucide-react";
 import { tr } from "@/i18n";
+import type { Reservation, ReservationStatus } from "@/tables/reservations/reservation";
 import { cn, ds, POSButton } from "@/ui/kit";
-import type { Reservation, ReservationStatus } from "./reservation";
 import { isClosedReservation, RESERVATION_STATUS_BADGES } from "./reservationTexts";
 
 export interface ReservationCardProps {

@@ -2,12 +2,12 @@ import { type ReactNode, useId, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { isSameJson } from "@/core/lib/json";
 import { tr } from "@/i18n";
+import type { NewReservation, Reservation, ReservationSource } from "@/tables/reservations/reservation";
 import { tableStore } from "@/tables/store/tableStore";
 import { DateField, TimeField } from "@/ui/date";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { guardedNavigate, stillSaving, useUnsavedGuard } from "@/ui/unsaved";
-import type { NewReservation, Reservation, ReservationSource } from "./reservation";
 import {
   firstDay,
   MAX_PARTY,

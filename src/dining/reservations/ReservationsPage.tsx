@@ -4,15 +4,15 @@ import { useStore } from "zustand";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
+import type { NewReservation, Reservation, ReservationStatus } from "@/tables/reservations/reservation";
+import { createReservation, updateReservation } from "@/tables/reservations/reservationsClient";
 import { tableStore } from "@/tables/store/tableStore";
 import { DateField, todayKey } from "@/ui/date";
 import { EmptyState, ErrorRetry, HeadButton, PageBody, PageHeader, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { LastSeenNotice } from "@/ui/page/LastSeenNotice";
-import type { NewReservation, Reservation, ReservationStatus } from "./reservation";
 import { ReservationCard } from "./ReservationCard";
 import { ReservationDialog } from "./ReservationDialog";
 import { editedFields } from "./reservationForm";
-import { createReservation, updateReservation } from "./reservationsClient";
 import { RESERVATION_FILTERS, type ReservationFilterKey } from "./reservationTexts";
 import { useDayReservations } from "./useDayReservations";
 

@@ -1,5 +1,10 @@
+import type {
+  NewReservation,
+  Reservation,
+  ReservationChanges,
+  ReservationSource,
+} from "@/tables/reservations/reservation";
 import { todayKey } from "@/ui/date";
-import type { NewReservation, Reservation, ReservationChanges, ReservationSource } from "./reservation";
 
 /** What the form's fields hold. */
 export interface ReservationForm {

@@ -1,7 +1,7 @@
 import { tr } from "@/i18n";
 import { keyedText } from "@/i18n/keyed";
+import type { Reservation, ReservationSource, ReservationStatus } from "@/tables/reservations/reservation";
 import { ds } from "@/ui/kit";
-import type { Reservation, ReservationSource, ReservationStatus } from "./reservation";
 
 export type ReservationFilterKey = "ALL" | ReservationStatus;
 

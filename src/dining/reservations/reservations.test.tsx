@@ -6,13 +6,13 @@ import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import type { NewReservation } from "@/tables/reservations/reservation";
+import { createReservation, listReservations, updateReservation } from "@/tables/reservations/reservationsClient";
 import { todayKey } from "@/ui/date";
 import { UnsavedChangesDialog } from "@/ui/unsaved";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
-import type { NewReservation } from "./reservation";
 import { reservationFormDefaults } from "./reservationForm";
-import { createReservation, listReservations, updateReservation } from "./reservationsClient";
 import { ReservationsPage } from "./ReservationsPage";
 
 let backEnd: BackEnd;

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import type { Reservation } from "./reservation";
-import { listReservations, type ReservationList } from "./reservationsClient";
+import type { Reservation } from "@/tables/reservations/reservation";
+import { listReservations, type ReservationList } from "@/tables/reservations/reservationsClient";
 
 /** The list stays open beside the phone, while colleagues take and seat reservations on other tills. */
 const ASK_AGAIN_MS = 60_000;

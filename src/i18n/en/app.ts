@@ -35,6 +35,10 @@ export const appTexts = {
   "Se déconnecter ?": "Sign out?",
   "Le serveur est injoignable : vous ne pourrez vous reconnecter qu’à son retour.":
     "The server cannot be reached: you can only sign in again once it is back.",
+  "{{n}} article non payé sera perdu.": "{{n}} unpaid item will be lost.",
+  "{{n}} articles non payés seront perdus.": "{{n}} unpaid items will be lost.",
+  "Il faudra un e-mail et son mot de passe pour vendre à nouveau.":
+    "An email and its password will be needed to sell again.",
   "Se déconnecter": "Sign out",
   "Se connecter avec un e-mail": "Sign in with an email",
   "Serveur injoignable : {{p0}} peut continuer avec son code.":

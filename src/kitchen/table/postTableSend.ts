@@ -87,24 +87,19 @@ export function sayUnanswered(send: OpenSend, failure = tr("Erreur lors de l'env
 /** Without an answer it stays posted: that keeps its table from being paid, and it goes out again by itself. */
 function afterFailure(send: OpenSend, error: unknown, isQuiet: boolean): void {
   console.error("[tableKitchen] send error", error);
-  const isAwaited = isAnswerAwaited(error);
-  if (isAwaited && isQuiet) return;
-
   const reason = apiErrorMessage(error, "");
   const failure = reason
     ? tr("Envoi en cuisine refusé : {{p0}}", { p0: reason })
     : tr("Erreur lors de l'envoi en cuisine");
 
-  if (isQuiet) {
-    const { tableId, restaurantId, items } = send;
-    tableSends.put({ step: "refused", failure, tableId, restaurantId, items });
+  if (isAnswerAwaited(error)) {
+    if (!isQuiet) sayUnanswered(send, failure);
     return;
   }
 
-  if (isAwaited) return sayUnanswered(send, failure);
-
-  notifStore.getState().addNotif(failure, "error");
-  tableSends.drop(keyOf(send));
+  // Whoever has pressed turns to the next guests at once.
+  const { tableId, restaurantId, items } = send;
+  tableSends.put({ step: "refused", failure, tableId, restaurantId, items });
 }
 
 /**

@@ -653,14 +653,21 @@ it("tells every till which table an order is for, and its own cooks only once, t
   shell.close();
 });
 
-it("leaves lines to be sent again when the server refuses them", async () => {
+it("leaves lines to be sent again when the server refuses them, and says so, once, until they are", async () => {
+  const waiting = () => notifStore.getState().notifs.flatMap(({ message, about }) => (about ? [message] : []));
   store().addItem(T1, { menuItemId: "unknown", name: "?", price: 1 });
-  expect(await send()).toBeNull();
-  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
-    expect.stringMatching(/^Envoi en cuisine refusé/),
-  ]);
-  store().removeItem(T1, lines()[1]?.id ?? "");
-  expect(await send()).toMatchObject({ items: [{ name: "Frites maison" }] });
+
+  for (const more of [frites, { menuItemId: "curry", name: "Curry", price: 15.9 }]) {
+    expect(await send()).toBeNull();
+    expect(waiting()).toEqual([expect.stringMatching(/^T1 : Envoi en cuisine refusé : ./)]);
+    // Somebody tries again with another dish.
+    store().addItem(T1, more);
+  }
+
+  store().removeItem(T1, lines().find(({ menuItemId }) => menuItemId === "unknown")?.id ?? "");
+  expect(waiting()).toHaveLength(1);
+  expect(await send()).toMatchObject({ items: [{ name: "Frites maison", quantity: 2 }, { menuItemId: "curry" }] });
+  expect([waiting(), hasOpenTableSends()]).toEqual([[], false]);
 });
 
 it("says of dishes that were to go out by themselves, and that the server refuses, where they are until somebody has seen to them", async () => {

@@ -33,7 +33,7 @@ const SEND_STEPS = {
   ordered: { goesOn: true, holdsTable: false },
   /** The till was off: a waiter says whether it still goes out. The server may have it all the same. */
   left: { goesOn: false, holdsTable: false },
-  /** The server said no while nobody was there to read it. */
+  /** The server said no: its dishes stay on the table, and nobody cooks them. */
   refused: { goesOn: false, holdsTable: false },
 } satisfies Record<
   string,

@@ -7,9 +7,8 @@ import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { keyOf, type LeftSend, type RefusedSend, type TableSend, tableSends } from "./tableSends";
 
 /**
- * Dishes, or changes of them, that were to go out by themselves and did not. The waiter was told that they would, and
- * is elsewhere by now, perhaps in another window of this till: it waits until somebody has noted it, or has seen to the
- * dishes.
+ * Dishes, or changes of them, that were to go out and did not. The waiter has turned to other guests, or is in another
+ * window of this till by now: it waits until somebody has noted it, or has seen to the dishes.
  */
 
 type ToldSend = LeftSend | RefusedSend;
@@ -17,10 +16,14 @@ const isTold = (send: TableSend): send is ToldSend => send.step === "left" || se
 
 const ABOUT = "refused-send:";
 
-/** Where one of these dishes still waits to be sent, or is as it should not be. */
-const tableWaiting = ({ items: asked, ...told }: ToldSend): string | undefined =>
+const hasLine = ({ items }: TableSend, id: string) => items.some((line) => line.id === id);
+
+/** Where one of these dishes still waits to be sent, or is as it should not be. Of a `later` send, that one tells. */
+const tableWaiting = (told: ToldSend, later: readonly TableSend[] = []): string | undefined =>
   Object.values(tableStore.getState().sessions).find(({ items }) =>
-    items.some(({ id, sent }) => ("isChange" in told || !sent) && asked.some((line) => line.id === id)),
+    items.some(
+      ({ id, sent }) => ("isChange" in told || !sent) && hasLine(told, id) && !later.some((send) => hasLine(send, id)),
+    ),
   )?.tableId;
 
 /** The server may still have what was left to the waiter. */
@@ -32,7 +35,7 @@ function noteRead({ failure: _failure, ...send }: ToldSend): void {
 function tell(): void {
   const { notifs, addNotif, settleNotif } = notifStore.getState();
   const known = tableSends.read();
-  const waiting = known.filter((send) => !isTold(send) || tableWaiting(send));
+  const waiting = known.filter((send, index) => !isTold(send) || tableWaiting(send, known.slice(index + 1)));
   // Comes back here.
   if (waiting.length < known.length) return void tableSends.write(waiting);
 

@@ -176,7 +176,7 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
   const hint = draggedOrder && preview && dropHintOf(draggedOrder, preview, shown);
 
   return (
-    <div className="relative flex min-h-0 flex-1">
+    <div className="flex min-h-0 flex-1">
       <DndContext {...handlers} accessibility={words}>
         <div
           ref={place}

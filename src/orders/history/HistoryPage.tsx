@@ -291,7 +291,7 @@ export function HistoryPage() {
   return (
     <div className="flex h-full flex-col bg-background text-main">
       <Header history={history} />
-      <div className="relative flex min-h-0 flex-1">
+      <div className="flex min-h-0 flex-1">
         <PageBody ref={list}>
           <PullToRefreshIndicator distance={distance} isRefreshing={isRefreshing} />
           <Title {...history} />

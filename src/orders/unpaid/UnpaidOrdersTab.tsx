@@ -101,7 +101,7 @@ export function UnpaidOrdersTab() {
   };
 
   return (
-    <div className="relative flex min-h-0 flex-1">
+    <div className="flex min-h-0 flex-1">
       <PageBody>
         <Indicators {...unpaid} />
         <div className="flex flex-wrap items-center gap-2">

@@ -25,6 +25,7 @@ import {
 } from "@/core/payments/paymentRules";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
+import { tellChange } from "@/payments/collect/messages/tellReturn";
 import { resumeSetAside } from "@/payments/collect/resumeCollections";
 import { besideDeposit } from "@/payments/credits/besideDeposit";
 import { validateCreditNote } from "@/payments/credits/creditNotes";
@@ -221,6 +222,8 @@ async function submit(taken: Sale): Promise<void> {
 export async function processOrder(method: CheckoutMethod, details?: PaymentDetails): Promise<void> {
   if (checkoutStore.getState().isProcessing || CartStore.getState().items.length === 0) return;
   checkoutStore.setState({ isProcessing: true });
+  // What the customer before got back must not be taken for this one's.
+  tellChange(0);
 
   try {
     const sale = takeSale(method, details);

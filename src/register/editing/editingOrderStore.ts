@@ -2,7 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { uuid } from "@/core/lib/ids";
 import { isRecord, toNumber } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
-import type { Order } from "@/core/orders/order";
+import type { Order, ServiceMode } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { CartLine } from "@/pricing/cartLine";
 import { EMPTY_CART, onCartTaken, type WholeSale } from "@/register/cart/cartDraft";
@@ -30,7 +30,8 @@ interface KeptEdit {
 interface EditingOrderState extends KeptEdit {
   enterEditMode: (order: Order) => void;
   noteSent: (lines: readonly CartLine[] | null) => void;
-  exitEditMode: () => void;
+  /** `nextMode`: how the next customer is served, where somebody has chosen that while this one paid. */
+  exitEditMode: (nextMode?: ServiceMode) => void;
   /**
    * Somebody else has ended the order. What is left in the cart goes on as it stands, as a sale of its own. The sale
    * that was set aside waits until it is asked for: the next dish would go to that customer.
@@ -95,8 +96,10 @@ export const editingOrderStore = createStore<EditingOrderState>()((set, get) => 
     set({ sent });
     storage.setJson(KEY, keptOf(get()));
   },
-  exitEditMode: () => {
-    const { items, editedOrder, setEditedOrder, setLockedLoyaltyDiscount, bringBack } = CartStore.getState();
+  exitEditMode: (nextMode) => {
+    const { items, customer, delivery, editedOrder, setEditedOrder, setLockedLoyaltyDiscount, bringBack } =
+      CartStore.getState();
+
     setLockedLoyaltyDiscount(0);
     if (editedOrder) setEditedOrder(null);
     storage.remove(KEY);
@@ -105,8 +108,10 @@ export const editingOrderStore = createStore<EditingOrderState>()((set, get) => 
     if (!before) return;
 
     // What was tapped meanwhile belongs to the sale of before. Where there was none, it is one of its own.
-    if (items.length === 0 || before.sale.items.length > 0) putSale(before, bringBack);
-    else serviceModeStore.getState().setMode(before.mode);
+    const isFree = items.length === 0 && customer === null && delivery === EMPTY_CART.delivery;
+    const mode = nextMode ?? before.mode;
+    if (isFree || before.sale.items.length > 0) putSale({ ...before, mode }, bringBack);
+    else serviceModeStore.getState().setMode(mode);
   },
   leaveEndedOrder: () => {
     const { before, exitEditMode } = get();

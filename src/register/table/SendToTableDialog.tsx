@@ -5,12 +5,16 @@ import { tr } from "@/i18n";
 import { owedText } from "@/payments/credits/owedText";
 import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
 import { useOtherTills } from "@/tables/otherTills/useOtherTills";
+import { notedGuests } from "@/tables/reservations/tableReservations";
+import { useTodayReservations } from "@/tables/reservations/useTodayReservations";
 import { tableStore } from "@/tables/store/tableStore";
+import { useNow } from "@/ui/date/useNow";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
 import type { CartState } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
+import { NotedGuests } from "./NotedGuests";
 import { sendCartToTable } from "./sendCartToTable";
 import { TableList } from "./TableList";
 import { TablePlanPicker } from "./TablePlanPicker";
@@ -47,6 +51,8 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
   const otherTills = useOtherTills();
   const elsewhere = isOccupied || tableId === null ? undefined : otherTills.get(tableId);
   const owed = useOwedElsewhere().filter((ordered) => ordered.tableId === tableId && tableId !== null);
+  const reservations = useTodayReservations();
+  const now = useNow("server", 60_000);
   const left = useStore(CartStore, leftBehind);
   const isCartEmpty = useStore(CartStore, (state) => state.items.length === 0);
   const isShown = useIsShown();
@@ -65,6 +71,7 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
 
   const sendLabel = table ? tr("Envoyer en cuisine sur {{p0}}", { p0: table.name }) : tr("Choisis une table");
   const showsPlan = view !== "list";
+  const isOpening = table && !isOccupied && !elsewhere;
   const pick = ({ id }: { id: string }) => setTableId(id);
   const stepButton = cn(ds.iconButton, "border border-border bg-surface text-main");
 
@@ -121,7 +128,12 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
             {owed.map(owedText).join(" · ")}
           </p>
         )}
-        {table && !isOccupied && !elsewhere && (
+        {isOpening && (
+          <div className="max-h-[40dvh] w-full overflow-y-auto empty:hidden">
+            <NotedGuests guests={notedGuests(reservations, table.id, now)} />
+          </div>
+        )}
+        {isOpening && (
           <div className="me-auto flex items-center gap-2">
             <span className="font-semibold">{tr("Couverts")}</span>
             <button

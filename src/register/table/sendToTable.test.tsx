@@ -1,4 +1,4 @@
-import { cleanup, render, screen, waitFor, within } from "@testing-library/react";
+import { act, cleanup, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
@@ -103,6 +103,29 @@ it("moves the cart to a free table and sends the kitchen what does not wait for 
     items: [{ productId: "frites" }, { productId: "cola", isHeld: true, holdDelayMinutes: 10 }],
   });
   expect(messages()).toContain("T2 : envoyé en cuisine");
+});
+
+it("tells of an allergy whoever sends dishes to a free table, before the kitchen has them", async () => {
+  const date = new Date().toISOString();
+  kinds(backEnd.context.store).reservations.create(COMPTOIR.id, {
+    customerName: "Martin",
+    customerPhone: null,
+    customerEmail: null,
+    date,
+    partySize: 2,
+    status: "CONFIRMED",
+    source: "PHONE",
+    notes: "Allergie aux noix",
+    tableId: null,
+    createdAt: date,
+  });
+  openDialog();
+  await press(/^T2/);
+  await screen.findByText("Allergie aux noix");
+  // Whoever has opened the table has read it.
+  act(() => tableStore.getState().openSession("default-t3", 2));
+  await press(/^T3/);
+  expect(screen.queryByText("Allergie aux noix")).toBeNull();
 });
 
 it("makes one order though the answer is lost twice, and leaves the lines to be sent again when none comes", async () => {

@@ -28,8 +28,14 @@ function isMeantForPlaceBelow(event: MouseEvent): boolean {
 }
 
 /** Without the category that was meant, the next touch rings up a dish of the one before. It sells nothing itself. */
-const openCategoryBelow = (event: MouseEvent): void =>
-  elementBelow(event)?.closest<HTMLElement>("[data-taps=look] button")?.click();
+const openCategoryBelow = (event: MouseEvent): void => {
+  const control = elementBelow(event)?.closest<HTMLElement>(
+    "[data-taps=look] button, [data-below-messages] :is(button, input)",
+  );
+
+  if (control instanceof HTMLInputElement) control.focus();
+  else control?.click();
+};
 
 /** Its buttons say themselves what a touch does. */
 const isOnButton = ({ target }: MouseEvent): boolean => target instanceof Element && target.closest("button") !== null;

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { MessagesAbout, ToastContainer } from ".";
-import { columnTop, freeRoom } from "./useColumnPlace";
+import { freeRoom } from "./useColumnPlace";
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -202,17 +202,6 @@ it("leaves what must not be forgotten to whoever signs in", () => {
   act(() => staffLockStore.getState().unlock());
   expect(screen.getByText("Carte débitée")).toBeTruthy();
   notifStore.setState({ notifs: [] });
-});
-
-it.each([
-  ["no dialog", 46, undefined, 76],
-  ["a dialog beside it", 46, { top: 96, left: 390, right: 890 }, 76],
-  ["a dialog that begins further down", 46, { top: 123, left: 134, right: 1024 }, 76],
-  ["a dialog as high as the screen", 46, { top: 0, left: 0, right: 1280 }, 76],
-  ["a cross under it, and room above", 46, { top: 77, left: 390, right: 1264 }, 23],
-  ["a cross under it, and no room above", 100, { top: 77, left: 390, right: 1264 }, 145],
-])("leaves a dialog's cross free: %s", (_, height, dialog, top) => {
-  expect(columnTop({ left: 924, right: 1264, height }, dialog)).toBe(top);
 });
 
 it.each([

@@ -2,11 +2,7 @@ import { type RefObject, useLayoutEffect } from "react";
 import { topDialog } from "../dialogs/topDialog";
 import { floatingPlaceStore } from "../page/floatingPlace";
 
-/** Below the page's header. */
-const USUAL_TOP = 76;
 const GAP = 8;
-/** The line with a dialog's title and its cross. */
-const HEAD = 60;
 /** The first line of an order, and a message below it. */
 const CART_ROOM = 170;
 
@@ -19,16 +15,6 @@ interface Box {
 interface Room {
   at: number;
   height: number;
-}
-
-/**
- * Where the messages begin, so that they leave the head of an open dialog free: above the dialog, else under its head.
- */
-export function columnTop(column: Omit<Box, "top"> & { height: number }, dialog: Box | undefined): number {
-  if (!dialog || column.right <= dialog.left || column.left >= dialog.right) return USUAL_TOP;
-  if (USUAL_TOP + column.height <= dialog.top || USUAL_TOP >= dialog.top + HEAD) return USUAL_TOP;
-  const above = dialog.top - GAP - column.height;
-  return above >= GAP ? above : dialog.top + HEAD + GAP;
 }
 
 /**
@@ -98,13 +84,6 @@ function placeMessages(column: HTMLElement, surface: HTMLElement): void {
     message.style.setProperty(ROOM, `${freeRoom(rooms, message.offsetHeight, Math.max(0, grown))}px`);
     rooms.push(...roomOf(message));
   }
-
-  if (column.dataset.at) return;
-
-  const { left, right } = column.getBoundingClientRect();
-  const height = Math.max(0, ...rooms.map((room) => room.at + room.height));
-  const top = columnTop({ left, right, height }, surface === document.body ? undefined : boxOf(surface));
-  column.style.setProperty(TOP, `${top}px`);
 }
 
 /** Tells the style sheet where the column is. */
@@ -113,8 +92,10 @@ function placeColumn(column: HTMLElement, surface: HTMLElement): void {
   const foot = toasts === "cart" ? cartFoot(surface) : 0;
   // On a low screen the first line has no room above them.
   const isLow = toasts === "cart" && foot - surface.getBoundingClientRect().top < CART_ROOM;
-  column.dataset.at = isLow ? "cart-head" : toasts === "foot" && !isWide() ? "title" : toasts;
-  column.style.setProperty(TOP, `${isLow ? GAP : Math.max(GAP, foot - GAP)}px`);
+  const isTitle = surface !== document.body && (toasts === "" || (toasts === "foot" && !isWide()));
+  column.dataset.at = isLow ? "cart-head" : isTitle ? "title" : toasts;
+  if (toasts) column.style.setProperty(TOP, `${isLow ? GAP : Math.max(GAP, foot - GAP)}px`);
+  else column.style.removeProperty(TOP);
 
   if (column.dataset.at === "title") {
     const { top, right } = boxOf(surface);

@@ -1,8 +1,8 @@
 import { useCustomerApiClient } from "@/customers/client/customerApiClient";
 import { listCustomerReservations } from "@/customers/customerService";
 import { customerPlural, customerTranslate } from "@/customers/i18n";
-import type { ReservationStatus } from "@/dining/reservations/reservation";
 import { RESERVATION_STATUS_BADGES } from "@/dining/reservations/reservationTexts";
+import type { ReservationStatus } from "@/tables/reservations/reservation";
 import { cn, ds } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";

@@ -2,6 +2,7 @@ import { Info, LogOut, Power, RotateCw } from "lucide-react";
 import { useNavigate } from "react-router";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { authStore } from "@/core/session/authStore";
+import { staffLockStore } from "@/core/staff/staffLockStore";
 import { tr } from "@/i18n";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -14,6 +15,8 @@ export function SystemSection() {
   const app = getDesktopShell()?.app;
   const signOut = () =>
     guardedNavigate(() => {
+      // For the other windows too.
+      staffLockStore.getState().lock();
       authStore.getState().logout();
       void navigate("/login");
     });

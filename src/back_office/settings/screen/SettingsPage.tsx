@@ -7,6 +7,7 @@ import { reportError } from "@/core/errors/reportError";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { fetchRestaurantInfo } from "@/core/session/accountService";
 import { authStore, signedInRestaurant } from "@/core/session/authStore";
+import { staffLockStore } from "@/core/staff/staffLockStore";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";
@@ -88,6 +89,8 @@ export function SettingsPage() {
         hiddenOnNarrow={isOpen}
         onLogout={() =>
           guardedNavigate(() => {
+            // For the other windows too.
+            staffLockStore.getState().lock();
             authStore.getState().logout();
             void navigate("/login");
           })

@@ -2,6 +2,8 @@ import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { CartStore, onOtherCart } from "../../cart/CartStore";
+import { servingStore } from "../../cart/serving";
+import { serviceModeStore } from "../../serviceModeStore";
 import type { Sale } from "../sale";
 import { forgetSaleKey } from "./saleKey";
 
@@ -19,9 +21,12 @@ const ended = storedRecords("caisse_ended_sales", isEndedSale, ({ cart }) => car
 function clearCart({ cart, editedOrder }: EndedSale): void {
   // A rewritten order was sent under no key: the one that is kept belongs to the sale that was set aside for it.
   if (!editedOrder) forgetSaleKey();
+  const { beingPaid } = servingStore.getState();
+  const { mode } = serviceModeStore.getState();
   CartStore.getState().removeSold(cart);
   const { editingOrder, exitEditMode } = editingOrderStore.getState();
-  if (editedOrder && editingOrder?.id === editedOrder.id) exitEditMode();
+  if (editedOrder && editingOrder?.id === editedOrder.id)
+    exitEditMode(beingPaid && mode !== beingPaid.mode ? mode : undefined);
 }
 
 /** Whether the cart of the register is the one that was being sold. */

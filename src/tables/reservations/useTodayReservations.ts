@@ -4,9 +4,9 @@ import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { isSameJson } from "@/core/lib/json";
 import { currentTime } from "@/core/time/clock";
-import type { Reservation } from "../reservations/reservation";
-import { watchReservations } from "../reservations/reservationsClient";
 import { listGuests } from "./listGuests";
+import type { Reservation } from "./reservation";
+import { watchReservations } from "./reservationsClient";
 
 /** A plan stays on the screen all evening, while a colleague takes reservations on another till. */
 const ASK_AGAIN_MS = 60_000;

@@ -1,4 +1,4 @@
-import { type Reservation, toReservationTimestamp } from "../reservations/reservation";
+import { type Reservation, toReservationTimestamp } from "./reservation";
 
 const MINUTE_MS = 60_000;
 /** Guests come up to an hour early, and are waited for as long. */

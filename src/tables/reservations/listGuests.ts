@@ -1,5 +1,5 @@
-import { fromReservationTimestamp, type Reservation } from "../reservations/reservation";
-import { listReservations } from "../reservations/reservationsClient";
+import { fromReservationTimestamp, type Reservation } from "./reservation";
+import { listReservations } from "./reservationsClient";
 import { STAY_MS } from "./tableReservations";
 
 /**
