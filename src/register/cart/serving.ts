@@ -3,7 +3,7 @@ import { createStore } from "zustand/vanilla";
 import type { CustomerRef } from "@/customers/records";
 import type { CartLine } from "@/pricing/cartLine";
 import { type CartState, EMPTY_CART, type WholeSale } from "./cartDraft";
-import { chosen, unsoldLines, withoutSold } from "./soldCart";
+import { chosen, isOfSale, unsoldLines, withoutSold } from "./soldCart";
 
 interface Serving {
   /**
@@ -70,8 +70,9 @@ export function servedCart(cart: CartState): CartState {
 
 /** Whom a delivery goes to. A guest who is being paid has said how they are served; the next may have no dish yet. */
 export function servedCustomer(cart: CartState): CustomerRef | null {
-  const { customer } = servedCart(cart);
-  return customer === servingStore.getState().beingPaid?.sale.customer ? null : customer;
+  const { beingPaid } = servingStore.getState();
+  const served = servedCart(cart);
+  return beingPaid && isOfSale("customer", served, beingPaid.sale) ? null : served.customer;
 }
 
 /** Calls back when the register turns to the next customer. */

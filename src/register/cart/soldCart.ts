@@ -45,7 +45,7 @@ export function chosen<T extends object | null>(record: T): T {
 }
 
 /** Both were chosen on this page: the records tell them apart. After a reload, or when renewed, only the values do. */
-export const isChosenAnew = (now: unknown, sold: unknown): boolean =>
+const isChosenAnew = (now: unknown, sold: unknown): boolean =>
   now !== sold && [now, sold].every((record) => record instanceof Object && chosenHere.has(record));
 
 const NEXT_NOTE = " / ";
@@ -62,15 +62,10 @@ export const withNextNote = (soldNote: string, note: string, next: string): stri
     ? soldNote + (next === "" ? "" : NEXT_NOTE + next)
     : next;
 
-function unlessSold<K extends keyof CartState>(
-  field: K,
-  cart: CartState,
-  sold: CartState,
-  empty: Readonly<CartState>,
-): CartState[K] {
-  if (isChosenAnew(cart[field], sold[field])) return cart[field];
-  const identify = IDENTITY[field] ?? ((value: CartState[K]): unknown => value);
-  return identify(cart[field]) === identify(sold[field]) ? empty[field] : cart[field];
+/** Whether the cart has this from the sale: what was chosen since is the next customer's. */
+export function isOfSale(field: keyof CartState, cart: CartState, sold: CartState): boolean {
+  const identify = (IDENTITY[field] ?? ((value: unknown) => value)) as (value: unknown) => unknown;
+  return !isChosenAnew(cart[field], sold[field]) && identify(cart[field]) === identify(sold[field]);
 }
 
 /**
@@ -78,7 +73,8 @@ function unlessSold<K extends keyof CartState>(
  * Gives back `empty` itself when nothing is left.
  */
 export function withoutSold(cart: CartState, sold: CartState, empty: Readonly<CartState>): Readonly<CartState> {
-  const kept = <K extends keyof CartState>(field: K): CartState[K] => unlessSold(field, cart, sold, empty);
+  const kept = <K extends keyof CartState>(field: K): CartState[K] =>
+    isOfSale(field, cart, sold) ? empty[field] : cart[field];
   const left: CartState = {
     id: "",
     items: unsoldLines(cart.items, sold.items),

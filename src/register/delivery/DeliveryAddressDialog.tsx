@@ -17,7 +17,7 @@ import { useIsShown } from "@/ui/page/useIsShown";
 import { guardedNavigate } from "@/ui/unsaved";
 import { CartStore } from "../cart/CartStore";
 import { servedCustomer, servingStore } from "../cart/serving";
-import { chosen } from "../cart/soldCart";
+import { chosen, isOfSale } from "../cart/soldCart";
 import { AddressField } from "./AddressField";
 import { type DeliveryDraft, deliveryDraftError, shouldOfferAddressSave } from "./deliveryDraft";
 import { DeliveryZoneLine } from "./DeliveryZoneLine";
@@ -34,7 +34,7 @@ type TextField = "address" | "addressComplement" | "postalCode" | "city";
  */
 function leaveDeliveryBeingPaid() {
   const { beingPaid } = servingStore.getState();
-  if (beingPaid?.sale.delivery === CartStore.getState().delivery) deliveryDraftStore.getState().reset();
+  if (beingPaid && isOfSale("delivery", CartStore.getState(), beingPaid.sale)) deliveryDraftStore.getState().reset();
 }
 
 function editByHand(field: TextField, value: string) {

@@ -261,6 +261,8 @@ it("brings a known customer home while another delivery is being paid", async ()
   deliveryDraftStore.getState().markManuallyEdited();
   checkoutStore.setState({ isProcessing: true });
   const sold = CartStore.getState();
+  // What it costs to go there is heard of only now.
+  await isMatched("centre");
   render(<DeliveryAddressDialog onConfirm={() => undefined} onCancel={() => undefined} />);
   await userEvent.click(screen.getByText(/^Attribuer a un client/));
   await userEvent.type(screen.getByPlaceholderText("Nom ou telephone..."), "Antoine");
