@@ -38,6 +38,7 @@ import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { loadOrderIntoCart } from "@/register/page/editedOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { transferTableLine, transferTableLines } from "@/tables/server/moveLine";
+import { externalActions } from "@/tables/store/externalActions";
 import { tableStore } from "@/tables/store/tableStore";
 import { followTableOrder } from "@/tables/sync/followOrders";
 import { fetchActiveTableBills } from "@/tables/sync/tableBills";
@@ -321,7 +322,7 @@ describe.each([
       await getClient().post(`/api/admin/table-bills/${bill.id}/relocate`, { toTableId: "table-t2" });
       const moved = (await fetchActiveTableBills()).find(({ id }) => id === bill.id);
       tableStore.getState().openSession(T2, 2);
-      if (moved) tableStore.getState().adoptExternalOrders(T2, moved);
+      if (moved) externalActions.adoptExternalOrders(T2, moved);
       const [frites] = tableStore.getState().sessions[T2]?.items ?? [];
       if (frites) stageLineCancel(T2, frites, 1, "Froides");
       expect(await sendTableModifications(T2)).toBe(1);

@@ -10,6 +10,7 @@ import { useOpenPayment } from "@/payments/collect/taking";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { unnamedMoney } from "@/tables/rules/billMoney";
 import { defaultTablePayer, tableLoyaltyShareKey } from "@/tables/rules/payerLoyalty";
+import { externalActions } from "@/tables/store/externalActions";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { sayOpenBillPaid } from "@/tables/sync/paidElsewhere";
@@ -55,7 +56,7 @@ function useMoneyOfOthers(tableId: string, guest: number, isAsked: boolean) {
   const { confirm, dialog } = useConfirm();
 
   const nameIt = useCallback(async () => {
-    const { sessions, nameMoneyOfBill } = tableStore.getState();
+    const { sessions } = tableStore.getState();
     const amount = sessions[tableId] ? unnamedMoney(sessions[tableId]) : 0;
     if (amount === 0) return;
 
@@ -64,7 +65,7 @@ function useMoneyOfOthers(tableId: string, guest: number, isAsked: boolean) {
     });
     const answers = { confirm: tr("En espèces"), cancel: tr("Carte ou autre") };
     const isCash = await confirm(tr("Déjà payé sur une autre caisse"), question, "default", answers);
-    nameMoneyOfBill(tableId, isCash ? "CASH" : "COUNTER");
+    externalActions.nameMoneyOfBill(tableId, isCash ? "CASH" : "COUNTER");
   }, [tableId, confirm]);
 
   useEffect(() => {

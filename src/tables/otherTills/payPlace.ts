@@ -10,6 +10,7 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { takeOverActions } from "@/tables/store/takeOverActions";
 import { bareTableName, tableLabel } from "@/tables/tableName";
 import { OPEN_TABLES_PATH, tellTables } from "./tellTables";
 
@@ -42,7 +43,7 @@ async function takeTable({ tableId, tableName, deviceId }: PayAt): Promise<strin
       tableId,
     });
     const taken = asRecord(asRecord(data).data);
-    const at = tableStore.getState().takeSession(String(taken.tableName), taken.session as TableSession);
+    const at = takeOverActions.takeSession(String(taken.tableName), taken.session as TableSession);
     void tellTables();
     if (at) return addressOf(at);
 

@@ -27,6 +27,7 @@ import { visitOf, visitsOf } from "@/tables/rules/sessions";
 import { isRestToSettle, restOf, type TableRest, tableSummary, together, uncountedCash } from "@/tables/rules/takeOver";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { takeOverActions } from "@/tables/store/takeOverActions";
 import { tableDue } from "@/tables/tableDue";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 
@@ -163,7 +164,7 @@ function sayWhereItGoesOn({ tableId }: TableSession, by: string, given: number):
 
 /** Another till has these tables. Gives how many are gone from here. */
 function leaveTables(lost: readonly LostTable[]): number {
-  const { leaveSession, leaveJoined } = store();
+  const { leaveSession, leaveJoined } = takeOverActions;
   const sessions = openSessions();
   let left = lost.length;
 
@@ -198,7 +199,7 @@ function leaveTables(lost: readonly LostTable[]): number {
 /** True once it is written down here. */
 function receive({ id, visit, tableName, rest }: Omit<KeptRest, "isOver">): boolean {
   if (!rest) return true;
-  const outcome = store().joinRest(visit, id, rest);
+  const outcome = takeOverActions.joinRest(visit, id, rest);
   if (outcome === "over" && isRestToSettle(rest)) return tableRests.put({ id, visit, tableName, rest, isOver: true });
   return outcome !== "later";
 }
@@ -219,7 +220,9 @@ function hear(answer: unknown): boolean {
   );
   const taken = asList(yours)
     .map(asRecord)
-    .filter(({ tableName, session }) => store().takeSession(String(tableName), session as TableSession) !== null);
+    .filter(
+      ({ tableName, session }) => takeOverActions.takeSession(String(tableName), session as TableSession) !== null,
+    );
   const received = asList(rests)
     .map(asRecord)
     .flatMap(({ id, sessionId, tableName, rest }) => {

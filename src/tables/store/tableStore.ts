@@ -3,7 +3,6 @@ import { onRestaurantReload } from "@/core/session/restaurantSession";
 import { withoutLeftTables, withServedTables } from "@/tables/floor/itemIds";
 import { isOrderOf, withPaidUnits } from "@/tables/rules/money";
 import { visitOf } from "@/tables/rules/sessions";
-import { type ExternalActions, externalActions } from "./externalActions";
 import type { FloorTable } from "./floorData";
 import { type LineActions, lineActions } from "./lineActions";
 import { type PaymentActions, paymentActions } from "./paymentActions";
@@ -19,10 +18,8 @@ import {
   PHOTOS_KEY,
   persistTableData,
 } from "./tableStorage";
-import { type TakeOverActions, takeOverActions } from "./takeOverActions";
 
-export interface TableStoreState
-  extends TableData, OverviewState, SessionActions, LineActions, PaymentActions, ExternalActions, TakeOverActions {}
+export interface TableStoreState extends TableData, OverviewState, SessionActions, LineActions, PaymentActions {}
 
 /**
  * Tables that were taken off the plan since this page was opened: at that moment somebody may be seating guests there,
@@ -70,8 +67,6 @@ export const tableStore = createStore<TableStoreState>()(() => ({
   ...sessionActions(tableAccess),
   ...lineActions(tableAccess),
   ...paymentActions(tableAccess),
-  ...externalActions(tableAccess),
-  ...takeOverActions(tableAccess),
 }));
 
 tableStore.subscribe(({ tables }, before) => {

@@ -5,10 +5,10 @@ import { visitOf, withoutSession } from "@/tables/rules/sessions";
 import { type TableRest, withoutJoined, withRest, withTakenTable } from "@/tables/rules/takeOver";
 import { DEFAULT_TABLE_SIZE } from "./defaultFloor";
 import { currentStaff, takenOver } from "./staff";
-import type { StateAccess } from "./stateAccess";
 import type { TableData, TableSession } from "./tableData";
+import { tableAccess } from "./tableStore";
 
-/** How a table changes from one till to another. */
+/** How a table changes from one till to another: apart from the store, like what comes from the waiters' app. */
 export interface TakeOverActions {
   /**
    * Opens a table of another till here, as it stands there, and says where that is. Null while it cannot come: the one
@@ -55,43 +55,43 @@ function placeOf(
   };
 }
 
-export function takeOverActions({ latest, change, changeSession }: StateAccess): TakeOverActions {
-  return {
-    takeSession: (tableName, taken) => {
-      const data = latest();
-      const visit = visitOf(taken);
-      const known = Object.values(data.sessions).find(isOfVisit(visit));
-      if (known) return known.tableId;
+const { latest, change, changeSession } = tableAccess;
 
-      const { id, tables } = placeOf(data, tableName, taken.tableId);
-      const here = data.sessions[id];
-      if (here?.booking) return null;
+export const takeOverActions: TakeOverActions = {
+  takeSession: (tableName, taken) => {
+    const data = latest();
+    const visit = visitOf(taken);
+    const known = Object.values(data.sessions).find(isOfVisit(visit));
+    if (known) return known.tableId;
 
-      const session = here
-        ? withTakenTable(here, { ...taken, visitId: visit })
-        : { ...taken, visitId: visit, tableId: id };
-      const staff = currentStaff();
-      change({
-        tables,
-        sessions: {
-          ...data.sessions,
-          [id]: staff
-            ? takenOver(session, staff, { type: "TABLE_TAKEN_OVER", fromName: currentHolderName(taken) })
-            : session,
-        },
-      });
-      return id;
-    },
-    leaveSession: (tableId) => change({ sessions: withoutSession(latest().sessions, tableId) }),
-    leaveJoined: (tableId, joined) => changeSession(tableId, (session) => withoutJoined(session, joined)),
-    joinRest: (visit, restId, rest) => {
-      const session = Object.values(latest().sessions).find(isOfVisit(visit));
-      if (!session) return "over";
-      if (session.booking) return "later";
+    const { id, tables } = placeOf(data, tableName, taken.tableId);
+    const here = data.sessions[id];
+    if (here?.booking) return null;
 
-      if (!session.receivedRests?.includes(restId))
-        changeSession(session.tableId, () => withRest(session, restId, rest, uuid));
-      return "joined";
-    },
-  };
-}
+    const session = here
+      ? withTakenTable(here, { ...taken, visitId: visit })
+      : { ...taken, visitId: visit, tableId: id };
+    const staff = currentStaff();
+    change({
+      tables,
+      sessions: {
+        ...data.sessions,
+        [id]: staff
+          ? takenOver(session, staff, { type: "TABLE_TAKEN_OVER", fromName: currentHolderName(taken) })
+          : session,
+      },
+    });
+    return id;
+  },
+  leaveSession: (tableId) => change({ sessions: withoutSession(latest().sessions, tableId) }),
+  leaveJoined: (tableId, joined) => changeSession(tableId, (session) => withoutJoined(session, joined)),
+  joinRest: (visit, restId, rest) => {
+    const session = Object.values(latest().sessions).find(isOfVisit(visit));
+    if (!session) return "over";
+    if (session.booking) return "later";
+
+    if (!session.receivedRests?.includes(restId))
+      changeSession(session.tableId, () => withRest(session, restId, rest, uuid));
+    return "joined";
+  },
+};

@@ -6,6 +6,7 @@ import { untoldSum } from "@/tables/rules/billMoney";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import type { Sessions } from "@/tables/rules/sessions";
 import type { TableBill } from "@/tables/store/billData";
+import { externalActions } from "@/tables/store/externalActions";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import {
@@ -61,7 +62,7 @@ const over = new Set<string>();
  * all that was taken there: then the bill says nothing new.
  */
 export const joinMoneyOfBill = (tableId: string, bill: TableBill): boolean =>
-  !knowsAdditions() && tableStore.getState().joinMoneyOfBill(tableId, bill);
+  !knowsAdditions() && externalActions.joinMoneyOfBill(tableId, bill);
 
 export async function pushBillDeposits(): Promise<void> {
   const sessions = () => Object.entries(tableStore.getState().sessions);
@@ -88,11 +89,11 @@ export async function pushBillDeposits(): Promise<void> {
     const untold = untoldSum(session);
     if (!untold || over.has(untold.billId)) continue;
 
-    tableStore.getState().noteMoneyBeingTold(tableId, untold.billId, untold.taken);
+    externalActions.noteMoneyBeingTold(tableId, untold.billId, untold.taken);
 
     try {
       await registerTableBillPayments(untold.billId, untold.taken);
-      tableStore.getState().noteToldMoney(tableId, untold.billId, untold.taken);
+      externalActions.noteToldMoney(tableId, untold.billId, untold.taken);
     } catch (error) {
       if (readFailure(error).status === 404) over.add(untold.billId);
       else reportError("tableStatusSync:deposits", error);

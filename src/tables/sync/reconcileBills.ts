@@ -8,6 +8,7 @@ import { tr } from "@/i18n";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import { unpaidOrderIds } from "@/tables/rules/money";
 import type { Sessions } from "@/tables/rules/sessions";
+import { externalActions } from "@/tables/store/externalActions";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -113,17 +114,16 @@ const sayCancelled = ({ id, name }: FloorTable) =>
   inform(tr("{{p0}} : article annulé depuis l’app serveurs, retiré de la table", { p0: tableLabel(name) }), id);
 
 function adoptAndFollow(table: FloorTable, bill: TableBill): void {
-  const { adoptExternalOrders, syncExternalBill, markOrderPaid } = store();
-  if (adoptExternalOrders(table.id, bill) > 0)
+  if (externalActions.adoptExternalOrders(table.id, bill) > 0)
     inform(tr("{{p0}} : commande du serveur ajoutée à la table", { p0: tableLabel(table.name) }), table.id);
-  if (syncExternalBill(table.id, bill) > 0) sayCancelled(table);
+  if (externalActions.syncExternalBill(table.id, bill) > 0) sayCancelled(table);
   if (joinMoneyOfBill(table.id, bill))
     inform(tr("{{p0}} : une part a été encaissée sur une autre caisse", { p0: tableLabel(table.name) }), table.id);
   followCancelledOrders(
     table,
     bill.orders.filter(({ status }) => status === "CANCELLED"),
   );
-  for (const { id } of bill.orders.filter(isPaid)) markOrderPaid(id);
+  for (const { id } of bill.orders.filter(isPaid)) store().markOrderPaid(id);
 }
 
 function followCancelledOrders(table: FloorTable, orders: TableBill["orders"]): void {

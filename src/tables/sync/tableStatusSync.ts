@@ -1,4 +1,5 @@
 import { trainingModeStore } from "@/core/training/trainingMode";
+import { externalActions } from "@/tables/store/externalActions";
 import { tableStore } from "@/tables/store/tableStore";
 import type { TableBill } from "../store/billData";
 import { forgetDrafts, joinMoneyOfBill } from "./billPushes";
@@ -49,11 +50,11 @@ export function startTableStatusSync(): () => void {
 export function adoptExternalBill(tableId: string, bill: TableBill): void {
   if (trainingModeStore.getState().isTraining) return;
 
-  const { openSession, adoptExternalOrders, syncExternalBill, recordHandoff } = tableStore.getState();
+  const { openSession, recordHandoff } = tableStore.getState();
   openSession(tableId, Math.max(1, bill.covers || 1));
-  adoptExternalOrders(tableId, bill);
+  externalActions.adoptExternalOrders(tableId, bill);
   // Its discount too, and what its guests have paid at another till.
-  syncExternalBill(tableId, bill);
+  externalActions.syncExternalBill(tableId, bill);
   joinMoneyOfBill(tableId, bill);
   recordHandoff(tableId, { type: "TAKEN_FROM_WAITER", fromName: "App serveur" });
 }
