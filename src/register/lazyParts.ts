@@ -1,7 +1,6 @@
 import { type ComponentType, createElement } from "react";
 import { wait } from "@/core/lib/wait";
 import { customerCreation } from "@/customers/picker/CustomerSelect";
-import { loadChangePrints } from "@/kitchen/changes/kitchenChanges";
 import { getKitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
 
@@ -78,6 +77,9 @@ const PRINT_RUN_MS = 2000;
 export const awaitPrintRun = (): Promise<unknown> =>
   Promise.race([loadPrintRun().catch(() => undefined), wait(PRINT_RUN_MS)]);
 
+/** Tells the cooks what becomes of an order that they may have. A new sale has none, and the server must answer. */
+export const loadKitchenChanges = () => import("@/kitchen/changes/kitchenChanges");
+
 const FIRST_SALE_MS = 2500;
 
 /**
@@ -89,7 +91,9 @@ export function prefetchLazyParts(): () => void {
     for (const part of PARTS) void part.load();
     // Asked for again by whoever needs it.
     loadPrintRun().catch(() => undefined);
-    loadChangePrints().catch(() => undefined);
+    loadKitchenChanges()
+      .then(({ loadChangePrints }) => loadChangePrints())
+      .catch(() => undefined);
     getKitchenPrinter().catch(() => undefined);
   }, FIRST_SALE_MS);
 

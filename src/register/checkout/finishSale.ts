@@ -7,8 +7,6 @@ import { type LoyaltyResult, withLoyaltyBalance } from "@/core/payments/loyaltyR
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
-import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
-import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import type { PaidBooking } from "@/payments/collect/collection";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { type CheckoutPayment, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
@@ -75,8 +73,6 @@ export function finishPaidSale(
   const order = !withLoyalty.tip && cart.tip > 0 ? { ...withLoyalty, tip: cart.tip } : withLoyalty;
   const payment: CheckoutPayment = { method: booked.method, ...(booked.details ? { details: booked.details } : {}) };
   if (isCustomerHere) openDrawerFor(order, method, payment);
-  // Every till hears of such an order, and one of them prints it.
-  if (isOutsideOrder(order)) void printExternalOrderKitchenTicket(order);
   printInBackground(order, ({ printPaidSale }) =>
     printPaidSale({
       order,

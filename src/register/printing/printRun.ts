@@ -3,6 +3,8 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
+import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
+import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import { asPaidTicket, printOwnTicket } from "@/kitchen/queue/printTicket";
 import { planKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
 import type { CheckoutPayment } from "@/payments/collect/paymentDetails";
@@ -101,6 +103,8 @@ export async function printPaidSale({
 }: PrintedSale): Promise<void> {
   try {
     const order = withLoyaltyRewardName(paidOrder, loyalty);
+    // Every till hears of such an order, and one of them prints it.
+    if (isOutsideOrder(order)) void printExternalOrderKitchenTicket(order);
     const printers = getPrinterSettings();
     const settings = {
       ...printers,

@@ -5,13 +5,13 @@ import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem } from "@/core/orders/or
 import { stageOf } from "@/core/orders/orderActs";
 import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
 import { fetchOrder, fullEditOrder } from "@/core/orders/service/orderService";
-import { withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import type { ChangedWait } from "@/kitchen/changes/openChanges";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import type { CartState } from "@/register/cart/cartDraft";
 import { holdOnTicket } from "@/register/cart/lines/hold";
 import { originOf } from "@/register/cart/soldCart";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
+import { loadKitchenChanges } from "@/register/lazyParts";
 
 /** The order is not what the register took up any more, and nothing was written over it. */
 export class OrderChanged extends Error {
@@ -118,12 +118,14 @@ async function readNow(id: string): Promise<Order | undefined> {
  * Writes the order under edit back, whole. It is read just before: what others have made of it since the register took
  * it up would be undone, and the kitchen told so. Our back end compares by itself, at the moment of the write.
  */
-export const writeEdit = (
+export async function writeEdit(
   { items }: Pick<CartState, "items">,
   taken: Order,
   request: RegisterOrderInput,
-): Promise<Order> =>
-  withKitchenPaper({ orderIds: [taken.id], waits: waitsOf(items, taken) }, async ([read]) => {
+): Promise<Order> {
+  const { withKitchenPaper } = await loadKitchenChanges();
+
+  return withKitchenPaper({ orderIds: [taken.id], waits: waitsOf(items, taken) }, async ([read]) => {
     const now = read ?? (await readNow(taken.id));
     const called = calledSince(taken, now);
     const isChanged = now && !knowsAdditions() && !isAsTaken(taken, now, called) && !isAsSent(taken, now, request);
@@ -148,3 +150,4 @@ export const writeEdit = (
       throw after && isOver(after) ? new OrderChanged(after) : error;
     }
   });
+}
