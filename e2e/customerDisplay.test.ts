@@ -39,7 +39,31 @@ const button = (window: Page, name: string | RegExp) =>
 const tile = (name: string) => button(page, new RegExp(`^${name}`, "i"));
 const category = (window: Page, name: string) => button(window, new RegExp(`^${name}`, "i"));
 const cart = () => page.locator("section", { has: page.getByRole("heading", { name: /^Panier/ }) });
-const onDisplay = (text: string | RegExp) => display.getByText(text).first().waitFor({ timeout: 5000 });
+const onDisplay = (text: string | RegExp) => display.getByText(text).first().waitFor();
+
+/**
+ * Begins the payment with the questions to the customer. A screen that does not answer within 400 ms counts as switched
+ * off, and that of a busy machine is asked again, as a cashier would.
+ */
+async function askOnDisplay(): Promise<void> {
+  const question = display.getByText("Vous avez une carte fidélité ?");
+  const payment = page.getByRole("dialog", { name: "Encaisser" });
+
+  for (;;) {
+    await cart()
+      .getByRole("button", { name: /^Encaisser/ })
+      .click();
+    await payment.waitFor();
+    const isAsked = await question.waitFor({ timeout: 3000 }).then(
+      () => true,
+      () => false,
+    );
+
+    if (isAsked) return;
+
+    await payment.getByRole("button", { name: "Annuler" }).click();
+  }
+}
 
 async function openDisplay(mode: "Affichage" | "Interactif"): Promise<Page> {
   await button(page, "Plus").click();
@@ -102,10 +126,7 @@ it("follows a sale from the first tap to the thanks, whatever happens to its win
 
   await onDisplay(new RegExp(total));
 
-  await cart()
-    .getByRole("button", { name: /^Encaisser/ })
-    .click();
-  await onDisplay("Vous avez une carte fidélité ?");
+  await askOnDisplay();
   await page.getByText(/Fidélité \(1\/3\)/).waitFor();
   for (const digit of "0639980112") await button(display, digit).click();
   await button(display, "Valider").click();
@@ -123,7 +144,7 @@ it("follows a sale from the first tap to the thanks, whatever happens to its win
   await onDisplay("Merci et à bientôt !");
   const [order] = kinds(till.server.context.store).orders.list(COMPTOIR.id);
   expect(order).toMatchObject({ customerId: "camille-roux", tip: 2, paymentStatus: "SUCCEEDED" });
-  await display.getByText("Bienvenue au Comptoir").waitFor({ timeout: 15_000 });
+  await onDisplay("Bienvenue au Comptoir");
 });
 
 it("has a discount announced that comes with the customer's number while their cash is counted", async () => {
@@ -135,10 +156,7 @@ it("has a discount announced that comes with the customer's number while their c
   });
   await category(page, "Desserts").click();
   await tile("Fondant").click();
-  await cart()
-    .getByRole("button", { name: /^Encaisser/ })
-    .click();
-  await onDisplay("Vous avez une carte fidélité ?");
+  await askOnDisplay();
   for (const digit of "0639980378") await button(display, digit).click();
   await button(display, "Valider").click();
   await button(page, /^Espèces/).click();

@@ -46,6 +46,8 @@ async function forTests(device: BrowserContext): Promise<BrowserContext> {
   await device.addInitScript(scrollBetweenPresses);
   // tsx, which runs what somebody writes to look at the till, wraps functions in a call that the page does not know.
   await device.addInitScript("globalThis.__name ??= (named) => named");
+  // A browser keeps a list of the first 250 files alone, and a till fetches about as many: see `fetchedAhead`.
+  await device.addInitScript("performance.setResourceTimingBufferSize(2000)");
   // A measurement leaves the device's time as it is.
   const ahead = process.env.TEST_CLOCK_AHEAD;
   if (!ahead) return device;

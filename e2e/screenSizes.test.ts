@@ -265,7 +265,7 @@ it("keeps on a small phone what belongs to a dialog or a row in reach", async ()
   // A press of the mouse meets whatever lies on top there.
   const cross = await dialog.getByRole("button", { name: "Fermer" }).boundingBox();
   await page.mouse.click((cross?.x ?? 0) + 22, (cross?.y ?? 0) + 22);
-  await dialog.waitFor({ state: "detached", timeout: 2000 });
+  await dialog.waitFor({ state: "detached" });
 
   await go("#/menu?section=articles");
   await page

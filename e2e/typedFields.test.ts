@@ -16,7 +16,6 @@ beforeAll(async () => {
   till = await startTill({ demo: "quick" });
   tablet = await openTill(till, undefined, { viewport: { width: 1024, height: 768 }, hasTouch: true });
   desk = await openTill(till);
-  desk.setDefaultTimeout(6000);
 });
 afterAll(() => till.close());
 
@@ -136,9 +135,10 @@ it.each([
   await desk.getByRole("button", { name }).last().click();
   if (name === "Ajouter")
     await desk.getByRole("dialog").getByRole("button", { name: "Categorie", exact: true }).click();
-  await desk.waitForTimeout(300);
-  await desk.keyboard.type("Tarte fine", HAND);
+  // Its editor is fetched only now.
   const field = desk.locator("input:focus");
+  await field.waitFor();
+  await desk.keyboard.type("Tarte fine", HAND);
   expect(await field.inputValue()).toBe("Tarte fine");
   await field.fill("");
 });

@@ -1,4 +1,5 @@
 import { STOCK_SECTIONS } from "../src/back_office/stock/stockPlace";
+import { checkAccessibility } from "./accessibility";
 import { press, type Screen } from "./screens";
 
 const SETTINGS = [
@@ -96,7 +97,7 @@ const EDITORS: readonly Screen[] = [
   editor("a slide", "/kiosks", ["tab", "Visuels"], ["button", "Ajouter un visuel"]),
 ];
 
-export const BACK_OFFICE: readonly Screen[] = [
+checkAccessibility([
   { name: "more", address: "/more" },
   { name: "help", address: "/help" },
   { name: "about", address: "/about" },
@@ -117,4 +118,4 @@ export const BACK_OFFICE: readonly Screen[] = [
   ...SETTINGS.map((section) => ({ name: `settings ${section}`, address: `/settings?section=${section}` })),
   // Last: it stays open over every page.
   editor("the assistant", "/more", ["button", "Ouvrir l'assistant VARNO IA"]),
-];
+]);

@@ -1,4 +1,5 @@
 import type { Page } from "playwright-core";
+import { checkAccessibility } from "./accessibility";
 import { control, press, type Screen } from "./screens";
 
 type Step = Parameters<typeof press>[number];
@@ -93,7 +94,7 @@ const ROOM: readonly Screen[] = [
   { name: "a new reservation", address: "/reservations", open: press(["button", "Nouvelle reservation"]) },
 ];
 
-export const SERVICE: readonly Screen[] = [
+checkAccessibility([
   ...COUNTER,
   { name: "the board", address: "/" },
   { name: "an order on the board", address: "/", open: press(["button", "Commande #"]) },
@@ -105,4 +106,4 @@ export const SERVICE: readonly Screen[] = [
   })),
   { name: "counting the cash", address: "/sales?tab=movements", open: press(["button", "Compter la caisse"]) },
   { name: "cash reports", address: "/cash-reports" },
-];
+]);
