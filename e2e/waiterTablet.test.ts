@@ -216,17 +216,13 @@ it("asks new guests at the counter only for what they ordered, though who sat th
   const bills = counter.getByRole("article", { name: "Table 6" });
   await expect.poll(() => bills.count()).toBe(2);
   await bills.filter({ hasText: "47,70 €" }).getByRole("button").click();
-  await panel().getByText("Table 6 : 47,70 € à régler en tout").waitFor();
+  await panel().getByText("Toute la table").locator("..").getByText("47,70 €").waitFor();
   const apart = panel().getByText("Aussi au nom de Table 6, peut-être d’autres clients :");
   await apart
     .locator("+ ul")
     .getByRole("button", { name: /Karim.*35,00/ })
     .waitFor();
-  const pay = () => panel().getByRole("button", { name: "TPE externe" }).click();
-  await pay();
-  await counter.getByText("Table 6 : encore 1 commande à régler").click();
-  await panel().getByRole("heading", { name: "#9 · Table 6" }).waitFor();
-  await pay();
+  await panel().getByRole("button", { name: "TPE externe" }).click();
   await counter.getByText("1 commande reste au nom de Table 6, peut-être d’autres clients").waitFor();
 }, 120_000);
 
@@ -294,7 +290,6 @@ it("takes all that a table has ordered at once at the counter, with the change o
   await table.getByText("32,70 €").waitFor();
   await table.getByRole("button").click();
   const choose = (name: string | RegExp) => panel().getByRole("button", { name }).click();
-  await choose(/^Toute la table 32,70/);
   await choose("Espèces");
   // They were told a sum: what is ordered since is another one.
   await send("Desserts", /Crème brûlée/);

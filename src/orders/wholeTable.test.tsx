@@ -14,6 +14,7 @@ import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
 import { type DemoClient, demoClient } from "../../server/testing/demoClient";
 import { HistoryOrderPanel } from "./history/HistoryOrderPanel";
+import { UnpaidOrdersTab } from "./unpaid/UnpaidOrdersTab";
 
 /** Guests of a table that a tablet serves have ordered three times, and pay all of it here. */
 
@@ -62,7 +63,25 @@ const toasts = () => notifStore.getState().notifs.map(({ message }) => message.r
 const order = async (menuItemId: string, former: readonly Order[]) => {
   const kitchenNote = tableNote(`Terrasse ${table}`, "sans sel", former.map(getDisplayOrderNumber));
   const items = [{ menuItemId, quantity: 1 }];
-  return (await createOrder({ restaurantId: COMPTOIR.id, items, kitchenNote })).order;
+  return (await createOrder({ restaurantId: COMPTOIR.id, items, kitchenNote, customerName: "Ana" })).order;
+};
+
+const orderThrice = async () => {
+  table += 1;
+  const orders: Order[] = [];
+  for (const dish of ["curry", "expresso", "frites"]) orders.push(await order(dish, orders));
+  return orders;
+};
+
+const press = async (...names: Array<string | RegExp>) => {
+  for (const name of names)
+    fireEvent.click(
+      await vi.waitFor(() => {
+        const button = screen.getByRole("button", { name });
+        expect(button).toHaveProperty("disabled", false);
+        return button;
+      }, 10_000),
+    );
 };
 
 const cancel = (cancelled: Order | undefined) =>
@@ -132,16 +151,13 @@ it.each<[string, Case]>([
   ],
 ])("takes the cash of a whole table at once, %s", async (_what, { before, during, ...expected }) => {
   const { whole = "23,00", money = [15.9, 2.2, 4.9], change = "27,00", told = [] } = expected;
-  table += 1;
-  const orders: Order[] = [];
-  for (const dish of ["curry", "expresso", "frites"]) orders.push(await order(dish, orders));
+  const orders = await orderThrice();
   await before?.(orders);
   const [first = expect.unreachable()] = await Promise.all(orders.map(({ id }) => fetchOrder(id)));
   meanwhile = () => during?.(orders);
 
   render(<HistoryOrderPanel order={first} onClose={cleanup} onChanged={() => undefined} />);
-  for (const name of [new RegExp(`^Toute la table ${whole}`), "Espèces", "50 €", /^Confirmer/])
-    fireEvent.click(await screen.findByRole("button", { name }));
+  await press(new RegExp(` : ${whole}\\s€ à régler en tout$`), "Espèces", "50 €", /^Confirmer/);
   const messages = [`${change} € à rendre en espèces`, "Paiement confirme", ...told];
   await vi.waitFor(() => expect(toasts()).toEqual(messages.map((text) => expect.stringMatching(text))), 10_000);
   expect(booked(orders)).toEqual(money);
@@ -152,4 +168,24 @@ it.each<[string, Case]>([
     expect.arrayContaining([...receipts, "[tiroir-caisse ouvert]\n"]),
   );
   expect(shell.tickets(KITCHEN)).toEqual([]);
+});
+
+it("pays the rest of a table with what is left of its note, where the server has booked a part of it only", async () => {
+  const orders = await orderThrice();
+  render(<HistoryOrderPanel order={orders[0]!} table={orders} onClose={cleanup} onChanged={() => undefined} />);
+  meanwhile = () => void (isCutOff = true);
+  await press("Espèces", "50 €", /^Confirmer/);
+  await vi.waitFor(() => expect(toasts()).toContain("34,10 € à rendre en espèces"), 10_000);
+  isCutOff = false;
+  await press(/^Confirmer — rendu 27.00 €/);
+  await vi.waitFor(() => expect(toasts()).toContain("27,00 € à rendre en espèces"), 10_000);
+  expect(booked(orders)).toEqual([15.9, 2.2, 4.9]);
+});
+
+it("takes a whole table from the unpaid orders too", async () => {
+  const orders = await orderThrice();
+  for (const { id } of orders) await colleague("PUT", `/api/admin/kds/${id}/status`, { status: "PREPARING" });
+  render(<UnpaidOrdersTab />);
+  await press(`#${getDisplayOrderNumber(orders[1]!)}`, / : 23,00\s€ à régler en tout$/, "TPE externe");
+  await vi.waitFor(() => expect(booked(orders)).toEqual([15.9, 2.2, 4.9]), 10_000);
 });

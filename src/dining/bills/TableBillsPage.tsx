@@ -2,9 +2,10 @@ import { ArrowLeft, LayoutGrid, List, ReceiptText } from "lucide-react";
 import { type ReactNode, useMemo, useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
-import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
+import type { OrderDetailInputs } from "@/orders/detail/OrderDetailModal";
+import { HistoryOrderPanel } from "@/orders/history/HistoryOrderPanel";
 import { orderedText } from "@/payments/credits/owedText";
 import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
 import { useOtherTills } from "@/tables/otherTills/useOtherTills";
@@ -71,6 +72,8 @@ export function TableBillsPage() {
   const [isBusy, setBusy] = useState(false);
   const [elsewhere, setElsewhere] = useState<OtherTillDialogProps["table"] | null>(null);
   const owed = useOwedElsewhere();
+  /** Who presses a table's button means all that it owes. */
+  const [shown, show] = useState<Pick<OrderDetailInputs, "order" | "table">>();
   const own = useMemo(() => buildTablesToCollect(tables, sessions), [tables, sessions]);
   /** The orders of which the server may be slow to say so, or away: nobody pays them twice meanwhile. */
   const [paidIds, setPaidIds] = useState<readonly string[]>([]);
@@ -122,89 +125,106 @@ export function TableBillsPage() {
   };
 
   return (
-    <div className="h-full overflow-y-auto bg-background text-main">
-      <div className="mx-auto flex w-full max-w-7xl flex-col gap-5 p-4 md:p-6">
-        <PageHeader
-          title={tr(TABLES_TO_COLLECT_TITLE)}
-          leading={
-            <button
-              type="button"
-              aria-label={tr("Retour au plan de salle")}
-              title={tr("Retour au plan de salle")}
-              onClick={() => void navigate("/tables")}
-              className={ds.iconButton}
+    <div className="flex h-full bg-background text-main">
+      <div
+        className={cn(
+          "min-w-0 flex-1 overflow-y-auto",
+          // The next table's button stays where it is when the panel goes, and beside what is said of the payment.
+          owed.length > 0 && !shown && "lg:me-(--order-panel-width)",
+        )}
+      >
+        <div className="mx-auto flex w-full max-w-7xl flex-col gap-5 p-4 md:p-6">
+          <PageHeader
+            title={tr(TABLES_TO_COLLECT_TITLE)}
+            leading={
+              <button
+                type="button"
+                aria-label={tr("Retour au plan de salle")}
+                title={tr("Retour au plan de salle")}
+                onClick={() => void navigate("/tables")}
+                className={ds.iconButton}
+              >
+                <ArrowLeft aria-hidden size={20} />
+              </button>
+            }
+            actions={<CollectViewToggle view={view} onChange={changeView} />}
+          />
+          {error && (
+            <p role="alert" className={cn(ds.badge.base, ds.badge.warning, "h-auto rounded-md px-4 py-3 text-sm")}>
+              {tr("Serveur injoignable : la liste peut être incomplète.")}
+            </p>
+          )}
+          {own.length + external.length + owed.length + otherTills.length === 0 && !error && (
+            <EmptyState icon={<ReceiptText size={36} />} title={tr(NO_TABLE_TO_COLLECT)} />
+          )}
+          {own.length > 0 && (
+            <Section title={tr("Tables de la caisse ({{p0}})", { p0: own.length })} view={view}>
+              {own.map((table) => (
+                <CollectTableCard
+                  key={table.tableId}
+                  table={table}
+                  view={view}
+                  onCollect={() => void navigate(`/tables/${table.tableId}`)}
+                />
+              ))}
+            </Section>
+          )}
+          {owed.length + otherTills.length > 0 && (
+            <Section
+              title={tr("Commandées sur un autre appareil ({{p0}})", { p0: owed.length + otherTills.length })}
+              view={view}
             >
-              <ArrowLeft aria-hidden size={20} />
-            </button>
-          }
-          actions={<CollectViewToggle view={view} onChange={changeView} />}
-        />
-        {error && (
-          <p role="alert" className={cn(ds.badge.base, ds.badge.warning, "h-auto rounded-md px-4 py-3 text-sm")}>
-            {tr("Serveur injoignable : la liste peut être incomplète.")}
-          </p>
-        )}
-        {own.length + external.length + owed.length + otherTills.length === 0 && !error && (
-          <EmptyState icon={<ReceiptText size={36} />} title={tr(NO_TABLE_TO_COLLECT)} />
-        )}
-        {own.length > 0 && (
-          <Section title={tr("Tables de la caisse ({{p0}})", { p0: own.length })} view={view}>
-            {own.map((table) => (
-              <CollectTableCard
-                key={table.tableId}
-                table={table}
-                view={view}
-                onCollect={() => void navigate(`/tables/${table.tableId}`)}
-              />
-            ))}
-          </Section>
-        )}
-        {owed.length + otherTills.length > 0 && (
-          <Section
-            title={tr("Commandées sur un autre appareil ({{p0}})", { p0: owed.length + otherTills.length })}
-            view={view}
-          >
-            {otherTills.map((table) => (
-              <OtherTableCard
-                key={table.tableId}
-                name={table.tableName}
-                about={table.deviceName || tr("l’autre caisse")}
-                left={table.left}
-                view={view}
-                onCollect={() => setElsewhere(table)}
-              />
-            ))}
-            {owed.map((table) => (
-              <OtherTableCard
-                key={table.orders[0]?.id}
-                name={table.tableName}
-                about={orderedText(table)}
-                left={table.left}
-                view={view}
-                // Its panel leads to the table's other orders.
-                onCollect={() => void navigate(aboutOrder(table.orders[0]?.id ?? "").link)}
-              />
-            ))}
-          </Section>
-        )}
-        {external.length > 0 && (
-          <Section title={tr("Additions de l'app serveur ({{p0}})", { p0: external.length })} view={view}>
-            {external.map((bill) => (
-              <WaiterBillCard
-                key={bill.id}
-                bill={bill}
-                view={view}
-                isOpen={bill.id === openBillId}
-                isBusy={isBusy}
-                mayCollect={can("process_payment")}
-                onCollect={() => void collect(bill)}
-                onPay={(method) => void pay(bill, method)}
-                onCancel={() => setOpenBillId(null)}
-              />
-            ))}
-          </Section>
-        )}
+              {otherTills.map((table) => (
+                <OtherTableCard
+                  key={table.tableId}
+                  name={table.tableName}
+                  about={table.deviceName || tr("l’autre caisse")}
+                  left={table.left}
+                  view={view}
+                  onCollect={() => setElsewhere(table)}
+                />
+              ))}
+              {owed.map((table) => (
+                <OtherTableCard
+                  key={table.orders[0]?.id}
+                  name={table.tableName}
+                  about={orderedText(table)}
+                  left={table.left}
+                  view={view}
+                  onCollect={() => table.orders[0] && show({ order: table.orders[0], table: table.orders })}
+                />
+              ))}
+            </Section>
+          )}
+          {external.length > 0 && (
+            <Section title={tr("Additions de l'app serveur ({{p0}})", { p0: external.length })} view={view}>
+              {external.map((bill) => (
+                <WaiterBillCard
+                  key={bill.id}
+                  bill={bill}
+                  view={view}
+                  isOpen={bill.id === openBillId}
+                  isBusy={isBusy}
+                  mayCollect={can("process_payment")}
+                  onCollect={() => void collect(bill)}
+                  onPay={(method) => void pay(bill, method)}
+                  onCancel={() => setOpenBillId(null)}
+                />
+              ))}
+            </Section>
+          )}
+        </div>
       </div>
+      {shown && (
+        <div className="absolute inset-0 z-10 lg:static lg:z-auto">
+          <HistoryOrderPanel
+            {...shown}
+            onClose={() => show(undefined)}
+            onChanged={() => undefined}
+            onShow={(order) => show({ order })}
+          />
+        </div>
+      )}
       {elsewhere && <OtherTillDialog table={elsewhere} query="?pay=1" onClose={() => setElsewhere(null)} />}
     </div>
   );

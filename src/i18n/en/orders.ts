@@ -279,6 +279,7 @@ export const ordersTexts = {
   "Prix à emporter modifié": "Takeaway price changed",
   "{{p0}} : encore {{n}} commande à régler": "{{p0}}: {{n}} more order to pay",
   "{{p0}} : encore {{n}} commandes à régler": "{{p0}}: {{n}} more orders to pay",
+  "Autrement, une commande à la fois :": "Otherwise, one order at a time:",
   "{{p0}} : {{p1}} à régler en tout": "{{p0}}: {{p1}} to pay in all",
   "Aussi au nom de {{p0}}, peut-être d’autres clients :": "Also in the name of {{p0}}, maybe other guests:",
   "{{n}} commande reste au nom de {{p0}}, peut-être d’autres clients":

@@ -1,7 +1,8 @@
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { KeepPanel } from "../detail/keepPanel";
-import { type ConfirmPayment, OrderDetailModal } from "../detail/OrderDetailModal";
+import { OrderDetailModal } from "../detail/OrderDetailModal";
+import type { ConfirmPayment } from "../detail/PaymentChoices";
 import { collectFailureText, collectUnpaidOrder, ordersStore } from "../ordersStore";
 import { onlyOnce } from "../ordersUnderWay";
 import type { useCardRetry } from "./useCardRetry";

@@ -1,5 +1,7 @@
-import { useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { round2 } from "@/core/lib/money";
+import { toast } from "@/core/notify/notifStore";
+import { amountChangedText } from "@/core/payments/paymentRules";
 import { currencySymbol, formatAmount, tr } from "@/i18n";
 import { amountAfterKey, typeAmount } from "@/payments/cash/amountKeypad";
 import { AmountPad } from "@/payments/cash/AmountPad";
@@ -10,6 +12,8 @@ import { cn, ds, POSButton } from "@/ui/kit";
 
 interface CashChangeKeypadProps {
   total: number;
+  /** What the customer has handed over already. */
+  given?: number | undefined;
   isPaying: boolean;
   /** Called with the amount that the customer handed over. */
   onConfirm: (given: number) => void;
@@ -17,9 +21,23 @@ interface CashChangeKeypadProps {
 }
 
 /** What the customer hands over, and what they get back. */
-export function CashChangeKeypad({ total, isPaying, onConfirm, onBack }: CashChangeKeypadProps) {
-  const [text, setText] = useState(() => String(Math.ceil(total)));
+export function CashChangeKeypad({
+  total,
+  given: handedOver = Math.ceil(total),
+  isPaying,
+  onConfirm,
+  onBack,
+}: CashChangeKeypadProps) {
+  const [text, setText] = useState(String(handedOver));
   const { choose, type } = useTypedAmount(text, setText, "0");
+  // Guests may pay a part at their table while the rest is counted here: the change is another one then.
+  const told = useRef(total);
+
+  useEffect(() => {
+    if (told.current !== total && !isPaying) toast(amountChangedText(), "warning", { topic: "due" });
+    told.current = total;
+  }, [total, isPaying]);
+
   const typeByHand = useHandTyping((key) => type((current) => amountAfterKey(current, key)));
   const keypad = useRef<HTMLDivElement>(null);
   // The button that opened it is gone, and the keys of a keyboard with it.

@@ -1,6 +1,5 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { useStore } from "zustand";
-import { toast } from "@/core/notify/notifStore";
 import { keptBalancesStore } from "@/core/orders/keptBalances";
 import type { Order } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
@@ -18,7 +17,6 @@ import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { mayHavePaidApart, tableOfOrder } from "@/tables/tableOfOrder";
 import { MessagesAbout } from "@/ui/toasts";
-import { AmountChanged } from "../ordersStore";
 import { useTaker } from "../takerOf";
 import { OrderTracePanel } from "../trace/OrderTracePanel";
 import { CancelOrder } from "./CancelOrder";
@@ -33,26 +31,16 @@ import { OrderHeader } from "./OrderHeader";
 import { creditableAmount } from "./orderMoney";
 import { PaidWith } from "./PaidWith";
 import { PanelFrame, type PanelVariant } from "./PanelFrame";
-import { type CardRetry, PaymentChoices } from "./PaymentChoices";
+import { type CardRetry, type ConfirmPayment, PaymentChoices } from "./PaymentChoices";
 import { PaymentElsewhere, PaymentPlace } from "./PaymentPlace";
 import { ReceivedParts, SplitRest } from "./ReceivedParts";
 import { Reprints } from "./Reprints";
-import { useTableOrders } from "./TableOrders";
+import { OwedBeside, showInHistory } from "./TableOrders";
 import { UnknownDeposit } from "./UnknownDeposit";
 import { useCardQuestion } from "./useCardQuestion";
 import { useLiveOrder } from "./useLiveOrder";
 import { useOwedOrder } from "./useOwedOrder";
-
-/**
- * Takes the payment of an order, and of the `others` of its table that are paid with it. It closes the panel when that
- * has succeeded, and says why when it has not.
- */
-export type ConfirmPayment = (
-  order: Order,
-  method: CheckoutMethod,
-  details?: PaymentDetails,
-  others?: readonly Order[],
-) => Promise<void>;
+import { WholeTable, type WholeTableProps } from "./WholeTable";
 
 export interface OrderDetailInputs extends CardRetry {
   order: Order;
@@ -73,6 +61,8 @@ export interface OrderDetailInputs extends CardRetry {
   paymentExtra?: (owed: Order) => ReactNode;
   /** Goes on to another order of the same table. */
   onShow?: (order: Order) => void;
+  /** Whoever opens it means all of these, which the same guests have ordered. */
+  table?: readonly Order[];
 }
 
 /** What the customer hands over, where it is not the order's total. */
@@ -102,12 +92,7 @@ function DueLines({ tip, paid, due, toReturn }: { tip: number; paid: number; due
 }
 
 /** The ways to pay, with what each of them asks before. */
-function usePayment(
-  order: Order,
-  { due, others }: Pick<ReturnType<typeof useTableOrders>, "due" | "others">,
-  onConfirm: ConfirmPayment | undefined,
-  card: CardRetry,
-) {
+function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undefined, card: CardRetry) {
   const cap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
   const isOver = stageOf(order) === "paid" || stageOf(order) === "cancelled";
   const [isCashChosen, setCashOpen] = useState(false);
@@ -126,19 +111,10 @@ function usePayment(
     // oxlint-disable-next-line react/exhaustive-deps -- only the moment at which somebody else ended the order counts
   }, [isOver]);
 
-  // Guests may pay a part at their table while the rest is counted here: the change on the keypad is another one then.
-  const countedFor = useRef(due);
-  useEffect(() => {
-    if (isCashOpen && !isPaying && countedFor.current !== due)
-      toast(new AmountChanged().message, "warning", { topic: `due:${order.id}` });
-    countedFor.current = due;
-    // oxlint-disable-next-line react/exhaustive-deps -- only the moment at which the sum changes counts
-  }, [due]);
-
   const pay = async (method: CheckoutMethod, details?: PaymentDetails) => {
     if (isPaying) return;
     setPaying(true);
-    await onConfirm?.(order, method, details, others);
+    await onConfirm?.(order, method, details);
     setPaying(false);
   };
 
@@ -219,8 +195,9 @@ function Panel({
   keepPanel,
   paymentExtra,
   onShow,
+  onShowAll,
   ...card
-}: OrderDetailInputs) {
+}: Omit<OrderDetailInputs, "table"> & Pick<WholeTableProps, "onShowAll">) {
   const { can } = usePermissions();
   // Another window may collect a balance.
   useStore(keptBalancesStore);
@@ -231,8 +208,7 @@ function Panel({
   const { said } = tableOfOrder(order);
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
   const due = leftToPay(order) ?? 0;
-  const table = useTableOrders(order, onShow);
-  const payment = usePayment(order, table, onConfirm, card);
+  const payment = usePayment(order, due, onConfirm, card);
   const isPaidHere = payment.isPaying || card.isRetryingCard === true;
   // What is being paid elsewhere, or at its table, is ended there.
   const { payAt, isOnThisTill, isUnderWay, isFree } = useTaker(order, isPaidHere);
@@ -272,7 +248,7 @@ function Panel({
             <PaidWith {...order} />
             <BalanceDue order={order} keepPanel={keepPanel} onClose={onClose} />
             {(paid > 0 || asksForTip) && <DueLines tip={owed.tip} paid={paid} due={due} toReturn={owed.toReturn} />}
-            {table.list}
+            <OwedBeside ids={[order.id]} onShow={onShow} onShowAll={onConfirm && onShowAll} />
             {onConfirm && isFree && asked.hasFailed && (
               <UnknownDeposit isReloading={asked.isLoading} onRetry={asked.reload} />
             )}
@@ -288,11 +264,9 @@ function Panel({
                 onCounter={() => openDrawerFirst(() => payment.choose("COUNTER"))}
               />
             )}
-            {canPay && table.choice}
             {canPay && payment.money.parts.length === 0 && (
               <PaymentChoices
                 {...card}
-                isWholeTable={table.others.length > 0}
                 isPaying={payment.isPaying}
                 hasDeposit={deposit > 0}
                 paidByCard={payment.paidByCard}
@@ -336,7 +310,32 @@ function Panel({
   );
 }
 
-/** One order with all that can be done with it. Another order starts the panel over. */
-export const OrderDetailModal = ({ order, ...inputs }: OrderDetailInputs) => (
-  <Panel key={order.id} order={useLiveOrder(order)} {...inputs} />
+function OrderOrTable({ table = [], ...inputs }: OrderDetailInputs) {
+  const { order, variant = "modal", keepPanel, onConfirm, onClose, onShow = showInHistory } = inputs;
+  const [whole, showAll] = useState(table);
+  const live = useLiveOrder(order);
+  if (whole.length < 2 || !onConfirm) return <Panel {...inputs} order={live} onShowAll={showAll} />;
+
+  return (
+    <WholeTable
+      orders={whole}
+      variant={variant}
+      keepPanel={keepPanel}
+      onConfirm={onConfirm}
+      onClose={onClose}
+      onShow={(one) => {
+        showAll([]);
+        onShow(one);
+      }}
+      onShowAll={showAll}
+    />
+  );
+}
+
+/**
+ * One order with all that can be done with it, or what its table owes, to be paid at once. Another order starts the
+ * panel over.
+ */
+export const OrderDetailModal = (inputs: OrderDetailInputs) => (
+  <OrderOrTable key={[inputs.order, ...(inputs.table ?? [])].map(({ id }) => id).join()} {...inputs} />
 );

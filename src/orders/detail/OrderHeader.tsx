@@ -1,4 +1,5 @@
 import { X } from "lucide-react";
+import type { ReactNode } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { orderStatusBorderClass } from "@/core/business/orderStatus";
 import type { Order } from "@/core/orders/order";
@@ -9,6 +10,29 @@ import { tableOfOrder } from "@/tables/tableOfOrder";
 import { cn, ds } from "@/ui/kit";
 import { paidWays } from "../paidWays";
 import { OrderStatusBadge } from "./OrderStatusBadge";
+
+interface PanelHeaderProps {
+  title: string;
+  about: string;
+  className: string;
+  badge: ReactNode;
+  onClose: () => void;
+}
+
+export const PanelHeader = ({ title, about, className, badge, onClose }: PanelHeaderProps) => (
+  <header className={cn("flex shrink-0 items-center gap-2 border-b py-2 ps-4 pe-2", className)}>
+    <div className="min-w-0 flex-1">
+      <h2 className={cn(ds.text.dialogTitle, "truncate")}>{title}</h2>
+      <p className="truncate text-sm text-muted">{about}</p>
+    </div>
+    {badge}
+    <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={ds.iconButton}>
+      <X aria-hidden size={20} />
+    </button>
+  </header>
+);
+
+export const OwedBadge = () => <span className={cn(ds.badge.base, ds.badge.warning)}>{tr("À régler")}</span>;
 
 interface OrderHeaderProps {
   order: Order;
@@ -30,24 +54,12 @@ export function OrderHeader({ order, isCompact, onClose }: OrderHeaderProps) {
   ];
 
   return (
-    <header
-      className={cn(
-        "flex shrink-0 items-center gap-2 border-b py-2 ps-4 pe-2",
-        isCompact ? "border-border" : cn("bg-surface-2", orderStatusBorderClass(order.status)),
-      )}
-    >
-      <div className="min-w-0 flex-1">
-        <h2 className={cn(ds.text.dialogTitle, "truncate")}>{isCompact ? `${task} ${number}` : number}</h2>
-        <p className="truncate text-sm text-muted">{taken.filter(Boolean).join(" · ")}</p>
-      </div>
-      {isOwed ? (
-        <span className={cn(ds.badge.base, ds.badge.warning)}>{tr("À régler")}</span>
-      ) : (
-        <OrderStatusBadge {...order} />
-      )}
-      <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={ds.iconButton}>
-        <X aria-hidden size={20} />
-      </button>
-    </header>
+    <PanelHeader
+      title={isCompact ? `${task} ${number}` : number}
+      about={taken.filter(Boolean).join(" · ")}
+      className={isCompact ? "border-border" : cn("bg-surface-2", orderStatusBorderClass(order.status))}
+      badge={isOwed ? <OwedBadge /> : <OrderStatusBadge {...order} />}
+      onClose={onClose}
+    />
   );
 }

@@ -2,12 +2,25 @@ import { Banknote, CreditCard, Loader2, type LucideIcon, Split, Store, TicketChe
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { PaymentMethod } from "@/core/business/paymentMethods";
+import type { Order } from "@/core/orders/order";
+import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
 import type { CardInNoBook } from "@/payments/collect/inHand/besideCard";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { isPaymentOffered, offeredMethods } from "@/settings/device/tillPreferences";
 import { cn, ds } from "@/ui/kit";
 import { cardText } from "./useCardQuestion";
+
+/**
+ * Takes the payment of an order, and of the `others` of its table that are paid with it. It closes the panel when that
+ * has succeeded, and says why when it has not.
+ */
+export type ConfirmPayment = (
+  order: Order,
+  method: CheckoutMethod,
+  details?: PaymentDetails,
+  others?: readonly Order[],
+) => Promise<void>;
 
 /** The integrated card terminal, as the screen that shows the order knows it. */
 export interface CardRetry {
@@ -58,7 +71,7 @@ const AFTER_DEPOSIT: readonly PaymentMethod[] = ["CASH", "COUNTER"];
 interface PaymentChoicesProps extends CardRetry {
   hasDeposit: boolean;
   paidByCard?: CardInNoBook | undefined;
-  /** Several orders at once are paid in one way. The others keep their places, which are touched by heart. */
+  /** Several orders at once are paid in cash or at the counter. The other way keeps its place. */
   isWholeTable?: boolean;
   /** At its table, where this till does not see it. */
   mayHavePaidApart?: boolean;
@@ -113,7 +126,7 @@ export function PaymentChoices({
               (integratedCardReady ? tr("Relancer le paiement carte sur cette commande") : integratedCardLabel)
             }
             isBusy={isRetryingCard}
-            isDisabled={hasDeposit || isWholeTable || !integratedCardReady || isBusy}
+            isDisabled={hasDeposit || !integratedCardReady || isBusy}
             onClick={onRetryCard}
           />
         )}
@@ -136,7 +149,7 @@ export function PaymentChoices({
           />
         )}
         {onSplit && isPaymentOffered("MIXED", toggles, features) && (
-          <Choice icon={Split} label={tr("Paiement séparé")} isDisabled={isWholeTable || isBusy} onClick={onSplit} />
+          <Choice icon={Split} label={tr("Paiement séparé")} isDisabled={isBusy} onClick={onSplit} />
         )}
       </div>
     </section>

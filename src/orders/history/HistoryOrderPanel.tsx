@@ -1,25 +1,23 @@
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
-import type { Order } from "@/core/orders/order";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { useCardRetry } from "../board/useCardRetry";
-import { type ConfirmPayment, OrderDetailModal } from "../detail/OrderDetailModal";
+import { type OrderDetailInputs, OrderDetailModal } from "../detail/OrderDetailModal";
+import type { ConfirmPayment } from "../detail/PaymentChoices";
 import { collectFailureText, collectUnpaidOrder, ordersStore, settleLinkedNotice } from "../ordersStore";
 import { onlyOnce } from "../ordersUnderWay";
 import { giveBack } from "../refunds";
 
-interface HistoryOrderPanelProps {
-  order: Order;
+interface HistoryOrderPanelProps extends Pick<OrderDetailInputs, "order" | "table" | "onShow"> {
   onClose: () => void;
   /** The order is no longer what the list shows. */
   onChanged: () => void;
-  onShow?: (order: Order) => void;
 }
 
 /** An order of the list, with what can still be done about its money. */
-export function HistoryOrderPanel({ order, onClose, onChanged, onShow }: HistoryOrderPanelProps) {
+export function HistoryOrderPanel({ order, onClose, onChanged, ...shown }: HistoryOrderPanelProps) {
   const run = (action: () => Promise<void>, failureText: (error: unknown) => string) =>
     // The cash keypad closes the panel at once, and the order may be opened again meanwhile.
     onlyOnce(order.id, async () => {
@@ -74,7 +72,7 @@ export function HistoryOrderPanel({ order, onClose, onChanged, onShow }: History
       variant="inline"
       order={order}
       onClose={onClose}
-      {...(onShow ? { onShow } : {})}
+      {...shown}
       onConfirm={collect}
       onCancel={cancel}
       onRefund={refund}

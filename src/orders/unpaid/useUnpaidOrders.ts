@@ -3,9 +3,9 @@ import { fetchDeferredOrders } from "@/core/cash/cashService";
 import { toast } from "@/core/notify/notifStore";
 import { isOlder, type Order } from "@/core/orders/order";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
-import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { describeReminderResult, sendCustomerReminders } from "@/customers/reminders";
 import { tr } from "@/i18n";
+import type { ConfirmPayment } from "@/orders/detail/PaymentChoices";
 import { AmountChanged, collectFailureText, collectUnpaidOrder, onOrderHeard } from "@/orders/ordersStore";
 import { useMissedOrders } from "@/orders/useMissedOrders";
 import { useOwed } from "@/payments/credits/useOwed";
@@ -63,12 +63,12 @@ export function useUnpaidOrders() {
     }
   };
 
-  const collect = async (order: Order, method: CheckoutMethod, details?: PaymentDetails) => {
+  const collect: ConfirmPayment = async (...payment) => {
     if (isCollecting.current) return;
     isCollecting.current = true;
 
     try {
-      await collectUnpaidOrder(order, method, details);
+      await collectUnpaidOrder(...payment);
       select(undefined);
       reload();
     } catch (error) {

@@ -3,7 +3,7 @@ import { formatMoney, orUnknown, tr } from "@/i18n";
 import type { OwedElsewhere } from "./useOwedElsewhere";
 
 /** "#1, #2, Karim": what was ordered, and by whom. */
-export const orderedText = ({ orders }: OwedElsewhere): string =>
+export const orderedText = ({ orders }: Pick<OwedElsewhere, "orders">): string =>
   [
     ...orders.map((order) => `#${getDisplayOrderNumber(order)}`),
     ...new Set(orders.flatMap(({ userName }) => userName ?? [])),

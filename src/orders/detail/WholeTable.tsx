@@ -1,0 +1,143 @@
+import { useState } from "react";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { round2 } from "@/core/lib/money";
+import type { Order } from "@/core/orders/order";
+import { mayAct } from "@/core/orders/orderCapabilities";
+import { leftOfAll, owedFor } from "@/core/orders/owedFor";
+import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
+import { usePermissions } from "@/core/permissions/usePermissions";
+import { formatMoney, orUnknown, tr } from "@/i18n";
+import { cardInNoBook } from "@/payments/collect/inHand/besideCard";
+import { moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
+import { orderedText } from "@/payments/credits/owedText";
+import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
+import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
+import { tableLabel } from "@/tables/tableName";
+import { mayHavePaidApart, tableOfOrder } from "@/tables/tableOfOrder";
+import { MessagesAbout } from "@/ui/toasts";
+import { takerOf } from "../takerOf";
+import { CashChangeKeypad } from "./CashChangeKeypad";
+import { type KeepPanel, useKeptPanel } from "./keepPanel";
+import { OwedBadge, PanelHeader } from "./OrderHeader";
+import { PanelFrame, type PanelVariant } from "./PanelFrame";
+import { type ConfirmPayment, PaymentChoices } from "./PaymentChoices";
+import { OrderDebt, OwedBeside } from "./TableOrders";
+
+/** Where a part of its money is in hand, or goes back, its own panel says so. */
+const isPaidPlainly = (order: Order) =>
+  takerOf(order).isFree &&
+  !cardInNoBook(order) &&
+  moneyInHandOf(order.id).parts.length === 0 &&
+  owedFor(order).toReturn === 0;
+
+export interface WholeTableProps {
+  /** What its guests were told a sum for. What is ordered while they pay is not in it. */
+  orders: readonly Order[];
+  variant: PanelVariant;
+  keepPanel?: KeepPanel | undefined;
+  onConfirm: ConfirmPayment;
+  onClose: () => void;
+  /** Goes on to one order alone. */
+  onShow: (order: Order) => void;
+  onShowAll: (orders: readonly Order[]) => void;
+}
+
+/** Guests who have ordered several times at another device pay all of it at once, with one change. */
+export function WholeTable({
+  orders: told,
+  variant,
+  keepPanel,
+  onConfirm,
+  onClose,
+  onShow,
+  onShowAll,
+}: WholeTableProps) {
+  const { can } = usePermissions();
+  const owed = useOwedElsewhere();
+  const [paying, setPaying] = useState<readonly Order[]>();
+  const [isCashOpen, setCashOpen] = useState(false);
+  const [cash, setCash] = useState<{ given: number; due: number }>();
+  const ids = told.map(({ id }) => id);
+  // They are booked one after the other: meanwhile the sum stays, and its change.
+  const orders = paying ?? owed.flatMap((table) => table.orders.filter(({ id }) => ids.includes(id)));
+  const due = leftOfAll(orders);
+  const mayPay = due !== undefined && orders.every((order) => mayAct("pay", order, can));
+  const guests = owed.find((table) => table.orders.some(({ id }) => ids.includes(id)));
+  const isAll = !guests?.orders.some(({ id }) => !ids.includes(id));
+  const tableName = guests?.tableName ?? told.map((order) => tableOfOrder(order).tableName).at(-1) ?? "";
+  useKeptPanel(keepPanel, isCashOpen || paying !== undefined);
+
+  const pay = async (method: CheckoutMethod, details?: PaymentDetails) => {
+    const [first, ...others] = orders;
+    if (paying || !first) return;
+
+    setPaying(orders);
+    await onConfirm(first, method, details, others);
+    setPaying(undefined);
+  };
+
+  return (
+    <PanelFrame variant={variant} onClose={onClose}>
+      <PanelHeader
+        title={tableLabel(tableName)}
+        about={orderedText({ orders })}
+        className="border-border"
+        badge={<OwedBadge />}
+        onClose={onClose}
+      />
+      <MessagesAbout ids={ids} />
+      <div
+        key={String(isCashOpen)}
+        className="flex min-h-0 flex-1 flex-col gap-4 *:shrink-0 overflow-y-auto overscroll-contain p-4"
+      >
+        {isCashOpen && due !== undefined && due > 0 ? (
+          <CashChangeKeypad
+            // Where the server has booked some of them only, what is left of the note pays the others.
+            key={String(paying !== undefined)}
+            given={cash && round2(cash.given - cash.due + due)}
+            total={due}
+            isPaying={paying !== undefined}
+            onConfirm={(given) => {
+              setCash({ given, due });
+              void pay("CASH", { cashAmount: given });
+            }}
+            onBack={() => {
+              setCashOpen(false);
+              setCash(undefined);
+            }}
+          />
+        ) : (
+          <>
+            <p>
+              <span className="block text-sm text-muted">
+                {isAll ? tr("Toute la table") : orders.map((order) => `#${getDisplayOrderNumber(order)}`).join(", ")}
+              </span>
+              <strong className="font-display text-3xl tabular-nums">{orUnknown(due, formatMoney)}</strong>
+            </p>
+            {mayPay && (paying ?? orders.every(isPaidPlainly)) && (
+              <PaymentChoices
+                isWholeTable
+                hasDeposit={false}
+                isPaying={paying !== undefined}
+                mayHavePaidApart={orders.some(mayHavePaidApart)}
+                onCash={() => openDrawerFirst(() => (due > 0 ? setCashOpen(true) : void pay("CASH")))}
+                onConfirm={(method) => openDrawerFirst(() => void pay(method))}
+              />
+            )}
+            <OwedBeside ids={ids} onShow={onShow} onShowAll={onShowAll} />
+            {!paying && (
+              <section className="text-sm">
+                <h3 className="font-semibold">{tr("Autrement, une commande à la fois :")}</h3>
+                <ul className="divide-y divide-border">
+                  {orders.map((order) => (
+                    <OrderDebt key={order.id} order={order} hasDishes onShow={onShow} />
+                  ))}
+                </ul>
+              </section>
+            )}
+          </>
+        )}
+      </div>
+    </PanelFrame>
+  );
+}
