@@ -99,13 +99,14 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
   tellChange(round2(change));
   toast(news.length > 0 ? withKitchenWord(message) : message, "success");
   for (const { paid } of news) tellOfKitchen(paid);
-  openDrawerForCash({
-    method: first.method,
-    details: first.details,
-    orderId: first.paid.id,
-    reason: `Paiement especes commande ${numbersOf(collection, orderNumberText)}`,
-    context: "ordersStore:openCashDrawer",
-  });
+  if (prints?.openDrawer !== false)
+    openDrawerForCash({
+      method: first.method,
+      details: first.details,
+      orderId: first.paid.id,
+      reason: `Paiement especes commande ${numbersOf(collection, orderNumberText)}`,
+      context: "ordersStore:openCashDrawer",
+    });
   for (const { order, paid, loyalty, method, details } of ended)
     await finishConfirmedOrder(withLoyaltyBalance(paid, loyalty), method, details, {
       ...prints,

@@ -10,10 +10,11 @@ import { retryPrint } from "@/printing/service/printResult";
 import { withPaymentLines } from "@/register/printing/saleOrders";
 import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
 
-/** What must not print although this till prints it by itself. */
+/** What must not print although this till prints it by itself, or not open. */
 export interface ConfirmedOrderPrints {
   printReceipt?: boolean;
   printKitchen?: boolean;
+  openDrawer?: boolean;
 }
 
 /** The sale is made: a print that fails is told, and the next one still comes out. */

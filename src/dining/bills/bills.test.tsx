@@ -8,6 +8,7 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formulasStore } from "@/pricing/formulasStore";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { floorPlan } from "@/tables/floor/floorPlan";
 import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
@@ -143,9 +144,19 @@ it("pays a bill of which no plan has the table, and only what is left of it afte
   expect(paid()).toEqual([true, false, false]);
   broken = "";
   await waitFor(() => expect(card.getByRole("button", { name: "Espèces" }).hasAttribute("disabled")).toBe(false));
+  const shell = openInShell();
+  onTestFinished(shell.close);
+  deviceSettingsStore.getState().setPrinters(COUNTER, KITCHEN);
   await userEvent.click(card.getByRole("button", { name: "Espèces" }));
   await screen.findByText("Aucune table à encaisser");
   expect(paid()).toEqual([true, true, true]);
+  // For two orders.
+  await waitFor(() =>
+    expect(shell.tickets(COUNTER)).toEqual([
+      "[tiroir-caisse ouvert]\n",
+      expect.stringContaining("Commandes : 1, 2, 3"),
+    ]),
+  );
 });
 
 it("offers no meal vouchers where the till takes none", async () => {

@@ -101,16 +101,16 @@ export async function payWaiterBill(
     return null;
   }
 
+  // All of them are paid with the same cash.
+  let openDrawer = true;
+
   const confirm = async (orderId: string, paidWith: ExternalBillMethod) => {
     const order = orders.find(({ id }) => id === orderId);
     // The kitchen had its ticket when the waiter sent the order, and the receipt is one for the whole table.
-    if (
-      order &&
-      !(await ordersStore
-        .getState()
-        .confirmOrder(order, paidWith, undefined, { printReceipt: false, printKitchen: false }))
-    )
+    const prints = { printReceipt: false, printKitchen: false, openDrawer };
+    if (order && !(await ordersStore.getState().confirmOrder(order, paidWith, undefined, prints)))
       throw new PaidElsewhere();
+    openDrawer = false;
   };
 
   const { confirmedIds, failedId, error } = await confirmExternalBillOrders(
