@@ -1,7 +1,7 @@
 import { act, cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter, Route, Routes } from "react-router";
-import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -16,6 +16,8 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { ordersStore } from "@/orders/ordersStore";
 import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { floorPlan } from "@/tables/floor/floorPlan";
 import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
 import { tableStore } from "@/tables/store/tableStore";
@@ -75,6 +77,9 @@ it("lets other customers be served while a table's cash waits for the server, an
   openSession(TABLE, 2);
   const items = addLinesToTable(TABLE, [{ menuItemId: "custom-16", name: "Planche", price: 16, quantity: 1 }]);
   await sendTableItemsToKitchen({ tableId: TABLE, tableName: "5", restaurantId: COMPTOIR.id, items });
+  const shell = openInShell();
+  onTestFinished(shell.close);
+  deviceSettingsStore.getState().setPrinters(COUNTER, KITCHEN);
   open();
   await press("Appeler l'addition");
   await press("Tout sélectionner");
@@ -82,6 +87,8 @@ it("lets other customers be served while a table's cash waits for the server, an
   backEnd.faults.dropAnswer = () => true;
   await press("Valider le paiement espèces");
   await screen.findByText("Valider sa part");
+  // Its change is given now.
+  await vi.waitFor(() => expect(shell.tickets(COUNTER)).toEqual(["[tiroir-caisse ouvert]\n"]), 10_000);
   await press("Fermer");
   await screen.findByText("the floor plan");
   cleanup();
