@@ -14,6 +14,7 @@ import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
 import { type DemoClient, demoClient } from "../../server/testing/demoClient";
 import { HistoryOrderPanel } from "./history/HistoryOrderPanel";
+import { ordersStore } from "./ordersStore";
 import { UnpaidOrdersTab } from "./unpaid/UnpaidOrdersTab";
 
 /** Guests of a table that a tablet serves have ordered three times, and pay all of it here. */
@@ -170,16 +171,45 @@ it.each<[string, Case]>([
   expect(shell.tickets(KITCHEN)).toEqual([]);
 });
 
-it("pays the rest of a table with what is left of its note, where the server has booked a part of it only", async () => {
+it.each<{ what: string; happens: Act; told: RegExp; change: string }>([
+  {
+    what: "the server has booked a part of it only",
+    happens: () => void (meanwhile = () => void (isCutOff = true)),
+    told: /^34,10 € à rendre/,
+    change: "27,00",
+  },
+  {
+    what: "a guest has paid a part at the table at that moment",
+    happens: ([curry]) => takeAtTable(curry, 10),
+    told: /a changé entre-temps/,
+    change: "37,00",
+  },
+])("goes on with the same note where $what", async ({ happens, told, change }) => {
   const orders = await orderThrice();
   render(<HistoryOrderPanel order={orders[0]!} table={orders} onClose={cleanup} onChanged={() => undefined} />);
-  meanwhile = () => void (isCutOff = true);
-  await press("Espèces", "50 €", /^Confirmer/);
-  await vi.waitFor(() => expect(toasts()).toContain("34,10 € à rendre en espèces"), 10_000);
+  await press("Espèces", "50 €");
+  await happens(orders);
+  await press(/^Confirmer/);
+  await vi.waitFor(() => expect(toasts()).toContainEqual(expect.stringMatching(told)), 10_000);
   isCutOff = false;
-  await press(/^Confirmer — rendu 27.00 €/);
-  await vi.waitFor(() => expect(toasts()).toContain("27,00 € à rendre en espèces"), 10_000);
+  await press(new RegExp(`^Confirmer — rendu ${change.replace(",", ".")}`));
+  await vi.waitFor(() => expect(toasts()).toContain(`${change} € à rendre en espèces`), 10_000);
   expect(booked(orders)).toEqual([15.9, 2.2, 4.9]);
+});
+
+it("takes no cash for a table that a colleague collects while it is counted", async () => {
+  const orders = await orderThrice();
+  render(<HistoryOrderPanel order={orders[0]!} table={orders} onClose={cleanup} onChanged={() => undefined} />);
+  await press("Espèces", "50 €");
+
+  for (const { id: orderId } of orders) {
+    await colleague("POST", "/api/payments/counter", { orderId });
+    await colleague("POST", CONFIRM, { orderId, paymentMethod: "COUNTER" });
+    ordersStore.getState().onOrderUpdated(await fetchOrder(orderId));
+  }
+
+  await vi.waitFor(() => expect(toasts()).toContainEqual(expect.stringMatching(/rien n’a été encaissé ici$/)));
+  expect(screen.queryByRole("button", { name: /^Confirmer|Espèces/ })).toBeNull();
 });
 
 it("takes a whole table from the unpaid orders too", async () => {

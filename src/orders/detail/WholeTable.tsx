@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
@@ -8,7 +8,9 @@ import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDeta
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, orUnknown, tr } from "@/i18n";
 import { cardInNoBook } from "@/payments/collect/inHand/besideCard";
+import { tellCountedInVain } from "@/payments/collect/inHand/endMoneyInHand";
 import { moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
+import { isTakenHere } from "@/payments/collect/taking";
 import { orderedText } from "@/payments/credits/owedText";
 import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
@@ -29,6 +31,18 @@ const isPaidPlainly = (order: Order) =>
   !cardInNoBook(order) &&
   moneyInHandOf(order.id).parts.length === 0 &&
   owedFor(order).toReturn === 0;
+
+interface Cash {
+  given: number;
+  /** What it was given for. */
+  orders: readonly Order[];
+}
+
+/** What is left of it to pay with, where the server has booked a part of the orders only. */
+function restOf({ given, orders }: Cash, open: readonly Order[]): number {
+  const booked = orders.filter((order) => isTakenHere(order.id) && !open.some(({ id }) => id === order.id));
+  return round2(given - (leftOfAll(booked) ?? 0));
+}
 
 export interface WholeTableProps {
   /** What its guests were told a sum for. What is ordered while they pay is not in it. */
@@ -56,16 +70,22 @@ export function WholeTable({
   const owed = useOwedElsewhere();
   const [paying, setPaying] = useState<readonly Order[]>();
   const [isCashOpen, setCashOpen] = useState(false);
-  const [cash, setCash] = useState<{ given: number; due: number }>();
+  const [cash, setCash] = useState<Cash>();
   const ids = told.map(({ id }) => id);
   // They are booked one after the other: meanwhile the sum stays, and its change.
   const orders = paying ?? owed.flatMap((table) => table.orders.filter(({ id }) => ids.includes(id)));
   const due = leftOfAll(orders);
-  const mayPay = due !== undefined && orders.every((order) => mayAct("pay", order, can));
+  const isOwed = orders.length > 0;
+  const mayPay = isOwed && due !== undefined && orders.every((order) => mayAct("pay", order, can));
   const guests = owed.find((table) => table.orders.some(({ id }) => ids.includes(id)));
   const isAll = !guests?.orders.some(({ id }) => !ids.includes(id));
   const tableName = guests?.tableName ?? told.map((order) => tableOfOrder(order).tableName).at(-1) ?? "";
   useKeptPanel(keepPanel, isCashOpen || paying !== undefined);
+
+  useEffect(() => {
+    if (!isOwed && isCashOpen && told[0]) tellCountedInVain(told[0]);
+    // oxlint-disable-next-line react/exhaustive-deps -- only the moment at which others have paid all of it counts
+  }, [isOwed]);
 
   const pay = async (method: CheckoutMethod, details?: PaymentDetails) => {
     const [first, ...others] = orders;
@@ -82,7 +102,7 @@ export function WholeTable({
         title={tableLabel(tableName)}
         about={orderedText({ orders })}
         className="border-border"
-        badge={<OwedBadge />}
+        badge={isOwed && <OwedBadge />}
         onClose={onClose}
       />
       <MessagesAbout ids={ids} />
@@ -92,13 +112,13 @@ export function WholeTable({
       >
         {isCashOpen && due !== undefined && due > 0 ? (
           <CashChangeKeypad
-            // Where the server has booked some of them only, what is left of the note pays the others.
+            // After a failure it begins with the same cash.
             key={String(paying !== undefined)}
-            given={cash && round2(cash.given - cash.due + due)}
+            given={cash && restOf(cash, orders)}
             total={due}
             isPaying={paying !== undefined}
             onConfirm={(given) => {
-              setCash({ given, due });
+              setCash({ given, orders });
               void pay("CASH", { cashAmount: given });
             }}
             onBack={() => {
@@ -125,7 +145,7 @@ export function WholeTable({
               />
             )}
             <OwedBeside ids={ids} onShow={onShow} onShowAll={onShowAll} />
-            {!paying && (
+            {isOwed && !paying && (
               <section className="text-sm">
                 <h3 className="font-semibold">{tr("Autrement, une commande à la fois :")}</h3>
                 <ul className="divide-y divide-border">
