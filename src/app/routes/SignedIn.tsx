@@ -1,18 +1,22 @@
-import { useEffect } from "react";
+import { Activity, useEffect } from "react";
 import { useStore } from "zustand";
+import { authStore } from "@/core/session/authStore";
 import { onLockElsewhere, staffLockStore } from "@/core/staff/staffLockStore";
-import { afterPayment } from "@/payments/collect/taking";
 import { LazyPage } from "@/ui/page/LazyPage";
 import { LoadingScreen } from "@/ui/page/LoadingScreen";
-import { guardedNavigate } from "@/ui/unsaved";
+import { unsavedChangesStore } from "@/ui/unsaved";
 import { FRAME_PARTS, prefetchPages } from "../layout/pages";
 import { useSocket } from "../realtime/useSocket";
 import { RestaurantConfigGate } from "./RestaurantConfigGate";
 import { dashboard } from "./screens";
 import { useSessionTasks } from "./useSessionTasks";
 
-// Whoever hands the till over leaves no window open behind them. What is typed here is asked about, as it is there.
-onLockElsewhere(() => afterPayment(() => guardedNavigate(() => staffLockStore.setState({ locked: true }))));
+onLockElsewhere(() => {
+  const { guard, resolvePendingConfirmation } = unsavedChangesStore.getState();
+  staffLockStore.setState({ locked: true, hasEdits: guard !== null });
+  // A question about them is for whoever typed them too.
+  resolvePendingConfirmation(null);
+});
 
 function LockedTill() {
   useSocket({ isLocked: true });
@@ -24,12 +28,20 @@ export function SignedIn({ checksUser }: { checksUser: boolean }) {
   useSessionTasks(checksUser);
   // While it is locked too: whoever comes next may find no network.
   useEffect(() => prefetchPages(), []);
-  const isLocked = useStore(staffLockStore, (state) => state.locked);
-  if (isLocked) return <LockedTill />;
+  const { locked, hasEdits } = useStore(staffLockStore);
+  const userId = useStore(authStore, ({ user }) => user?.id);
 
   return (
-    <RestaurantConfigGate>
-      <LazyPage component={dashboard} fallback={<LoadingScreen fullScreen />} />
-    </RestaurantConfigGate>
+    <>
+      {locked && <LockedTill />}
+      {(!locked || hasEdits) && (
+        // What one person has typed is gone when another one comes in.
+        <Activity key={userId} mode={locked ? "hidden" : "visible"}>
+          <RestaurantConfigGate>
+            <LazyPage component={dashboard} fallback={<LoadingScreen fullScreen />} />
+          </RestaurantConfigGate>
+        </Activity>
+      )}
+    </>
   );
 }

@@ -1,6 +1,7 @@
 import { ArrowLeft, Mail, WifiOff } from "lucide-react";
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
+import { toast } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { membersWithPinHere } from "@/core/staff/offlinePin";
 import { staffLockStore } from "@/core/staff/staffLockStore";
@@ -11,6 +12,7 @@ import { parkedSalesStore } from "@/register/editing/parkedSales";
 import { useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { usePageTitle } from "@/ui/page/usePageTitle";
+import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
 import { approvalStep, approversFor, type LockView } from "./lockViews";
 import { PinPad } from "./PinPad";
 import { continueOffline, saveNewPin, signInWithPin } from "./pinSignIn";
@@ -94,6 +96,27 @@ const unpaidHere = (): number =>
     .flatMap(({ items }) => items)
     .reduce((sum, { quantity }) => sum + quantity, 0);
 
+/** What somebody was typing in this window when the till was locked in another one is theirs: nobody else drops it unasked. */
+function useEditsUnderLock(): void {
+  const hasEdits = useStore(staffLockStore, (state) => state.hasEdits);
+  const name = useStore(authStore, ({ user }) => user?.name || user?.email);
+
+  const drop = () => {
+    staffLockStore.setState({ hasEdits: false });
+    toast(tr("{{p0}} : modifications abandonnées sans être enregistrées", { p0: name }), "warning", {
+      about: "dropped-edits",
+      link: window.location.hash.slice(1),
+    });
+  };
+
+  useUnsavedGuard(
+    hasEdits,
+    null,
+    drop,
+    tr("{{p0}} a des modifications non enregistrées dans cette fenêtre, et les retrouve avec son code.", { p0: name }),
+  );
+}
+
 /** Asks who is at the till. Touched dozens of times a day: a name, four digits, done. */
 export function StaffLockScreen() {
   usePageTitle(tr("Qui est à la caisse ?"));
@@ -103,6 +126,7 @@ export function StaffLockScreen() {
   const [view, setView] = useState<LockView>({ name: "pick" });
   const restaurantName = useStore(authStore, (state) => state.restaurantInfo?.name);
   const { confirm, dialog } = useConfirm();
+  useEditsUnderLock();
 
   const team = staff ?? (isOffline ? known : null);
   const [wasOffline, setWasOffline] = useState(false);
@@ -130,8 +154,10 @@ export function StaffLockScreen() {
 
     if (!isSure) return;
 
-    staffLockStore.getState().unlock();
-    authStore.getState().logout();
+    guardedNavigate(() => {
+      staffLockStore.getState().unlock();
+      authStore.getState().logout();
+    });
   };
 
   return (
@@ -199,7 +225,12 @@ interface LockStepProps {
 
 function LockStep({ view, team, isOffline, known, signedInId, setView }: LockStepProps) {
   if (view.name === "pick") {
-    const pick = (member: StaffMember) => setView({ name: member.pinSet ? "pin" : "approver", member });
+    const pick = (member: StaffMember) => {
+      const go = () => setView({ name: member.pinSet ? "pin" : "approver", member });
+      if (member.id === signedInId) go();
+      else guardedNavigate(go);
+    };
+
     const isUnavailable = (member: StaffMember) => isOffline && !known.some(({ id }) => id === member.id);
 
     return (

@@ -1,7 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { closeOwnerAccess } from "@/core/access/ownerAccess";
 import { keptKey, storage } from "@/core/lib/storage";
-import { authStore } from "@/core/session/authStore";
 
 const KEY = keptKey("caisse_staff_locked");
 const UNKNOWN_KEY = keptKey("caisse_staff_unknown");
@@ -14,18 +13,17 @@ interface StaffLockState {
    * nobody has a PIN.
    */
   isUnknown: boolean;
+  /** Somebody was typing here when another window was locked: it waits under the lock for them. */
+  hasEdits: boolean;
   lock: () => void;
   unlock: () => void;
 }
 
-const lockOfMember = (): string => `by ${authStore.getState().user?.id}`;
-
 export const staffLockStore = createStore<StaffLockState>()((set) => ({
   locked: storage.get(KEY) === "1",
   isUnknown: storage.get(UNKNOWN_KEY) === "1",
+  hasEdits: false,
   lock: () => {
-    // The other windows hear of each write by itself: first whose lock it is, then what the next page goes by.
-    storage.set(KEY, lockOfMember());
     storage.set(KEY, "1");
     closeOwnerAccess();
     set({ locked: true });
@@ -33,7 +31,7 @@ export const staffLockStore = createStore<StaffLockState>()((set) => ({
   unlock: () => {
     storage.remove(KEY);
     storage.remove(UNKNOWN_KEY);
-    set({ locked: false, isUnknown: false });
+    set({ locked: false, isUnknown: false, hasEdits: false });
   },
 }));
 
@@ -43,8 +41,8 @@ export function lockAsUnknown(): void {
   storage.set(UNKNOWN_KEY, "1");
 }
 
-/** Calls back when whoever works in this window has locked the till in another one. A colleague's lock is their own. */
+/** Calls back when the till is locked in another window: its screen has one person before it, whatever is open. */
 export const onLockElsewhere = (callback: () => void): void =>
   globalThis.addEventListener?.("storage", ({ key, newValue }) => {
-    if (key === KEY && newValue === lockOfMember()) callback();
+    if (key === KEY && newValue === "1") callback();
   });

@@ -23,17 +23,6 @@ setPaymentProbe(() => isPaying(takingStore.getState()));
 /** Whether a customer is paying: nothing else may come between. */
 export const useIsPaymentOpen = (): boolean => useStore(takingStore, isPaying);
 
-/** Runs at once, or when the customer has paid. */
-export function afterPayment(run: () => void): void {
-  if (!isPaying(takingStore.getState())) return run();
-
-  const stop = takingStore.subscribe((taking) => {
-    if (isPaying(taking)) return;
-    stop();
-    run();
-  });
-}
-
 /** Says that a customer is paying on this screen. */
 export function useOpenPayment(isOpen = true): void {
   useEffect(() => {
