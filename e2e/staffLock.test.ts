@@ -1,4 +1,3 @@
-import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR } from "../server/demo/signIn";
 import { digestSecret } from "../server/kernel/secrets";
@@ -69,41 +68,47 @@ it("takes a code that is typed by heart, though its first digit comes at once wh
   await page.getByRole("banner").first().waitFor();
 });
 
-it("locks every window of whoever hands the till over, the one where a customer pays after that, and no colleague's", async () => {
+it("locks every window at once, and what was typed in one waits for whoever typed it", async () => {
   const [owner, colleague] = COMPTOIR.members;
-  const isLocked = (page: Page) => page.getByText("Qui est à la caisse ?").waitFor();
-  const first = await openTill(till, colleague);
-  const handOver = () => first.getByRole("button", { name: "Changer de compte" }).click();
+  const first = await openTill(till, owner);
 
-  const openWindow = async () => {
+  const openWindow = async (address: string) => {
     const page = await first.context().newPage();
-    await page.goto(`${till.server.url}#/manual`);
+    await page.goto(`${till.server.url}${address}`);
     await page.getByRole("banner").first().waitFor();
     return page;
   };
 
-  const theirs = await openWindow();
-  await handOver();
-  await isLocked(theirs);
-  await unlock(theirs, colleague);
-  await unlock(first, owner);
+  const [editor, other] = [await openWindow("#/menu"), await openWindow("#/history")];
+  await editor
+    .getByRole("button", { name: /^Desserts/ })
+    .first()
+    .click();
+  await editor.getByText("Fondant au chocolat").first().click();
+  const name = editor.getByRole("textbox", { name: /^Nom/ });
+  await name.fill("Fondant noisette");
 
-  const [other, paying] = [await openWindow(), await openWindow()];
-  await paying
-    .getByRole("button", { name: /^Desserts/i })
-    .first()
-    .click();
-  await paying
-    .getByRole("button", { name: /^Fondant/ })
-    .first()
-    .click();
-  await paying.getByRole("button", { name: /^Encaisser/ }).click();
-  const payment = paying.getByRole("dialog", { name: "Encaisser" });
-  await payment.waitFor();
-  await handOver();
-  await isLocked(other);
-  expect(await payment.isVisible()).toBe(true);
-  await paying.keyboard.press("Escape");
-  await isLocked(paying);
-  await theirs.getByText("Panier vide").waitFor();
+  const lock = async () => {
+    await first.getByRole("button", { name: "Changer de compte" }).click();
+    for (const page of [editor, other]) await page.getByText("Qui est à la caisse ?").waitFor();
+    await editor.getByRole("button", { name: colleague.name }).click();
+    await editor.getByText(`${owner.name} a des modifications non enregistrées`, { exact: false }).waitFor();
+  };
+
+  await lock();
+  await editor.getByRole("button", { name: "Annuler" }).click();
+  await unlock(editor, owner);
+  expect(await name.inputValue()).toBe("Fondant noisette");
+
+  // Another person's window is locked all the same: they share the screen.
+  await unlock(other, colleague);
+  await unlock(first, owner);
+  await lock();
+  await editor.getByRole("button", { name: "Quitter sans enregistrer" }).click();
+  for (const digit of colleague.pin) await editor.getByRole("button", { name: digit, exact: true }).click();
+  await editor.getByText("Tout deplier").waitFor();
+  expect(await name.count()).toBe(0);
+  await unlock(first, owner);
+  await first.getByRole("button", { name: /^1\s+à voir/ }).click();
+  await first.getByText(`${owner.name} : modifications abandonnées`, { exact: false }).waitFor();
 });

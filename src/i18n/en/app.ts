@@ -39,6 +39,9 @@ export const appTexts = {
   "{{n}} articles non payés seront perdus.": "{{n}} unpaid items will be lost.",
   "Il faudra un e-mail et son mot de passe pour vendre à nouveau.":
     "An email and its password will be needed to sell again.",
+  "{{p0}} a des modifications non enregistrées dans cette fenêtre, et les retrouve avec son code.":
+    "{{p0}} has unsaved changes in this window, and finds them again with their code.",
+  "{{p0}} : modifications abandonnées sans être enregistrées": "{{p0}}: changes dropped without being saved",
   "Se déconnecter": "Sign out",
   "Se connecter avec un e-mail": "Sign in with an email",
   "Serveur injoignable : {{p0}} peut continuer avec son code.":
