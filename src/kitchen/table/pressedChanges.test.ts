@@ -210,12 +210,20 @@ describe.each([
     );
   });
 
-  it("tells until somebody reads it what the server refuses by then, and does not ask it again", async () => {
+  it.each([
+    ["at once", false],
+    ["once it is back", true],
+  ])("tells until somebody reads it what the server refuses %s, and does not ask it again", async (_when, isLate) => {
     stageLineCancel(T1, lineOf(FRITES), 3, "Froides");
-    await pressWithoutServer();
-    await backEnd.restart();
+
+    if (isLate) {
+      await pressWithoutServer();
+      await backEnd.restart();
+    }
+
     // A colleague has taken one off.
-    await cancelOrderItem(orderId, lineOf(FRITES).backendLineId ?? "", 1, "", "colleague");
+    await cancelOrderItem(orderId, lineOf(FRITES).backendLineId ?? "", 1, "", `colleague ${isLate}`);
+    if (!isLate) expect(await sendTableModifications(T1)).toBe(0);
     await papers();
     const told = () =>
       notifStore.getState().notifs.filter(({ about, link }) => about?.startsWith("refused-send") && link?.endsWith(T1));

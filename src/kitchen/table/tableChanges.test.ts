@@ -20,6 +20,8 @@ import {
   stageLineCancel,
   stageLineOptions,
 } from "./tableChanges";
+import { hasOpenTableSends } from "./tableSends";
+import { tellRefusedChange } from "./toldSends";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
@@ -183,9 +185,10 @@ it.each(["before", "after"])(
 it("takes a change back when it is undone, and changes at once what the kitchen has not got", () => {
   const burger = lineNamed(BURGER.name);
   stageLineOptions(T1, burger, [], 16.5);
-  expect(countPendingModifications(lines())).toBe(1);
+  tellRefusedChange(T1, burger);
+  expect([countPendingModifications(lines()), hasOpenTableSends()]).toEqual([1, true]);
   stageLineOptions(T1, burger, [{ ...RARE }], 16.5);
-  expect(countPendingModifications(lines())).toBe(0);
+  expect([countPendingModifications(lines()), hasOpenTableSends()]).toEqual([0, false]);
   const [unsent] = store().addLinesToTable(T1, [{ ...BURGER, name: "new" }]);
   if (unsent) stageLineOptions(T1, unsent, [], 15);
   expect(lineNamed("new")).toMatchObject({ price: 15, selectedOptions: [] });

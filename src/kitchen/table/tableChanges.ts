@@ -33,13 +33,11 @@ import { endRefusedChange, tellRefusedChange } from "./toldSends";
 /** What the kitchen has not got yet changes at once. Choosing again what it has takes the note back. */
 export function stageLineOptions(tableId: string, line: TableLine, options: SelectedOption[], unitPrice: number): void {
   const { setItemOptions, setItemPendingOptions } = tableStore.getState();
-  if (!line.sent) setItemOptions(tableId, line.id, options, unitPrice);
-  else
-    setItemPendingOptions(
-      tableId,
-      line.id,
-      sameOptionSet(line.selectedOptions, options) ? null : { selectedOptions: options, basePrice: unitPrice },
-    );
+  if (!line.sent) return setItemOptions(tableId, line.id, options, unitPrice);
+
+  const isAsSent = sameOptionSet(line.selectedOptions, options);
+  setItemPendingOptions(tableId, line.id, isAsSent ? null : { selectedOptions: options, basePrice: unitPrice });
+  if (isAsSent) endRefusedChange(line.id);
 }
 
 export function stageLineCancel(tableId: string, line: TableLine, quantity: number, reason: string): void {
@@ -244,7 +242,7 @@ async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<n
     return 0;
   });
 
-  if (isQuiet) for (const line of sending.refused) tellRefusedChange(place(), line);
+  for (const line of sending.refused) tellRefusedChange(place(), line);
 
   if (sending.isUnanswered && !isQuiet) {
     toast(tr("Erreur lors de l'envoi en cuisine"), "error");
