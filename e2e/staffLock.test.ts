@@ -69,7 +69,7 @@ it("takes a code that is typed by heart, though its first digit comes at once wh
 });
 
 it("locks every window at once, and what was typed in one waits for whoever typed it", async () => {
-  const [owner, colleague] = COMPTOIR.members;
+  const [owner, colleague = owner] = COMPTOIR.members;
   const first = await openTill(till, owner);
 
   const openWindow = async (address: string) => {

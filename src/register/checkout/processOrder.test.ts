@@ -19,9 +19,12 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds, type OrderRecord } from "../../../server/model";
 import { SIMULATOR_SETTING, type SimulatorSetting } from "../../../server/tpe/simulator";
-import { CartStore } from "../cart/CartStore";
+import { CartStore, cartTotals } from "../cart/CartStore";
+import { sellableProduct } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
+import { deliveryDraftStore } from "../delivery/deliveryDraftStore";
 import { loadOrderIntoCart } from "../page/editedOrder";
+import { serviceModeStore } from "../serviceModeStore";
 import { checkoutStore } from "./checkoutStore";
 import { resumeSales } from "./earlier/resumeSales";
 import { saveEditWithoutPayment } from "./edits/saveEdit";
@@ -396,6 +399,62 @@ it("what is tapped while a sale is sent belongs to the next one", async () => {
   await payment;
   expect(CartStore.getState().items).toMatchObject([{ menuItemId: "expresso", quantity: 2 }]);
   expect(expectPaidOnce("CASH").items).toMatchObject([{ quantity: 1 }]);
+});
+
+describe.each(["accept", "refuse"] as const)("while a changed order is paid by card: %s", (outcome) => {
+  const { setMode } = serviceModeStore.getState();
+  const { setField } = deliveryDraftStore.getState();
+  afterEach(() => setMode("DINE_IN"));
+
+  /** At the price of its tile: 15.90 here, 13.90 to take away. */
+  const ringShown = () => {
+    const dish = catalogStore.getState().menuItemById.get("plat-du-jour");
+    if (!dish) throw new Error("No dish of the day");
+    const { id, name, price, effectivePrice = price } = sellableProduct(dish);
+    CartStore.getState().addItem({ menuItemId: id, name, price: effectivePrice });
+  };
+
+  it.each<[string, () => void, object]>([
+    ["has said nothing", () => {}, { mode: "DINE_IN", total: 0, address: "" }],
+    ["is to be served at home", () => setMode("DELIVERY"), { mode: "DELIVERY", total: 0, address: "" }],
+    ["is told a price", ringShown, { mode: "TAKEAWAY", total: 13.9, address: "" }],
+    [
+      "eats here",
+      () => {
+        setMode("DINE_IN");
+        ringShown();
+      },
+      { mode: "DINE_IN", total: 15.9, address: "" },
+    ],
+    [
+      "says where they live",
+      () => {
+        setMode("DELIVERY");
+        setField("address", "5 rue Garibaldi");
+      },
+      { mode: "DELIVERY", total: 0, address: "5 rue Garibaldi" },
+    ],
+  ])("the next customer %s, and that stands", async (_what, serve, expected) => {
+    setMode("TAKEAWAY");
+    ring();
+    simulate({ seconds: 0, outcome: "refuse" });
+    await processOrder("CARD");
+    setMode("DINE_IN");
+    const order = await fetchOrder(allOrders()[0]?.id ?? "");
+    editingOrderStore.getState().enterEditMode(order);
+    loadOrderIntoCart(order);
+    ring("the");
+    simulate({ seconds: 1, outcome });
+    const payment = processOrder("CARD");
+    serve();
+    await payment;
+    expect({
+      mode: serviceModeStore.getState().mode,
+      total: cartTotals().total,
+      address: deliveryDraftStore.getState().draft.address,
+    }).toEqual(expected);
+    expect(allOrders()).toMatchObject([{ serviceMode: "TAKEAWAY", items: [{}, {}] }]);
+  });
 });
 
 it.each<[string, () => Promise<void>, true?]>([

@@ -2,7 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { uuid } from "@/core/lib/ids";
 import { isRecord, toNumber } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
-import type { Order, ServiceMode } from "@/core/orders/order";
+import type { Order } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { CartLine } from "@/pricing/cartLine";
 import { EMPTY_CART, onCartTaken, type WholeSale } from "@/register/cart/cartDraft";
@@ -30,8 +30,7 @@ interface KeptEdit {
 interface EditingOrderState extends KeptEdit {
   enterEditMode: (order: Order) => void;
   noteSent: (lines: readonly CartLine[] | null) => void;
-  /** `nextMode`: how the next customer is served, where somebody has chosen that while this one paid. */
-  exitEditMode: (nextMode?: ServiceMode) => void;
+  exitEditMode: () => void;
   /**
    * Somebody else has ended the order. What is left in the cart goes on as it stands, as a sale of its own. The sale
    * that was set aside waits until it is asked for: the next dish would go to that customer.
@@ -96,7 +95,7 @@ export const editingOrderStore = createStore<EditingOrderState>()((set, get) => 
     set({ sent });
     storage.setJson(KEY, keptOf(get()));
   },
-  exitEditMode: (nextMode) => {
+  exitEditMode: () => {
     const { items, customer, delivery, editedOrder, setEditedOrder, setLockedLoyaltyDiscount, bringBack } =
       CartStore.getState();
 
@@ -107,11 +106,10 @@ export const editingOrderStore = createStore<EditingOrderState>()((set, get) => 
     set({ editingOrder: null, before: null });
     if (!before) return;
 
-    // What was tapped meanwhile belongs to the sale of before. Where there was none, it is one of its own.
+    // What was tapped or typed meanwhile belongs to the sale of before. Where there was none, it is the next customer's,
+    // who was told its price.
     const isFree = items.length === 0 && customer === null && delivery === EMPTY_CART.delivery;
-    const mode = nextMode ?? before.mode;
-    if (isFree || before.sale.items.length > 0) putSale({ ...before, mode }, bringBack);
-    else serviceModeStore.getState().setMode(mode);
+    if (isFree || before.sale.items.length > 0) putSale(before, bringBack);
   },
   leaveEndedOrder: () => {
     const { before, exitEditMode } = get();

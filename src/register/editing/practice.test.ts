@@ -86,7 +86,7 @@ it.each(["before", "in", "never"])(
   async (booked) => {
     let page = await openPage();
     page.cart().addItem(coffee);
-    const sale = { cart: page.cart(), editedOrder: null };
+    const sale = { cart: page.cart(), editedOrder: null, serviceMode: "DINE_IN" } as const;
     page.edit().enterEditMode({ id: "order-1", serviceMode: "DINE_IN", items: [] } as unknown as Order);
     page.cart().addItem(cake);
     page.cart().setEditedOrder({ id: "order-1", unresolvedLines: [] });

@@ -270,6 +270,7 @@ it("keeps the fee of a delivery", async () => {
   editingOrderStore.getState().enterEditMode(order);
   loadOrderIntoCart(order);
   expect(currentAmounts().grandTotal).toBe(order.totalAmount);
+  CartStore.getState().clear();
   editingOrderStore.getState().exitEditMode();
   // The next customer is served as before.
   expect(serviceModeStore.getState().mode).toBe("DINE_IN");

@@ -2,12 +2,11 @@ import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { CartStore, onOtherCart } from "../../cart/CartStore";
-import { servingStore } from "../../cart/serving";
 import { serviceModeStore } from "../../serviceModeStore";
 import type { Sale } from "../sale";
 import { forgetSaleKey } from "./saleKey";
 
-type EndedSale = Pick<Sale, "cart" | "editedOrder">;
+type EndedSale = Pick<Sale, "cart" | "editedOrder" | "serviceMode">;
 
 const MAX_KEPT = 20;
 
@@ -18,15 +17,17 @@ const isEndedSale = (value: unknown): value is EndedSale =>
 const ended = storedRecords("caisse_ended_sales", isEndedSale, ({ cart }) => cart.id, { most: MAX_KEPT });
 
 /** What was tapped, scanned or typed since the sale began belongs to the next one. */
-function clearCart({ cart, editedOrder }: EndedSale): void {
+function clearCart({ cart, editedOrder, serviceMode }: EndedSale): void {
   // A rewritten order was sent under no key: the one that is kept belongs to the sale that was set aside for it.
   if (!editedOrder) forgetSaleKey();
-  const { beingPaid } = servingStore.getState();
-  const { mode } = serviceModeStore.getState();
+  const { mode, setMode } = serviceModeStore.getState();
   CartStore.getState().removeSold(cart);
   const { editingOrder, exitEditMode } = editingOrderStore.getState();
-  if (editedOrder && editingOrder?.id === editedOrder.id)
-    exitEditMode(beingPaid && mode !== beingPaid.mode ? mode : undefined);
+  if (!editedOrder || editingOrder?.id !== editedOrder.id) return;
+
+  exitEditMode();
+  // Somebody has chosen it for the next customer since.
+  if (mode !== serviceMode) setMode(mode);
 }
 
 /** Whether the cart of the register is the one that was being sold. */
@@ -36,8 +37,8 @@ export const isCartHere = ({ cart }: Pick<Sale, "cart">): boolean => cart.id ===
  * Takes a sale out of the register, however it has ended: now, or as soon as its cart is here again. Somebody may be
  * changing another order meanwhile.
  */
-export function clearSoldCart({ cart, editedOrder }: EndedSale): void {
-  const sale = { cart, editedOrder };
+export function clearSoldCart({ cart, editedOrder, serviceMode }: EndedSale): void {
+  const sale = { cart, editedOrder, serviceMode };
   if (isCartHere(sale)) clearCart(sale);
   else ended.put(sale);
 }
