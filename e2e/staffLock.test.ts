@@ -99,6 +99,9 @@ it("locks every window at once, and what was typed in one waits for whoever type
   await editor.getByRole("button", { name: "Annuler" }).click();
   await unlock(editor, owner);
   expect(await name.inputValue()).toBe("Fondant noisette");
+  await editor.getByRole("button", { name: "Enregistrer les modifications" }).click();
+  await editor.getByText("Fondant noisette", { exact: true }).first().click();
+  await name.fill("Fondant pistache");
 
   // Another person's window is locked all the same: they share the screen.
   await unlock(other, colleague);

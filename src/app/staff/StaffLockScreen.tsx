@@ -96,17 +96,19 @@ const unpaidHere = (): number =>
     .flatMap(({ items }) => items)
     .reduce((sum, { quantity }) => sum + quantity, 0);
 
-/** What somebody was typing in this window when the till was locked in another one is theirs: nobody else drops it unasked. */
+/**
+ * What somebody was typing here when the till was locked in another window is theirs: whoever else comes in is asked
+ * first, and they are told.
+ */
 function useEditsUnderLock(): void {
   const hasEdits = useStore(staffLockStore, (state) => state.hasEdits);
   const name = useStore(authStore, ({ user }) => user?.name || user?.email);
 
   const drop = () => {
     staffLockStore.setState({ hasEdits: false });
-    toast(tr("{{p0}} : modifications abandonnées sans être enregistrées", { p0: name }), "warning", {
-      about: "dropped-edits",
-      link: window.location.hash.slice(1),
-    });
+    const link = window.location.hash.slice(1);
+    const message = tr("{{p0}} : modifications abandonnées sans être enregistrées", { p0: name });
+    toast(message, "warning", { about: `dropped-edits:${link}`, link });
   };
 
   useUnsavedGuard(

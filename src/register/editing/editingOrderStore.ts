@@ -106,8 +106,8 @@ export const editingOrderStore = createStore<EditingOrderState>()((set, get) => 
     set({ editingOrder: null, before: null });
     if (!before) return;
 
-    // What was tapped or typed meanwhile belongs to the sale of before. Where there was none, it is the next customer's,
-    // who was told its price.
+    // What was tapped meanwhile belongs to the sale of before. Where there was none, it is the next customer's, who was
+    // told its price.
     const isFree = items.length === 0 && customer === null && delivery === EMPTY_CART.delivery;
     if (isFree || before.sale.items.length > 0) putSale(before, bringBack);
   },
