@@ -1,3 +1,4 @@
+import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR } from "../server/demo/signIn";
 import { digestSecret } from "../server/kernel/secrets";
@@ -88,14 +89,14 @@ it("locks every window at once, and what was typed in one waits for whoever type
   const name = editor.getByRole("textbox", { name: /^Nom/ });
   await name.fill("Fondant noisette");
 
-  const lock = async () => {
-    await first.getByRole("button", { name: "Changer de compte" }).click();
-    for (const page of [editor, other]) await page.getByText("Qui est à la caisse ?").waitFor();
+  const lockFrom = async (page: Page) => {
+    await page.getByRole("button", { name: "Changer de compte" }).click();
+    for (const each of [first, editor, other]) await each.getByText("Qui est à la caisse ?").waitFor();
     await editor.getByRole("button", { name: colleague.name }).click();
     await editor.getByText(`${owner.name} a des modifications non enregistrées`, { exact: false }).waitFor();
   };
 
-  await lock();
+  await lockFrom(first);
   await editor.getByRole("button", { name: "Annuler" }).click();
   await unlock(editor, owner);
   expect(await name.inputValue()).toBe("Fondant noisette");
@@ -103,10 +104,9 @@ it("locks every window at once, and what was typed in one waits for whoever type
   await editor.getByText("Fondant noisette", { exact: true }).first().click();
   await name.fill("Fondant pistache");
 
-  // Another person's window is locked all the same: they share the screen.
+  // Whoever is at another window: they share the screen.
   await unlock(other, colleague);
-  await unlock(first, owner);
-  await lock();
+  await lockFrom(other);
   await editor.getByRole("button", { name: "Quitter sans enregistrer" }).click();
   for (const digit of colleague.pin) await editor.getByRole("button", { name: digit, exact: true }).click();
   await editor.getByText("Tout deplier").waitFor();
