@@ -601,12 +601,11 @@ async function chooseCsv(lines: readonly string[]) {
   fireEvent.change(document.querySelector("input[type=file]") as HTMLElement, { target: { files: [file] } });
 }
 
-it("says at which rates it will tax what a spreadsheet names none for, a cider as those on the menu", async () => {
+it("says what a spreadsheet will have taxed lower than alcohol, and taxes a cider as those on the menu", async () => {
   await importMenuRows(parseMenuCsv("categorie;nom;prix;tva\nCidres;Brut;4;20").rows);
   await chooseCsv(["nom;prix;categorie", "Poiré;5;cidres", "Far breton;4;Desserts", "Clafoutis;4;Desserts"]);
-  await screen.findByText("1 article sans TVA dans le fichier : 20 %");
-  expect(screen.getByText("2 articles sans TVA dans le fichier : 10 %")).toBeTruthy();
-  expect(screen.getByText(/^L'alcool est à 20 %/)).toBeTruthy();
+  await screen.findByText("2 articles sans TVA seront taxés à 10 %.");
+  expect(screen.getByText("Vin, bière, alcool : 20 % dans la colonne tva.")).toBeTruthy();
   await press("Importer 3 produits");
   await screen.findByText("Import termine !");
   expect([named("Poiré"), named("Clafoutis")]).toMatchObject([[{ vatRate: 20 }], [{ vatRate: 10 }]]);

@@ -4,8 +4,9 @@ import { flattenCategories, type MenuCategory } from "@/core/menu/menu";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 
 /**
- * Whether tiles leave room for a picture. Where no article has one, they would be large white cards. The whole menu
- * decides: by category, the tiles would change their size with every tab. While it is not known, the setting does.
+ * Whether tiles leave room for a picture, in which an article without one has its name. Where none has one, text tiles
+ * say the names as large on half the room. The whole menu decides: by category, the tiles would change their size with
+ * every tab. While it is not known, the setting does.
  */
 export function usePhotoTiles(menu: readonly MenuCategory[]): boolean {
   const isWanted = useStore(deviceSettingsStore, (state) => state.showProductImages);

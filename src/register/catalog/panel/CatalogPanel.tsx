@@ -8,6 +8,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn, ds, EmptyState, ErrorRetry, POSButton } from "@/ui/kit";
 import { SIDEWAYS_PHONE, useMediaQuery } from "@/ui/page/useMediaQuery";
 import type { CatalogSection } from "../catalogHelpers";
+import { categoryAccentColor } from "./categoryLooks";
 import { CategoryLine, CategoryTabs } from "./CategoryTabs";
 import { ClearableSearchInput } from "./ClearableSearchInput";
 import { TileArea } from "./TileArea";
@@ -53,6 +54,16 @@ const GAP = 8;
 /** A narrower catalogue has no room for a line of words and a whole search beside each other. */
 const ROOM_FOR_BOTH = 640;
 const NO_SECTIONS: readonly CatalogSection[] = [];
+
+/** For the tiles without a picture: a search finds those of many categories. */
+const accentOf = (categories: readonly MenuCategory[], activeId: string | null): Record<`--${string}`, string> => ({
+  "--tile-accent": categoryAccentColor(
+    Math.max(
+      0,
+      categories.findIndex(({ id }) => id === activeId),
+    ),
+  ),
+});
 
 /** The products of an order screen: search, categories and tiles. What a tap does is up to the screen. */
 export function CatalogPanel(props: CatalogPanelProps) {
@@ -172,7 +183,7 @@ export function CatalogPanel(props: CatalogPanelProps) {
         ref={bodyRef}
         data-taps="choose"
         className={cn("flex min-h-0 flex-1", !isVertical && "flex-col")}
-        style={{ gap: GAP }}
+        style={{ gap: GAP, ...(searched ? {} : accentOf(categories, activeCategoryId)) }}
       >
         {hasTabs && (
           <div ref={tabsRef} className={cn("flex min-h-0 shrink-0", !isVertical && "flex-col")}>

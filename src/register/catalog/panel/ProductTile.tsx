@@ -69,6 +69,19 @@ export const PlainProductTile = memo(function PlainProductTile({
   const hasOptions = options.optionsLabel && hasOptionGroups(item);
   const hasAllergens = item.allergens.length > 0 && options.allergenBadge;
   const hasInfo = onShowInfo !== undefined && options.productInfoButton;
+  // Without a picture its name takes the place, in larger letters: an empty white card would look broken.
+  const isAlone = hasPhoto && !item.image;
+  const room = isAlone ? lineWidth / 1.25 : lineWidth;
+  const name = (
+    <span
+      className="tile-name"
+      data-whole={(!hasAllergens && fitsTwoLines(item.name, room)) || undefined}
+      data-wide={(room > 0 && hasWideWord(item.name, room - (hasAllergens ? 1.2 : 0))) || undefined}
+      data-allergens={hasAllergens ? tr("allergènes") : undefined}
+    >
+      {item.name}
+    </span>
+  );
 
   return (
     <div className="tile">
@@ -84,19 +97,12 @@ export const PlainProductTile = memo(function PlainProductTile({
           onAdd(item);
         }}
       >
-        {hasPhoto && (
+        {hasPhoto && item.image && (
           <span className="tile-photo">
-            {item.image && <img src={item.image} alt="" loading="lazy" decoding="async" draggable={false} />}
+            <img src={item.image} alt="" loading="lazy" decoding="async" draggable={false} />
           </span>
         )}
-        <span
-          className="tile-name"
-          data-whole={(!hasAllergens && fitsTwoLines(item.name, lineWidth)) || undefined}
-          data-wide={(lineWidth > 0 && hasWideWord(item.name, lineWidth - (hasAllergens ? 1.2 : 0))) || undefined}
-          data-allergens={hasAllergens ? tr("allergènes") : undefined}
-        >
-          {item.name}
-        </span>
+        {isAlone ? <span className="tile-no-photo">{name}</span> : name}
         <span
           className="tile-price"
           data-special={isSpecial || undefined}

@@ -23,44 +23,34 @@ Burgers;Cheese Burger;Steak, cheddar;10.90;10
 Boissons;Cola 33cl;;3.50;5.5
 Desserts;Tiramisu;Maison;6.50;10`;
 
-/** Nothing shows later at which rate a glass of wine is taxed: what the file leaves open is said before the import. */
-function MissingVat({ rates, country }: { rates: ReadonlyArray<number | undefined>; country: string | undefined }) {
-  const counts = new Map<number | undefined, number>();
-  for (const rate of rates) counts.set(rate, (counts.get(rate) ?? 0) + 1);
-  const alcoholRate = alcoholRateOf(country);
+type Rates = ReadonlyArray<number | undefined>;
+
+/** Nothing shows later at which rate a glass of wine is taxed: it is said beside the button that imports it. */
+function MissingVat({ rates, alcoholRate }: { rates: Rates; alcoholRate: number }) {
+  const lower = rates.filter((rate) => rate !== undefined && rate !== alcoholRate);
+  if (lower.length === 0) return null;
 
   return (
-    <div className="mb-2 rounded-md border border-warning-solid/40 bg-warning-solid/10 px-3 py-2 text-sm text-warning">
-      {[...counts].map(([rate, count]) => (
-        <p key={String(rate)}>
-          {trPlural(
-            count,
-            "{{n}} article sans TVA dans le fichier : {{p0}} %",
-            "{{n}} articles sans TVA dans le fichier : {{p0}} %",
-            { p0: rate ?? "—" },
-          )}
-        </p>
-      ))}
-      {rates.some((rate) => rate !== alcoholRate) && (
-        <p>{tr("L'alcool est à {{p0}} % : à indiquer dans la colonne tva.", { p0: alcoholRate })}</p>
-      )}
+    <div className="min-w-60 flex-[99] text-sm text-warning">
+      <p className="font-semibold">
+        {trPlural(
+          lower.length,
+          "{{n}} article sans TVA sera taxé à {{p0}} %.",
+          "{{n}} articles sans TVA seront taxés à {{p0}} %.",
+          { p0: [...new Set(lower)].join(" / ") },
+        )}
+      </p>
+      <p>{tr("Vin, bière, alcool : {{p0}} % dans la colonne tva.", { p0: alcoholRate })}</p>
     </div>
   );
 }
 
-function Preview({ rows }: { rows: readonly CsvMenuRow[] }) {
-  const settings = useMenuVatSettings();
-  const { value: menu } = useLoaded("menu", indexCatalogue);
-  const known = useMemo(() => rowVatRates(rows, menu), [rows, menu]);
-  const rates = known.map((rate) => rate ?? settings?.defaultVatRate);
-  const missing = rates.filter((_rate, place) => rows[place]?.vatRate === undefined);
-
+function Preview({ rows, rates }: { rows: readonly CsvMenuRow[]; rates: Rates }) {
   return (
     <div>
       <p className="mb-2 text-sm font-semibold">
         {trPlural(rows.length, "{{n}} produit detecte", "{{n}} produits detectes")}
       </p>
-      {missing.length > 0 && <MissingVat rates={missing} country={settings?.country} />}
       <div className={tableFrame}>
         <table className={table}>
           <thead>
@@ -118,6 +108,12 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
   const [isBusy, setBusy] = useState(false);
   const [done, setDone] = useState(0);
   const [result, setResult] = useState<CsvImportResult>();
+  const settings = useMenuVatSettings();
+  const { value: menu } = useLoaded("menu", indexCatalogue);
+  const rates = useMemo(
+    () => rowVatRates(rows, menu).map((rate) => rate ?? settings?.defaultVatRate),
+    [rows, menu, settings],
+  );
 
   const chooseFile = async (event: ChangeEvent<HTMLInputElement>) => {
     const file = event.target.files?.[0];
@@ -169,29 +165,37 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
       onClose={onClose}
       maxWidth="max-w-2xl"
       footer={
-        <div className={ds.dialogActions}>
-          {isBusy && (
-            <ProgressBar
-              label={tr("Import en cours...")}
-              value={done}
-              max={rows.length}
-              className="min-w-32 flex-1 self-center"
+        <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+          {!isBusy && !result && (
+            <MissingVat
+              rates={rates.filter((_rate, place) => rows[place]?.vatRate === undefined)}
+              alcoholRate={alcoholRateOf(settings?.country)}
             />
           )}
-          {result ? (
-            <POSButton onClick={finish}>{tr("Fermer")}</POSButton>
-          ) : (
-            <>
-              <POSButton variant="secondary" onClick={onClose}>
-                {tr("Annuler")}
-              </POSButton>
-              <POSButton disabled={rows.length === 0 || isBusy} onClick={() => void runImport()}>
-                {isBusy
-                  ? tr("Import en cours...")
-                  : trPlural(rows.length, "Importer {{n}} produit", "Importer {{n}} produits")}
-              </POSButton>
-            </>
-          )}
+          <div className={cn(ds.dialogActions, "grow")}>
+            {isBusy && (
+              <ProgressBar
+                label={tr("Import en cours...")}
+                value={done}
+                max={rows.length}
+                className="min-w-32 flex-1 self-center"
+              />
+            )}
+            {result ? (
+              <POSButton onClick={finish}>{tr("Fermer")}</POSButton>
+            ) : (
+              <>
+                <POSButton variant="secondary" onClick={onClose}>
+                  {tr("Annuler")}
+                </POSButton>
+                <POSButton disabled={rows.length === 0 || isBusy} onClick={() => void runImport()}>
+                  {isBusy
+                    ? tr("Import en cours...")
+                    : trPlural(rows.length, "Importer {{n}} produit", "Importer {{n}} produits")}
+                </POSButton>
+              </>
+            )}
+          </div>
         </div>
       }
     >
@@ -223,7 +227,7 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
               {EXAMPLE}
             </pre>
           </div>
-          {rows.length > 0 && <Preview rows={rows} />}
+          {/* Under the list, nobody would see how many dishes are missing from it. */}
           {error && (
             <p
               role="alert"
@@ -237,6 +241,7 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
               {error}
             </p>
           )}
+          {rows.length > 0 && <Preview rows={rows} rates={rates} />}
         </div>
       )}
     </ModalShell>
