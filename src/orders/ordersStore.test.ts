@@ -59,9 +59,11 @@ it("puts orders where the staff looks for them", () => {
     orderOf(status, status as Order["status"], at("2026-04-01")),
   );
 
-  expect(computeTodayStats([...today, orderOf("old", "PAID", at("2026-03-31"))], start)).toEqual({
-    orders: 3,
-    revenue: 16,
+  const partlyRefunded = orderOf("refunded", "PAID", { ...at("2026-04-01"), refundedAmount: 3 });
+
+  expect(computeTodayStats([...today, partlyRefunded, orderOf("old", "PAID", at("2026-03-31"))], start)).toEqual({
+    orders: 4,
+    revenue: 21,
   });
 });
 

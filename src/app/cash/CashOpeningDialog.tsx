@@ -93,6 +93,7 @@ export function CashOpeningDialog({ text, setText, error, setError, onLeave }: C
         focus="dialog"
         onEscape={onLeave}
         onKeyDown={type}
+        data-toasts="foot"
       >
         <DialogBody className={ds.keypad.body}>
           <div className="flex items-center gap-3">

@@ -38,7 +38,7 @@ export function computeTodayStats(orders: readonly Order[], start: Date): { orde
   );
   const revenue = counted
     .filter((order) => REVENUE_STATUSES.includes(order.status))
-    .reduce((sum, order) => sum + order.totalAmount, 0);
+    .reduce((sum, { totalAmount, refundedAmount = 0 }) => sum + totalAmount - refundedAmount, 0);
 
   return { orders: counted.length, revenue };
 }

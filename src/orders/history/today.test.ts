@@ -9,6 +9,7 @@ it.each([
   { status: "COMPLETED", paymentStatus: "SUCCEEDED", collected: 10 },
   { status: "COMPLETED", paymentStatus: "OFFLINE_PENDING_SYNC", collected: 10 },
   { status: "PAID", paymentStatus: "SUCCEEDED", due: { left: 4 }, collected: 6 },
+  { status: "PAID", paymentStatus: "SUCCEEDED", refundedAmount: 3, collected: 7 },
   { status: "PREPARING", paymentStatus: "PENDING", collected: 0 },
   { status: "COMPLETED", paymentStatus: "PENDING", collected: 0 },
   { status: "CANCELLED", paymentStatus: "REFUNDED", collected: 0 },

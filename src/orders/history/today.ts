@@ -11,7 +11,7 @@ import { balanceOf } from "@/core/orders/owedFor";
 const isCollected = ({ status, paymentStatus }: Order): boolean =>
   status === "PAID" || (status !== "CANCELLED" && isMoneyTaken(paymentStatus));
 
-/** How many of these orders are of today, and what was collected for them. */
+/** How many of these orders are of today, and what was collected for them and not given back. */
 export function todayFigures(orders: readonly Order[]): { count: number; collected: number } {
   const start = startOfToday().getTime();
   const today = orders.filter(({ createdAt }) => Date.parse(createdAt) >= start);
@@ -19,6 +19,8 @@ export function todayFigures(orders: readonly Order[]): { count: number; collect
 
   return {
     count: today.length,
-    collected: round2(paid.reduce((sum, order) => sum + order.totalAmount - balanceOf(order), 0)),
+    collected: round2(
+      paid.reduce((sum, order) => sum + order.totalAmount - (order.refundedAmount ?? 0) - balanceOf(order), 0),
+    ),
   };
 }
