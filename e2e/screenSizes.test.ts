@@ -74,6 +74,12 @@ describe("a phone held sideways", () => {
   });
 });
 
+const placeOnScreen = (element: Locator) =>
+  element.evaluate((shown) => {
+    const { top, bottom } = shown.getBoundingClientRect();
+    return { top, bottom };
+  });
+
 /** Whether all of it lies on the screen, with nothing over it. */
 const isWhole = (element: Locator) =>
   element.evaluate((shown) => {
@@ -124,6 +130,34 @@ it.each([
     await counter.context().close();
   },
 );
+
+it("fills a card with the name of an article that has no photo, and covers no price with a long one", async () => {
+  const ask = demoClient(till.server);
+  const { body } = await ask("GET", "/api/admin/products");
+  const names = ["Bo bun", "Burger de canard confit aux figues et au fromage de brebis des Pyrénées, frites"];
+  const burgers = body.products.filter(({ name }: { name: string }) => name.startsWith("Burger"));
+  for (const [index, name] of names.entries())
+    await ask("PUT", `/api/admin/products/${burgers[index].id}`, { name, image: null });
+
+  for (const [width, height] of [
+    [390, 780],
+    [1280, 800],
+  ] as const) {
+    const counter = await openTill(till, undefined, { hasTouch: true, viewport: { width, height } });
+    await counter.getByRole("button", { name: /^Burgers/i }).tap();
+
+    for (const name of names) {
+      const card = await placeOnScreen(counter.locator("main .tile").filter({ hasText: name }));
+      const text = await placeOnScreen(counter.getByText(name, { exact: true }));
+      const price = await placeOnScreen(counter.locator("main .tile").filter({ hasText: name }).getByText(/€/));
+      expect(text.top - card.top).toBeLessThan((card.bottom - card.top) / 2);
+      expect(price.top - text.bottom).toBeLessThan((card.bottom - card.top) / 2);
+      expect(price.top).toBeGreaterThanOrEqual(text.bottom);
+    }
+
+    await counter.context().close();
+  }
+});
 
 it("shows all keys for the cash of an order on a phone, with the one that ends the payment", async () => {
   await page.setViewportSize({ width: 390, height: 780 });

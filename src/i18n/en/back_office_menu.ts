@@ -502,8 +502,7 @@ export const backOfficeMenuTexts = {
   "{{p0}} photo(s) prete(s) a enregistrer": "{{p0}} photo(s) ready to save",
   "{{p0}} prix modifie{{p1}}": "{{p0}} {{p0|price|prices}} changed",
   '{{p0}} prix modifie{{p1}} pour le menu "{{p2}}"': '{{p0}} {{p0|price|prices}} changed for the menu "{{p2}}"',
-  "Vin, bière, alcool : {{p0}} % dans la colonne tva.":
-    "Wine, beer, spirits: {{p0}} % in the tva column.",
+  "Vin, bière, alcool : {{p0}} % dans la colonne tva.": "Wine, beer, spirits: {{p0}} % in the tva column.",
   "{{n}} article sans TVA sera taxé à {{p0}} %.": "{{n}} item without VAT will be taxed at {{p0}} %.",
   "{{n}} articles sans TVA seront taxés à {{p0}} %.": "{{n}} items without VAT will be taxed at {{p0}} %.",
   "{{n}} produit importe": "{{n}} product imported",
