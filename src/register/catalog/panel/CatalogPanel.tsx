@@ -55,16 +55,6 @@ const GAP = 8;
 const ROOM_FOR_BOTH = 640;
 const NO_SECTIONS: readonly CatalogSection[] = [];
 
-/** For the tiles without a picture: a search finds those of many categories. */
-const accentOf = (categories: readonly MenuCategory[], activeId: string | null): Record<`--${string}`, string> => ({
-  "--tile-accent": categoryAccentColor(
-    Math.max(
-      0,
-      categories.findIndex(({ id }) => id === activeId),
-    ),
-  ),
-});
-
 /** The products of an order screen: search, categories and tiles. What a tap does is up to the screen. */
 export function CatalogPanel(props: CatalogPanelProps) {
   const {
@@ -94,6 +84,10 @@ export function CatalogPanel(props: CatalogPanelProps) {
 
   const [bodyRef, body] = useAreaSize();
   const [tabsRef, tabsSize] = useAreaSize();
+  // Of the tiles without a picture. A search finds those of many categories.
+  const ground: Record<`--${string}`, string> = {
+    "--tile-accent": categoryAccentColor(searched ? 0 : categories.findIndex(({ id }) => id === activeCategoryId)),
+  };
   const isBrowsing = !isLoading && searched === "" && categories.length > 0;
   const hasTabs = isBrowsing && !isLow;
   const isNarrow = body !== null && body.width < ROOM_FOR_BOTH;
@@ -183,7 +177,7 @@ export function CatalogPanel(props: CatalogPanelProps) {
         ref={bodyRef}
         data-taps="choose"
         className={cn("flex min-h-0 flex-1", !isVertical && "flex-col")}
-        style={{ gap: GAP, ...(searched ? {} : accentOf(categories, activeCategoryId)) }}
+        style={{ gap: GAP, ...ground }}
       >
         {hasTabs && (
           <div ref={tabsRef} className={cn("flex min-h-0 shrink-0", !isVertical && "flex-col")}>
