@@ -48,7 +48,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
       onDismiss={onCancel}
       onKeyDown={type}
       data-meaning={told}
-      data-toasts="head"
+      data-toasts="foot"
     >
       <div className="flex items-baseline justify-between gap-4 border-b border-border px-5 py-3">
         <h2 className={ds.text.dialogTitle}>{tr("Espèces")}</h2>

@@ -80,7 +80,6 @@ export function SplitPaymentModal({
       maxWidth="max-w-5xl"
       height="tall"
       onDismiss={dismiss}
-      data-toasts="title"
     >
       {question}
       <DialogHeader onClose={() => void cancel()} isBusy={isBusy}>

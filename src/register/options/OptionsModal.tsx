@@ -118,7 +118,7 @@ export function OptionsModal({
         height="page"
         onEscape={onClose}
         data-taps="choose"
-        data-toasts="head"
+        data-toasts="foot"
       >
         {/* Hidden and not gone: the next tap by heart is meant for what lies over it. */}
         <div hidden={composition !== null} className="contents">

@@ -46,7 +46,7 @@ const readOnBoard = () => ({
       tr("Cette caisse ne préviendra plus quand la cuisine n'a rien reçu. Les cuisiniers lisent bien l'écran ?"),
       "warning",
       {
-        topic: "kitchen-reach",
+        about: "kitchen-reach",
         action: { label: tr("Oui, ne plus prévenir"), run: stopPrinting },
       },
     ),

@@ -38,11 +38,10 @@ export interface DialogFrameProps {
   /** What its own keys do by now, see `keepStrayPressesOut`. */
   "data-meaning"?: string | number;
   /**
-   * Where messages leave it free: "head" where nothing is pressed at the end of its head, "foot" where an amount stands
-   * there. On a phone "foot" has them over its title, and "foot-always" at its foot. "title" has them over its title
-   * everywhere: right under its head something is pressed.
+   * Where messages leave it free, if not at its head: "foot" where that is touched, or an amount stands there. On a
+   * phone they are at its head all the same, but with "foot-always".
    */
-  "data-toasts"?: "head" | "title" | "foot" | "foot-always";
+  "data-toasts"?: "foot" | "foot-always";
   /** Of the panel. */
   className?: string;
   /** Of the dimmed layer under it. */

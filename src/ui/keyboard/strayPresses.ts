@@ -82,17 +82,6 @@ function keepsOutFor(last: Press, target: EventTarget | null): number {
   return SEEN_MS;
 }
 
-/**
- * A message has come over what is being pressed, as on a phone over the categories after a sale: without the one that
- * was meant, the next touch sells a dish of the one before.
- */
-const hasMessageOver = (press: Press, target: EventTarget | null): press is Press & { control: HTMLElement } =>
-  target instanceof Element &&
-  target.closest(".toasts") !== null &&
-  press.control instanceof HTMLElement &&
-  press.control.closest(".toasts") === null &&
-  isSame(press, press.control);
-
 const drop = (event: Event) => {
   event.preventDefault();
   event.stopImmediatePropagation();
@@ -213,9 +202,6 @@ function watchPointers(listen: Listen): void {
     // A touch ends on whatever lies there by then: a list may have moved under the finger.
     if (stray === undefined && (!last || isSame(last, event.target) || isBeside(event.target))) return;
     drop(event);
-    // The same click, made by a finger: a key that has typed as it came down would take another one for a second press.
-    if (stray === undefined && last && hasMessageOver(last, event.target))
-      last.control.dispatchEvent(new MouseEvent("click", event));
   });
 }
 

@@ -33,12 +33,12 @@ export function ToastContainer({ canOpen = () => true }: ToastContainerProps) {
     ({ about, isWaiting }) => !isWaiting && !(about && isLocked),
   );
   const column = useRef<HTMLDivElement>(null);
-  useColumnPlace(column);
+  useColumnPlace(column, notifs.length);
   // The cross of a message that has just left lies over what empties the cart.
   useEffect(() => notifStore.subscribe(() => keepAim(column.current)), []);
 
   return (
-    <div ref={column} className="toasts pointer-events-none z-90">
+    <div ref={column} className="toasts z-90">
       {withoutRepeats(notifs).map((notif) => (
         <ToastItem key={notif.id} notif={notif} isLinked={notif.link !== undefined && canOpen(notif.link)} />
       ))}

@@ -1,5 +1,5 @@
 import { ArrowRight, Check, CircleAlert, CircleCheck, Info, type LucideIcon, TriangleAlert, X } from "lucide-react";
-import { type MouseEvent, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import type { Notif, NotifKind } from "@/core/notify/notif";
 import { notifStore } from "@/core/notify/notifStore";
 import { formatDay, formatDayAndTime, formatTime, tr } from "@/i18n";
@@ -13,32 +13,6 @@ const KINDS: Record<NotifKind, { icon: LucideIcon; colours: string }> = {
   warning: { icon: TriangleAlert, colours: "border-s-warning-solid [--toast-icon:var(--color-warning)]" },
   info: { icon: Info, colours: "border-s-info [--toast-icon:var(--color-info)]" },
 };
-
-/** A key and a screen reader mean the message itself. */
-const elementBelow = ({ clientX: x, clientY: y, detail }: MouseEvent): Element | undefined =>
-  detail === 0 ? undefined : document.elementsFromPoint(x, y).find((element) => !element.closest(".toasts"));
-
-/**
- * The message covers a place where people choose by heart, as on a phone the categories: the finger meant what lies
- * there, and the next dish would go to the table that opens. The arrow is touched by who has seen it.
- */
-function isMeantForPlaceBelow(event: MouseEvent): boolean {
-  if (event.target instanceof Element && event.target.closest("[data-arrow]")) return false;
-  return Boolean(elementBelow(event)?.closest("[data-taps]"));
-}
-
-/** Without the category that was meant, the next touch rings up a dish of the one before. It sells nothing itself. */
-const openCategoryBelow = (event: MouseEvent): void => {
-  const control = elementBelow(event)?.closest<HTMLElement>(
-    "[data-taps=look] button, [data-below-messages] :is(button, input)",
-  );
-
-  if (control instanceof HTMLInputElement) control.focus();
-  else control?.click();
-};
-
-/** Its buttons say themselves what a touch does. */
-const isOnButton = ({ target }: MouseEvent): boolean => target instanceof Element && target.closest("button") !== null;
 
 /** So long a finger may still come down by heart on what the message has just covered. */
 const NEW_MS = 1500;
@@ -61,35 +35,22 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
   const { leaveNotif, removeNotif } = notifStore.getState();
   const leave = () => leaveNotif(id);
 
-  /** What must not be forgotten is neither lost nor done by a touch that meant what the message covers. */
-  const isStray = (event: MouseEvent) => about !== undefined && !isWaiting && isMeantForPlaceBelow(event);
-
-  const giveWay = (event: MouseEvent) => {
-    openCategoryBelow(event);
-    leave();
-  };
-
-  const act = (event: MouseEvent, run: () => void) => {
-    if (isStray(event)) return giveWay(event);
+  const act = (run: () => void) => {
     run();
     removeNotif(id);
   };
 
-  const note = (event: MouseEvent) => {
-    const isNew = !isWaiting && Date.now() - notif.at < NEW_MS;
-    if (isStray(event)) giveWay(event);
-    else if (isNew) leave();
+  const note = () => {
+    if (!isWaiting && Date.now() - notif.at < NEW_MS) leave();
     else removeNotif(id);
   };
 
-  const open = (event: MouseEvent) => {
-    if (isMeantForPlaceBelow(event)) return giveWay(event);
+  const open = () =>
     guardedNavigate(() => {
       window.location.hash = `#${notif.link}`;
       leave();
       onOpened?.();
     });
-  };
 
   const text = (
     <span
@@ -100,7 +61,8 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
         // Beside a long text, the action goes below it.
         action ? "min-w-[min(12rem,100%)]" : "min-w-0",
         about && "basis-full pb-1",
-        isWaiting && !isLinked && "pe-3",
+        // A cross leaves room enough, and a phone shows none.
+        !isLinked && (isWaiting ? "pe-3" : "max-md:pe-3"),
       )}
     >
       {isWaiting && <span className="text-muted tabular-nums">{saidAt(notif)} · </span>}
@@ -109,18 +71,14 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
   );
 
   return (
-    // Keys reach the category itself.
-    // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
-    <div
-      onClick={(event) => isOnButton(event) || openCategoryBelow(event)}
-      className={cn("flex items-start rounded-md border border-border border-s-4 bg-surface text-main", colours)}
-    >
+    <div className={cn("flex items-start rounded-md border border-border border-s-4 bg-surface text-main", colours)}>
       <Icon aria-hidden size={20} className="ms-3 mt-3 me-2.5 shrink-0 text-(--toast-icon)" />
       <div className="flex min-w-0 flex-1 flex-wrap justify-end">
         {isLinked ? (
           <button
             type="button"
             title={tr("Ouvrir")}
+            data-opens
             onClick={open}
             className={cn("flex min-h-11 min-w-0 flex-1 items-stretch rounded-sm", about && "basis-full")}
           >
@@ -136,7 +94,7 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
           <POSButton
             variant="ghost"
             size="sm"
-            onClick={(event) => act(event, action.run)}
+            onClick={() => act(action.run)}
             className="shrink-0 text-action-text"
           >
             {action.label}
@@ -153,7 +111,7 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
         <button
           type="button"
           aria-label={tr("Fermer")}
-          onClick={giveWay}
+          onClick={leave}
           className="focus-halo flex size-11 shrink-0 items-center justify-center rounded-md text-muted can-hover:text-main"
         >
           <X aria-hidden size={18} />
@@ -175,7 +133,7 @@ export function ToastItem({ notif, isLinked }: Pick<MessageProps, "notif" | "isL
     <div
       role={notif.type === "error" ? "alert" : "status"}
       className={cn(
-        "pointer-events-auto rounded-md shadow-float transition duration-300",
+        "rounded-md shadow-float transition duration-300",
         visible ? "translate-y-0 opacity-100" : "-translate-y-2 opacity-0",
       )}
     >

@@ -157,7 +157,6 @@ export function CatalogPanel(props: CatalogPanelProps) {
       <div className={cn("flex shrink-0 items-center gap-3", isSearchAlone && "flex-wrap-reverse")}>
         {hasBanner && <div className="min-w-0 flex-1">{topBanner}</div>}
         <div
-          data-below-messages
           className={cn(
             "flex min-h-11 items-center gap-2",
             isSearchAlone ? "min-w-0 basis-full" : hasBanner ? "shrink-0" : "min-w-0 flex-1",
