@@ -60,3 +60,20 @@ it.each([false, true])(
     }
   },
 );
+
+it("does not say what the guest before gets back while the next one's payment is booked", async () => {
+  const page = await openPage();
+  const change = () => page.toasts().filter((message) => message.includes("à rendre"));
+
+  for (const said of [0, 1]) {
+    const created = await page.createOrder(saleOf(RESTAURANT, "Galette"));
+    const { order } = await page.startCounterPayment(created.order.id);
+    expect(change()).toHaveLength(said);
+    const booking = page.collectOrder({ order, method: "CASH", details: { cashAmount: 50 } });
+    expect(change()).toEqual([]);
+    await booking;
+    expect(change()).toHaveLength(1);
+  }
+
+  page.close();
+});

@@ -127,17 +127,20 @@ export interface OrderCollection {
 }
 
 /** Takes the money of an order of the lists, then opens the drawer and prints what this till prints by itself. */
-export const collectOrder = ({
+export function collectOrder({
   order: first,
   others = [],
   method,
   details,
   cardAmount = 0,
   prints,
-}: OrderCollection): Promise<Outcome> =>
+}: OrderCollection): Promise<Outcome> {
+  // What the guest before got back must not be taken for this one's while the server books.
+  tellChange(0);
+
   // After a lost answer the order is shown as paid, and nobody presses again: the drawer and the kitchen's ticket would
   // never come.
-  collect<OrderWork>({
+  return collect<OrderWork>({
     collector: COLLECTOR,
     work: { prints, ...(method === "CASH" ? { given: details?.cashAmount } : {}) },
     payments: [first, ...others].map((order) => ({
@@ -149,3 +152,4 @@ export const collectOrder = ({
     cardAmount,
     attempts: 3,
   });
+}

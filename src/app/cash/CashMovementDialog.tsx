@@ -53,7 +53,7 @@ export function CashMovementDialog({ onClose }: { onClose: () => void }) {
       label={tr("Mouvements de caisse")}
       maxWidth="max-w-[500px]"
       onDismiss={onClose}
-      layerClassName="items-start pt-[12dvh]"
+      layerClassName="items-start! pt-[12dvh]"
     >
       <DialogHeader onClose={onClose}>{tr("Mouvement d'espèces")}</DialogHeader>
       <form noValidate onSubmit={submit} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-5">

@@ -23,7 +23,7 @@ export function CustomerModal({ customer, onChange, onClose }: CustomerModalProp
       label={tr("Rechercher ou créer un client")}
       // On a tablet such a tap is meant to hide the keyboard.
       onDismiss={() => guardedNavigate(onClose)}
-      layerClassName="items-start pt-[max(16px,8dvh)]"
+      layerClassName="items-start! md:pt-[max(16px,8dvh)]"
     >
       <DialogHeader onClose={onClose}>
         {customer ? tr("Client attribué") : tr("Rechercher ou créer un client")}

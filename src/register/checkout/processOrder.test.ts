@@ -497,6 +497,17 @@ it("says once in an outage what becomes of its sales, with the first that has no
   await arrived();
 });
 
+it("does not say what the customer before gets back while the next one's payment is booked", async () => {
+  ring();
+  await processOrder("CASH", { cashAmount: 100 });
+  expect(toasts()).toEqual([expect.stringMatching(/€ à rendre · Commande encaissee$/)]);
+  ring();
+  const booking = processOrder("CASH", { cashAmount: 50 });
+  expect(toasts()).toEqual([]);
+  await booking;
+  expect(toasts()).toEqual([expect.stringMatching(/€ à rendre · Commande encaissee$/)]);
+});
+
 it("sells for cash without a server, and refuses a card with the cart kept", async () => {
   ring();
   await backEnd.stop();

@@ -222,7 +222,7 @@ async function submit(taken: Sale): Promise<void> {
 export async function processOrder(method: CheckoutMethod, details?: PaymentDetails): Promise<void> {
   if (checkoutStore.getState().isProcessing || CartStore.getState().items.length === 0) return;
   checkoutStore.setState({ isProcessing: true });
-  // What the customer before got back must not be taken for this one's.
+  // What the customer before got back must not be taken for this one's while the server books.
   tellChange(0);
 
   try {

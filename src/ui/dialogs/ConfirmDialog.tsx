@@ -50,7 +50,7 @@ function OpenConfirmDialog({
       label={title}
       describedBy={id}
       maxWidth="max-w-sm"
-      layerClassName={cn(isHigh && "items-start")}
+      layerClassName={cn(isHigh && "items-start!")}
     >
       <DialogBody className="p-6">
         <h2 className={ds.text.dialogTitle}>{title}</h2>

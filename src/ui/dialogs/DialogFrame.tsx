@@ -52,9 +52,11 @@ export interface DialogFrameProps {
 const SIDE_LAYER = "fixed inset-0 z-50 flex bg-black/60 pb-(--covered-bottom) animate-fade-in";
 
 const LAYERS = {
+  // On a phone its buttons are at the foot, over the navigation: nearer the middle they would lie over what takes the
+  // money, and whoever goes on to that at once would be taken for a double tap.
   content: cn(
     ds.overlay,
-    "px-4 pt-4 pb-[calc(var(--covered-bottom)+16px)] sideways:pt-2 sideways:pb-[calc(var(--covered-bottom)+8px)]",
+    "max-md:items-end-safe px-4 pt-4 pb-[calc(var(--covered-bottom)+16px)] sideways:pt-2 sideways:pb-[calc(var(--covered-bottom)+8px)]",
   ),
   tall: cn(
     ds.overlay,

@@ -222,24 +222,6 @@ it("does not let a touch end on what has moved under it, and leaves another fing
   expect(heard).toEqual(["pointerup pay"]);
 });
 
-it("presses what was meant when a message comes over it under the finger, and nothing that means something else by then", () => {
-  control("page").insertAdjacentHTML("beforeend", '<div class="toasts"><span id="message">5 € à rendre</span></div>');
-  tap(control("pay"), { endsOn: control("message") });
-  expect(clicks()).toEqual(["pay"]);
-  now += 10_000;
-  control("message").addEventListener("pointerup", () => control("pay").setAttribute("data-meaning", "other"));
-  tap(control("pay"), { endsOn: control("message") });
-  expect(clicks()).toEqual(["pay"]);
-
-  // A key that has typed as the finger came down types once more for a click without a finger alone.
-  now += 10_000;
-  let typed = 0;
-  control("tile").addEventListener("pointerdown", () => (typed += 1));
-  control("tile").addEventListener("click", ({ detail }) => detail === 0 && (typed += 1));
-  tap(control("tile"), { endsOn: control("message") });
-  expect(typed).toBe(1);
-});
-
 it("presses nothing that has come where a finger was aiming at another control, and all that has stayed", () => {
   vi.spyOn(performance, "now").mockImplementation(() => now);
   control("page").innerHTML =

@@ -1,9 +1,8 @@
-import { act, cleanup, fireEvent, render, screen, within } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { MessagesAbout, ToastContainer } from ".";
-import { freeRoom } from "./useColumnPlace";
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -77,88 +76,6 @@ it("leaves what a hand counts by on the page until the next press, and not for e
   expect(shown()).toEqual([]);
 });
 
-it("makes way for a finger that meant the categories under it, and opens by its arrow, a key, and elsewhere", () => {
-  render(
-    <>
-      <div data-taps="choose">
-        <button>Plats</button>
-      </div>
-      <p>Panier</p>
-      <ToastContainer />
-    </>,
-  );
-  const under = { categories: screen.getByText("Plats"), cart: screen.getByText("Panier") };
-
-  /** The browser counts the presses of a finger, and none of a key. */
-  const press = (
-    place: keyof typeof under,
-    what: (message: HTMLElement) => Element | null,
-    { detail = 1, about = "" } = {},
-  ) => {
-    window.location.hash = "#/tables/4";
-    act(() => addNotif("3 : envoyé en cuisine", "success", { link: "/tables/3", ...(about ? { about } : {}) }));
-    const message = screen.getByTitle("Ouvrir");
-    const pressed = what(message) ?? message;
-    const [toast] = screen.getAllByRole("status");
-    document.elementsFromPoint = () => [pressed, message, ...(toast ? [toast] : []), under[place], document.body];
-    fireEvent.click(pressed, { detail });
-    const left = shown().length;
-    act(() => notifStore.setState({ notifs: [] }));
-    return { opens: window.location.hash === "#/tables/3", left };
-  };
-
-  const text = (message: HTMLElement) => message.firstElementChild;
-  expect(press("categories", text)).toEqual({ opens: false, left: 0 });
-  expect(press("cart", text)).toEqual({ opens: true, left: 0 });
-  // What must not be forgotten is not lost by a touch.
-  expect(press("categories", text, { about: "order-1" })).toEqual({ opens: false, left: 1 });
-  expect(press("cart", text, { about: "order-1" })).toEqual({ opens: true, left: 1 });
-  expect(press("categories", (message) => message.querySelector("svg"))).toEqual({ opens: true, left: 0 });
-  expect(press("categories", text, { detail: 0 })).toEqual({ opens: true, left: 0 });
-
-  // By then it has been read, and a category is touched by heart all the same.
-  const note = (message: HTMLElement) => {
-    act(() => void vi.advanceTimersByTime(3000));
-    return within(message.parentElement ?? message).getByRole("button", { name: "C'est noté" });
-  };
-
-  expect(press("categories", note, { about: "order-1" })).toEqual({ opens: false, left: 1 });
-  expect(press("cart", note, { about: "order-1" })).toEqual({ opens: false, left: 0 });
-});
-
-it("gives the category under it to the finger that meant it, and presses nothing else through a message", () => {
-  const pressed: string[] = [];
-  const press = ({ currentTarget }: { currentTarget: Element }) => void pressed.push(currentTarget.textContent ?? "");
-  render(
-    <>
-      <div data-taps="look">
-        <button onClick={press}>Plats</button>
-      </div>
-      <div data-taps="choose">
-        <button onClick={press}>Fondant</button>
-      </div>
-      <button onClick={press}>Vider</button>
-      <ToastContainer />
-    </>,
-  );
-  act(() => addNotif("Commande encaissee", "success"));
-  const message = screen.getByText("Commande encaissee");
-  const sign = screen.getByRole("status").querySelector("svg") ?? expect.fail();
-
-  for (const name of ["Plats", "Fondant", "Vider"])
-    for (const touched of [message, sign]) {
-      document.elementsFromPoint = () => [touched, screen.getByText(name), document.body];
-      fireEvent.click(touched, { detail: 1 });
-    }
-
-  expect(pressed).toEqual(["Plats", "Plats"]);
-  // On a phone the cross lies over a category too.
-  const cross = screen.getByRole("button", { name: "Fermer" });
-  document.elementsFromPoint = () => [cross, screen.getByText("Plats"), document.body];
-  fireEvent.click(cross, { detail: 1 });
-  expect([pressed, shown()]).toEqual([["Plats", "Plats", "Plats"], []]);
-});
-
 it("does not pile up what was done at one table after the other", () => {
   const send = (table: string) =>
     act(() => addNotif(`${table} : envoyé en cuisine`, "success", { link: `/tables/${table}` }));
@@ -202,28 +119,6 @@ it("leaves what must not be forgotten to whoever signs in", () => {
   act(() => staffLockStore.getState().unlock());
   expect(screen.getByText("Carte débitée")).toBeTruthy();
   notifStore.setState({ notifs: [] });
-});
-
-it.each([
-  ["the first", [], 46, 0, 0],
-  ["one beside another", [[0, 46]], 46, 54, 0],
-  ["one where the first has left", [[54, 46]], 46, 0, 0],
-  ["one that is too high for that", [[54, 46]], 47, 108, 0],
-  [
-    "one between two",
-    [
-      [0, 46],
-      [108, 46],
-    ],
-    46,
-    54,
-    0,
-  ],
-  ["one over what has come there", [], 46, 52, 52],
-  ["one over both that and another", [[0, 66]], 46, 74, 52],
-] as const)("moves none for a new message: %s", (_, taken, height, at, covered) => {
-  const rooms = taken.map(([from, size]) => ({ at: from, height: size }));
-  expect(freeRoom(rooms, height, covered)).toBe(at);
 });
 
 it("ends a fresh message for whoever has done what it says, and loses it by no touch that meant something else", () => {

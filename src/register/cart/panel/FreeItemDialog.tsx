@@ -31,8 +31,14 @@ export function FreeItemDialog({ onClose }: { onClose: () => void }) {
       // A finger on its way to what lies beside the dialog would leave the dish unsold.
       onEscape={() => void (name || priceText || onClose())}
       maxWidth="max-w-md"
+      footer={
+        <POSButton type="submit" form={`${id}form`} variant="action" size="lg" className="w-full" disabled={!isSellable}>
+          {tr("Ajouter au panier")}
+        </POSButton>
+      }
     >
       <form
+        id={`${id}form`}
         className="flex flex-col gap-4"
         onSubmit={(event) => {
           event.preventDefault();
@@ -70,9 +76,6 @@ export function FreeItemDialog({ onClose }: { onClose: () => void }) {
             </span>
           </div>
         </div>
-        <POSButton type="submit" variant="action" size="lg" disabled={!isSellable}>
-          {tr("Ajouter au panier")}
-        </POSButton>
       </form>
     </ModalShell>
   );
