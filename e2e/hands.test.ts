@@ -105,27 +105,23 @@ async function sellToNextCustomer(): Promise<void> {
 }
 
 // First of all: later the hands are ahead of the machine's time, which says when the message has left.
-it("keeps the cart when a message leaves just before its cross is touched", async () => {
+it("changes nothing of the cart when a message leaves just before its cross is touched", async () => {
   await page.setViewportSize(TABLET);
   await sellToNextCustomer();
   const messages = page.locator(".toasts > *");
   await expect.poll(() => messages.count(), { timeout: 20_000 }).toBe(0);
 
-  // On a phone the cross lies over what empties the cart, which is open when the message comes.
-  await page.setViewportSize(PHONE);
   let goOn = () => {};
   const isOver = new Promise<void>((resolve) => (goOn = resolve));
   await page.route("**/api/orders", (route) => isOver.then(() => route.continue()));
   await ring("Crêpes");
-  await button(/^Panier/).click();
   await button(/^Encaisser/).click();
   await button(/^TPE externe/, dialog("Encaisser")).click();
-  await ring("Dame blanche");
-  await button(/^Panier/).click();
-  const clear = await placeOf(button("Vider"));
+  await ring("Dame blanche", "Fondant", "Tarte", "Café gourmand", "Crème");
   goOn();
   await messages.waitFor();
   await page.unroute("**/api/orders");
+  const cross = await placeOf(button("Fermer", messages));
   const leftAt = await messages.evaluate(
     (message) =>
       new Promise<number>((resolve) => {
@@ -134,10 +130,14 @@ it("keeps the cart when a message leaves just before its cross is touched", asyn
       }),
   );
 
-  await tap(page, clear, leftAt + 200);
+  await tap(page, cross, leftAt + 200);
   await drawn();
-  await page.setViewportSize(TABLET);
-  expect(await sell()).toEqual(["1 dame-blanche"]);
+  expect(await page.getByRole("dialog").count()).toBe(0);
+  // A line's discount lies there.
+  await tap(page, cross, leftAt + 3000);
+  await page.getByRole("dialog").waitFor();
+  await page.keyboard.press("Escape");
+  expect(await sell()).toHaveLength(5);
 });
 
 /** The till says what to give back, while the next customer orders. */
@@ -650,6 +650,62 @@ it("opens the payment on a phone, and does not choose how the customer pays", as
   await page.getByText("Panier vide").waitFor();
 });
 
+it("asks on a phone for the payment as soon as a discount is given, and not by the second tap on giving it", async () => {
+  await page.setViewportSize(PHONE);
+  await ring("Dame blanche");
+  await button(/^Panier/).click();
+  const pay = await placeOf(button(/^Encaisser/));
+  const apply = button("Appliquer", dialog("Remise sur la commande"));
+
+  const choose = async (percent: string) => {
+    await page
+      .getByRole("button", { name: /^(Remise|10%)$/ })
+      .last()
+      .click();
+    await button(percent, dialog("Remise sur la commande")).click();
+    await hasComeIn(dialog("Remise sur la commande"));
+  };
+
+  await choose("10 %");
+  await tapTwice(apply, () => apply.waitFor({ state: "detached" }));
+  await choose("20 %");
+  expect(await dialog("Encaisser").count()).toBe(0);
+  // The same thumb goes straight up.
+  const { x, y } = await placeOf(apply);
+  await tapByHeart(300, { x, y }, { x, y: pay.y });
+  await button(/^TPE externe/, dialog("Encaisser")).click();
+  await expect.poll(() => orders().slice(before)).toMatchObject([{ total: 6.56 }]);
+  await page.setViewportSize(WIDE);
+  await page.getByText("Panier vide").waitFor();
+});
+
+it("leaves all that is pressed on a phone to the finger while it says how the sale before has ended", async () => {
+  await page.setViewportSize(PHONE);
+  await ring("Dame blanche");
+  const search = await placeOf(page.getByPlaceholder("Rechercher un article..."));
+  await button(/^Panier/).click();
+  await sellForCash();
+
+  // Text that can be read is no reason to miss what lies under it.
+  const missed = await page.evaluate(() =>
+    [...document.querySelectorAll("header button, main button, main input, nav a, nav button")].flatMap((control) => {
+      const { x, y, width, height } = control.getBoundingClientRect();
+      const there = document.elementFromPoint(x + width / 2, y + height / 2);
+      return there?.closest(".toasts") ? [control.textContent || control.outerHTML] : [];
+    }),
+  );
+
+  expect(missed).toEqual([]);
+  await tapByHeart(300, search);
+  await page.keyboard.type("crêpes", { delay: 30 });
+  await button("Terminer").click();
+  await expect.poll(() => tiles().count()).toBe(1);
+  await tiles().first().click();
+  await page.setViewportSize(WIDE);
+  await button("Effacer la recherche").click();
+  expect(await sell()).toEqual(["1 crepes"]);
+});
+
 it("takes the cash once, and sells nothing to the next customer that nobody has ordered", async () => {
   await ring("Fondant");
   await button(/^Encaisser/).click();
@@ -968,10 +1024,10 @@ it("leaves free what the next guest's payment is touched by, whatever is said of
   await ring("Dame blanche");
   await button(/^Encaisser/).click();
   await button(/^Espèces/, dialog("Encaisser")).click();
-  const { y = 0, height = 0 } = (await messages.filter({ hasText: "à rendre" }).boundingBox()) ?? {};
-  const note = await button("50€", dialog("Calculatrice espèces")).boundingBox();
-  // Another one would stand under it.
-  expect(y + 2 * height + 16).toBeLessThan(note?.y ?? 0);
+  const pad = await dialog("Calculatrice espèces").boundingBox();
+  const { x = 0, width = 0 } = (await messages.filter({ hasText: "à rendre" }).boundingBox()) ?? {};
+  expect(x + width).toBeLessThanOrEqual(pad?.x ?? 0);
+  await button("50€", dialog("Calculatrice espèces")).click();
   await button("Valider le paiement espèces").click();
 
   await allSaid();
