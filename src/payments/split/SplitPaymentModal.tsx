@@ -75,12 +75,7 @@ export function SplitPaymentModal({
   const dismiss = noted.length > 0 || isBusy ? undefined : onCancel;
 
   return (
-    <DialogFrame
-      label={tr("Paiement scindé")}
-      maxWidth="max-w-5xl"
-      height="tall"
-      onDismiss={dismiss}
-    >
+    <DialogFrame label={tr("Paiement scindé")} maxWidth="max-w-5xl" height="tall" onDismiss={dismiss}>
       {question}
       <DialogHeader onClose={() => void cancel()} isBusy={isBusy}>
         <div className="min-w-0 flex-1">

@@ -91,12 +91,7 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
           text
         )}
         {action && (
-          <POSButton
-            variant="ghost"
-            size="sm"
-            onClick={() => act(action.run)}
-            className="shrink-0 text-action-text"
-          >
+          <POSButton variant="ghost" size="sm" onClick={() => act(action.run)} className="shrink-0 text-action-text">
             {action.label}
           </POSButton>
         )}

@@ -7,19 +7,19 @@ const footOf = ({ children: [, ...blocks] }: HTMLElement): number =>
   Math.min(...blocks.map((block) => block.getBoundingClientRect().top));
 
 /** Tells the style sheet what the messages lie over: the dialog on top, else the cart, else the page. */
+function placeColumn(column: HTMLElement): void {
+  const dialog = topDialog();
+  const cart = document.querySelector<HTMLElement>("[data-toasts=cart]");
+  column.dataset.at = dialog ? (dialog.dataset.toasts ?? "dialog") : cart ? "cart" : "page";
+  if (cart) column.style.setProperty("--cart-foot", `${footOf(cart)}px`);
+}
+
+/** Places the column anew with each message that comes or goes, and each dialog. */
 export function useColumnPlace(column: RefObject<HTMLElement | null>, count: number): void {
   useLayoutEffect(() => {
     if (count === 0) return;
 
-    const place = () => {
-      const dialog = topDialog();
-      const cart = document.querySelector<HTMLElement>("[data-toasts=cart]");
-      if (!column.current) return;
-
-      column.current.dataset.at = dialog ? (dialog.dataset.toasts ?? "dialog") : cart ? "cart" : "page";
-      if (cart) column.current.style.setProperty("--cart-foot", `${footOf(cart)}px`);
-    };
-
+    const place = () => column.current && placeColumn(column.current);
     place();
     // So dialogs and pages say that they have come or are about to go.
     const unsubscribe = floatingPlaceStore.subscribe(() => queueMicrotask(place));

@@ -32,7 +32,14 @@ export function FreeItemDialog({ onClose }: { onClose: () => void }) {
       onEscape={() => void (name || priceText || onClose())}
       maxWidth="max-w-md"
       footer={
-        <POSButton type="submit" form={`${id}form`} variant="action" size="lg" className="w-full" disabled={!isSellable}>
+        <POSButton
+          type="submit"
+          form={`${id}form`}
+          variant="action"
+          size="lg"
+          className="w-full"
+          disabled={!isSellable}
+        >
           {tr("Ajouter au panier")}
         </POSButton>
       }
