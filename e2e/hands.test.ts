@@ -117,7 +117,7 @@ it("changes nothing of the cart when a message leaves just before its cross is t
   await ring("Crêpes");
   await button(/^Encaisser/).click();
   await button(/^TPE externe/, dialog("Encaisser")).click();
-  await ring("Dame blanche", "Fondant", "Tarte", "Café gourmand", "Crème");
+  await ring("Dame blanche", "Tarte", "Café gourmand", "Crème", "Crêpes");
   goOn();
   await messages.waitFor();
   await page.unroute("**/api/orders");

@@ -34,7 +34,7 @@ export function ToastContainer({ canOpen = () => true }: ToastContainerProps) {
   );
   const column = useRef<HTMLDivElement>(null);
   useColumnPlace(column, notifs.length);
-  // The cross of a message that has just left lies over what empties the cart.
+  // Under the cross of a message that has just left lies a button of the cart.
   useEffect(() => notifStore.subscribe(() => keepAim(column.current)), []);
 
   return (
