@@ -701,8 +701,10 @@ it("leaves all that is pressed on a phone to the finger while it says how the sa
   await button("Terminer").click();
   await expect.poll(() => tiles().count()).toBe(1);
   await tiles().first().click();
+  // The next dish is searched for too.
+  await tapByHeart(700, await placeOf(button("Effacer la recherche")), search);
+  await button("Terminer").click();
   await page.setViewportSize(WIDE);
-  await button("Effacer la recherche").click();
   expect(await sell()).toEqual(["1 crepes"]);
 });
 

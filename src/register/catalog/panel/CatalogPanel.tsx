@@ -215,6 +215,8 @@ function SearchRow({
         onChange={onSearchChange}
         onClear={() => onSearchChange("")}
         data-scans
+        // On a phone it comes where its cross was, and the next dish may be searched for too.
+        data-taps="look"
         placeholder={tr("Rechercher un article...")}
         className={isSmall ? "not-focus:px-0 not-focus:placeholder:text-transparent" : undefined}
       />
