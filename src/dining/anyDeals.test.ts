@@ -1,11 +1,12 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { round2 } from "@/core/lib/money";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import type { TableLine } from "@/tables/store/tableData";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds, type OrderRecord } from "../../server/model";
 import { demoClient } from "../../server/testing/demoClient";
 import { chanceOf } from "./testing/chance";
-import { openTillPage, TABLE } from "./testing/tillPage";
+import { newOrders, openTillPage, TABLE } from "./testing/tillPage";
 
 /** Four beers cost what three do, whoever pays first, and whatever the counter does with the table's orders. */
 
@@ -63,6 +64,7 @@ async function openTable() {
   const ids: string[] = [];
 
   return {
+    page,
     orders: () => ids.map((id) => orders.get(COMPTOIR.id, id)),
     left: async () => (page.session() ? page.left() : 0),
     order: async (dish: typeof BEER, quantity: number) => {
@@ -127,5 +129,127 @@ it.each([9, 12, 25, 55, 75, 91])("asks nobody for more because somebody else has
     // Whatever the counter changes has the deals of its own dishes too, also of those that have one with paid dishes.
     isChanged ||= act === "add";
     if (!isChanged) expect(sumOf(all), where).toBeGreaterThan(fullPrice(all) - BEER.price * freeBeers(all) - A_CENT);
+  }
+});
+
+const OTHER = "table-6";
+const OFFERED = { type: "free", value: 0 } as const;
+
+const withoutOffered = (orders: readonly OrderRecord[]): OrderRecord[] =>
+  orders.map((order) => ({ ...order, items: order.items.filter(({ lineDiscount }) => !lineDiscount) }));
+
+/** What the dishes of these orders cost that are not offered. */
+function costOf(all: readonly OrderRecord[]): number {
+  const orders = withoutOffered(all);
+  return round2(fullPrice(orders) - BEER.price * freeBeers(orders));
+}
+
+/** A table whose dishes are cancelled, offered, or go to another one. */
+async function openChangingTable() {
+  const isNew = newOrders(backEnd);
+  const { page, ...table } = await openTable();
+  const [{ cancelTableLine }, { transferTableLine }, { discountDishes }] = await Promise.all([
+    import("@/tables/server/cancelLine"),
+    import("@/tables/server/moveLine"),
+    import("./table/discountDishes"),
+  ]);
+  const { orders } = kinds(backEnd.context.store);
+
+  return {
+    ...table,
+    page,
+    ordersAt: (tableId: string) =>
+      orders
+        .list(COMPTOIR.id)
+        .filter(
+          ({ id, status }) =>
+            isNew(id) && status !== "CANCELLED" && page.session(tableId)?.orders.some((own) => own.id === id),
+        ),
+    unpaidLines: () =>
+      page
+        .session()
+        ?.items.filter(({ quantity, paidQuantity, lineDiscount }) => paidQuantity < quantity && !lineDiscount) ?? [],
+    change: {
+      cancel: (line: TableLine, quantity: number) => cancelTableLine(TABLE, line, quantity, "Erreur de saisie"),
+      move: (line: TableLine, quantity: number) => transferTableLine(TABLE, line, quantity, OTHER, OTHER),
+      offer: ({ id }: TableLine, quantity: number) => discountDishes(TABLE, [{ id, quantity }], OFFERED),
+    },
+  };
+}
+
+const CHANGES = ["cancel", "move", "offer"] as const;
+
+it.each([1, 2, 3, 9])("asks what the dishes cost that are left after soups were paid (table %i)", async (seed) => {
+  const { upTo, pick } = chanceOf(seed * 7919);
+  const table = await openChangingTable();
+  const { page } = table;
+  /** At the table, in cash. */
+  let given = 0;
+
+  /** An order of soups alone, for which nobody has given anything yet. */
+  const soups = () => {
+    const touched = page.session()?.items.filter(({ name, paidQuantity }) => name !== SOUP.name || paidQuantity > 0);
+    const open = table.ordersAt(TABLE).filter(isOwed);
+    return pick(open.filter(({ id }) => !touched?.some(({ backendOrderId }) => backendOrderId === id)))?.id;
+  };
+
+  for (let step = 0; step < STEPS; step += 1) {
+    const line = pick(table.unpaidLines());
+    const quantity = upTo(line ? line.quantity - line.paidQuantity : 1);
+    const any = pick(["order", "order", "collect", "pay", ...CHANGES] as const) ?? "order";
+    const act = step < 2 || !line ? "order" : step === 2 ? "collect" : any;
+
+    if (act === "order") await table.order(step === 0 ? SOUP : (pick([BEER, BEER, SOUP]) ?? BEER), upTo(5));
+    else if (act === "collect") {
+      const orderId = soups();
+      if (orderId) await table.collect(orderId);
+    } else if (act === "pay") {
+      given += (await page.payUnits(TABLE, ({ itemId }) => itemId === line?.id, "CASH")).amount;
+      // That was the last of it.
+      if (!page.session()) given = 0;
+    } else if (line) await table.change[act](line, quantity);
+
+    for (const [tableId, paid] of [
+      [TABLE, given],
+      [OTHER, 0],
+    ] as const) {
+      const where = `step ${step}, ${act}, ${tableId}`;
+      const owed = () => table.ordersAt(tableId).filter(isOwed);
+      // What the counter asks for, before anybody looks at the bill.
+      await vi.waitFor(() => expect(sumOf(owed()), where).toBeCloseTo(costOf(owed())), { interval: 10 });
+      expect(await page.left(tableId), where).toBeCloseTo(costOf(owed()) - paid);
+    }
+
+    await table.hear();
+  }
+});
+
+it.each([12, 15, 27])("makes nothing dearer by taking a dish off, whoever has paid (table %i)", async (seed) => {
+  const { upTo, pick } = chanceOf(seed * 7919);
+  const table = await openChangingTable();
+
+  for (let step = 0; step < STEPS; step += 1) {
+    const before = table.ordersAt(TABLE).filter(isOwed);
+    const paid = pick(before);
+    const line = pick(table.unpaidLines());
+    const act = (line && pick(["order", "order", "collect", ...CHANGES] as const)) ?? "order";
+    const dish = pick([BEER, BEER, BEER, SOUP]) ?? BEER;
+    const quantity = upTo(act === "order" ? 3 : (line?.quantity ?? 1));
+
+    if (act === "order") await table.order(dish, quantity);
+    else if (act === "collect") await table.collect(paid?.id ?? "");
+    else if (line) await table.change[act](line, quantity);
+
+    await table.hear();
+    const left = await table.left();
+    const all = table.ordersAt(TABLE);
+    const owed = all.filter(isOwed);
+    const where = `step ${step}, ${act}`;
+    const more = act === "order" ? dish.price * quantity : 0;
+    const less = act === "collect" ? (paid?.total ?? 0) : 0;
+    expect(left, where).toBeCloseTo(sumOf(owed));
+    expect(left, where).toBeLessThan(sumOf(before) + more - less + A_CENT);
+    const free = freeBeers(withoutOffered(all));
+    expect(left, where).toBeGreaterThan(fullPrice(withoutOffered(owed)) - BEER.price * free - A_CENT);
   }
 });

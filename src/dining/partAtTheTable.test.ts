@@ -115,7 +115,7 @@ type Page = Awaited<ReturnType<typeof tableWith>>;
 async function serveDeals(): Promise<void> {
   const [{ formulasStore }, { catalogIndexes }] = await Promise.all([
     import("@/pricing/formulasStore"),
-    import("@/register/formulas/catalogIndexes"),
+    import("@/pricing/catalogIndexes"),
   ]);
 
   catalogIndexes.setState({ categoryIndex: new Map([["blonde", ["bieres"]]]) });

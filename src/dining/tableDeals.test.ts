@@ -40,7 +40,7 @@ async function openBar() {
   const page = await openTillPage(backEnd);
   const [{ formulasStore }, { catalogIndexes }, { startTellingPrices }] = await Promise.all([
     import("@/pricing/formulasStore"),
-    import("@/register/formulas/catalogIndexes"),
+    import("@/pricing/catalogIndexes"),
     import("./shared/tellPrices"),
   ]);
 
@@ -115,6 +115,66 @@ it.each([
   await vi.waitFor(() => expect(bar.asked()).toEqual(sums), 5000);
   expect([await bar.page.left(), await bar.page.left(OTHER)]).toEqual(sums);
 });
+
+const cancel =
+  (quantity: number) =>
+  async ({ page }: Bar) => {
+    const { cancelTableLine } = await import("@/tables/server/cancelLine");
+    expect(await cancelTableLine(TABLE, page.lineOf("Blonde"), quantity, "Erreur de saisie")).toBe(true);
+  };
+
+/** Another till takes it off, and its server leaves the others their shares of the deal. */
+const cancelElsewhere = async ({ page }: Bar) => {
+  const { backendOrderId, backendLineId } = page.lineOf("Blonde");
+  const body = { quantity: 1, reason: "Erreur de saisie" };
+  await demoClient(backEnd, "claire", "counter")(
+    "POST",
+    `/api/orders/${backendOrderId}/items/${backendLineId}/cancel`,
+    body,
+  );
+  const { fetchOrder } = await import("@/core/orders/service/orderService");
+  const { hearOfOrder } = await import("@/app/realtime/serverEvents");
+  hearOfOrder(await fetchOrder(backendOrderId ?? ""));
+};
+
+it.each([
+  { act: "cancelled", change: cancel(1), sums: [12, 0] },
+  { act: "cancelled at another till", change: cancelElsewhere, sums: [12, 0] },
+  { act: "moved", change: move(TABLE, OTHER, 1), sums: [12, 4] },
+  { act: "offered", change: offer(1), sums: [12, 0] },
+  { act: "offered while the server does not answer", change: offer(1), sums: [12, 0], isUnanswered: true },
+])(
+  "asks for three beers when one of four is $act after a soup was paid at the counter",
+  async ({ change, sums, isUnanswered }) => {
+    let bar = await openBar();
+    await bar.order(TABLE, 4);
+    bar.page.store().addLinesToTable(TABLE, [{ menuItemId: "soupe-oignon", name: "Soupe", price: 8.9, quantity: 1 }]);
+    await bar.page.send(() => true);
+    const soup = bar.page.session()?.orders.at(-1)?.id ?? "";
+    const counter = demoClient(backEnd, "claire", "counter");
+    await counter("POST", "/api/payments/counter", { orderId: soup });
+    await counter("POST", "/api/payments/counter/confirm", {
+      orderId: soup,
+      paymentMethod: "CASH",
+      deviceId: "counter",
+    });
+    expect(await bar.page.left()).toBe(12);
+
+    if (isUnanswered) {
+      lost = "/formulas/reapply";
+      await change(bar);
+      expect(bar.asked()).toEqual([8.9 + 9, 0]);
+      lost = "";
+      // Whoever opens the till again finds it as it was left.
+      bar = await openBar();
+      await (await import("@/core/connection/openWork")).goOnWithWorks();
+    } else await change(bar);
+
+    const [here = 0, there] = sums;
+    await vi.waitFor(() => expect(bar.asked()).toEqual([8.9 + here, there]), 5000);
+    expect([await bar.page.left(), await bar.page.left(OTHER)]).toEqual(sums);
+  },
+);
 
 /** A table whose orders another till changes, and this one hears of it. */
 async function openChangedBar(beers: readonly number[]) {

@@ -238,7 +238,7 @@ it("says that a beer offered out of four for three takes nothing off, and offers
   const page = await openTillPage(backEnd);
   const [{ formulasStore }, { catalogIndexes }, { discountDishes }, { notifStore }] = await Promise.all([
     import("@/pricing/formulasStore"),
-    import("@/register/formulas/catalogIndexes"),
+    import("@/pricing/catalogIndexes"),
     import("./table/discountDishes"),
     import("@/core/notify/notifStore"),
   ]);

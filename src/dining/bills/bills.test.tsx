@@ -9,6 +9,7 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formulasStore } from "@/pricing/formulasStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
+import { catalogStore } from "@/register/catalog/catalogStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { floorPlan } from "@/tables/floor/floorPlan";
 import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
@@ -296,6 +297,32 @@ it("asks for the price of a formula where that is less than the waiter's discoun
   await userEvent.click(card.getByRole("button", { name: "Espèces" }));
   await waitFor(() => expect(messages()).toContain("Ponton encaissée"));
   expect(orders.get(COMPTOIR.id, orderId)).toMatchObject({ paymentStatus: "SUCCEEDED", total: 10.9 });
+});
+
+it("leaves a waiter's guests their deal once one order of it is paid at the counter", async () => {
+  await Promise.all([formulasStore.getState().load(), catalogStore.getState().loadMenu()]);
+  // Four beers cost what three do.
+  const orderIds = await requestBill({ tableName: "Digue" }, 2, { dishes: ["blonde", "blonde"] });
+  const { orders } = kinds(backEnd.context.store);
+  const totals = () => orderIds.map((id) => orders.get(COMPTOIR.id, id).total);
+
+  const isAsked = async (sum: string) => {
+    cleanup();
+    open();
+    const card = within(await screen.findByRole("article", { name: "Addition Digue" }));
+    await userEvent.click(card.getByRole("button", { name: "Encaisser" }));
+    await waitFor(() => expect(card.getByText(/Moyen de paiement pour/).textContent).toContain(sum));
+  };
+
+  await isAsked("12,00");
+  expect(totals()).toEqual([8, 4]);
+  const counter = demoClient(backEnd);
+  await counter("POST", "/api/payments/counter", { orderId: orderIds[0] });
+  await counter("POST", CONFIRM, { orderId: orderIds[0], paymentMethod: "CASH", deviceId: "counter" });
+  await isAsked("4,00");
+  await userEvent.click(screen.getByRole("button", { name: "Espèces" }));
+  await waitFor(() => expect(messages()).toContain("Digue encaissée"));
+  expect(totals()).toEqual([8, 4]);
 });
 
 it("takes a bill onto its table, and pays it there", async () => {

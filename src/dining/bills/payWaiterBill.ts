@@ -35,6 +35,7 @@ async function pricedBill(shown: TableBill): Promise<PricedBill> {
     ({ status }) => status !== "CANCELLED",
   );
   const unpaid = orders.filter((order) => !isPaid(order));
+  const paidIds = orders.filter(isPaid).map(({ id }) => id);
   const discount = bill.discount ?? null;
   const items = externalLines(
     bill.orders.filter(({ status }) => status !== "CANCELLED"),
@@ -46,7 +47,10 @@ async function pricedBill(shown: TableBill): Promise<PricedBill> {
       {
         tableId: "",
         items,
-        orders: orders.map((order) => ({ id: order.id, ...(isPaid(order) ? { paid: "elsewhere" } : {}) })),
+        // Nobody knows what was on the bill when they were paid: what has a deal with them keeps it.
+        orders: orders.map(({ id }) =>
+          paidIds.includes(id) ? { id, paid: "elsewhere" } : { id, paidBeside: paidIds },
+        ),
         discount,
         externalBillTerms: { [bill.id]: { discount } },
       },

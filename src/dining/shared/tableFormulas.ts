@@ -1,22 +1,19 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
-import { isLess, round2 } from "@/core/lib/money";
-import { savingOf, savingsOf } from "@/core/orders/discount";
-import type { Order } from "@/core/orders/order";
+import { round2 } from "@/core/lib/money";
 import { cachedOrder } from "@/core/orders/service/orderCaches";
 import { currentTime } from "@/core/time/clock";
 import { type SavingsAlone, sharedDeals } from "@/pricing/billParts";
+import { catalogIndexes } from "@/pricing/catalogIndexes";
 import { betterBill } from "@/pricing/discountOrFormula";
 import type { Formula, FormulaResult } from "@/pricing/formulaEngine";
 import { computeOrderFormulas, type CategoryIndex } from "@/pricing/formulas";
 import { formulasStore } from "@/pricing/formulasStore";
-import { catalogIndexes } from "@/register/formulas/catalogIndexes";
-import { dealGroups } from "@/tables/rules/dealGroups";
-import { isOrderPaid, unpaidOrderIds } from "@/tables/rules/money";
+import { isOrderPaid } from "@/tables/rules/money";
 import { tableDiscountAmount } from "@/tables/rules/sessionDiscounts";
 import { computeSessionTotals, type SessionTotals } from "@/tables/rules/totals";
-import { isAnyPaid, tellDealtApart } from "@/tables/server/tableDeals";
+import { standingDeals } from "@/tables/server/tableDeals";
 import type { TableDiscount, TableLine, TableSession } from "@/tables/store/tableData";
 
 interface Deals {
@@ -33,25 +30,12 @@ export interface TableDeals extends Pick<FormulaResult, "applications" | "total"
   /** It takes nothing off: the formulas that it switches off save as much. */
   isFormulaEqual: boolean;
   savingsAlone: SavingsAlone;
-  /** The dishes with deals that stand, see `dealGroups`. */
-  standing: ReadonlyArray<readonly TableLine[]>;
 }
-
-/**
- * What another till has added since would make a deal with paid dishes here, but no server gives it: the others at the
- * table would pay for it.
- */
-const isGiven = (lines: readonly TableLine[]): boolean =>
-  // Each look goes through all that this till has heard of, and a table is worked out at every tap.
-  [...new Set(lines.map(({ backendOrderId = "" }) => backendOrderId))].some((id) => {
-    const order = cachedOrder(id);
-    return order === undefined || savingOf(order) > 0;
-  });
 
 function dealsOn(session: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): TableDeals {
   const { items, orders, discount = null } = session;
   if (items.length === 0)
-    return { applications: [], total: 0, discount, isFormulaEqual: false, savingsAlone: () => [], standing: [] };
+    return { applications: [], total: 0, discount, isFormulaEqual: false, savingsAlone: () => [] };
 
   const dealsWith = (held: TableDiscount | null) => {
     const moment = { now: currentTime(), timeZone, orderLevelDiscount: Boolean(held) };
@@ -62,7 +46,7 @@ function dealsOn(session: FormulaSession, { formulas, timeZone, categoryIndex }:
       return sharedDeals(on(some).applications, formulas);
     };
 
-    const standing = dealGroups(session, on).filter(isGiven);
+    const standing = standingDeals(session, on);
     const stands = new Set(standing.flat());
     const open = items.filter((line) => !stands.has(line) && !isOrderPaid(session, line.backendOrderId));
     // What stands was given to each order apart, and is nobody else's.
@@ -73,7 +57,7 @@ function dealsOn(session: FormulaSession, { formulas, timeZone, categoryIndex }:
     );
     const applications = [...on(open).applications, ...given];
     const total = round2(applications.reduce((sum, { saving }) => sum + saving, 0));
-    return { applications, total, discount: held, isFormulaEqual: false, savingsAlone, standing };
+    return { applications, total, discount: held, isFormulaEqual: false, savingsAlone };
   };
 
   if (!discount) return dealsWith(null);
@@ -126,26 +110,6 @@ export const currentTableDeals = (session: FormulaSession): TableDeals =>
     categoryIndex: catalogIndexes.getState().categoryIndex,
   });
 
-tellDealtApart((session) => {
-  const given = currentTableDeals(session).standing.flat();
-  return unpaidOrderIds(session).filter((id) => !given.some(({ backendOrderId }) => backendOrderId === id));
-});
-
 /** The table's amounts as this till works them out, deals included. */
 export const currentTableTotals = (session: TableSession): SessionTotals =>
   totalsWith(session, currentTableDeals(session));
-
-/**
- * Which of a table's unpaid orders get their deals anew, and what these take off them then. The others keep what they
- * have with paid dishes, and so do all where the guests would lose by it: somebody else has paid, that is all.
- */
-export function dealtAnew(
-  session: FormulaSession,
-  unpaid: readonly Order[],
-): { orders: readonly Order[]; total: number } {
-  const given = currentTableDeals(session).standing.flat();
-  const orders = unpaid.filter(({ id }) => !given.some(({ backendOrderId }) => backendOrderId === id));
-  const items = session.items.filter(({ backendOrderId }) => orders.some(({ id }) => id === backendOrderId));
-  const { total } = currentTableDeals({ ...session, items });
-  return isAnyPaid(session) && isLess(total, savingsOf(orders)) ? { orders: [], total: 0 } : { orders, total };
-}

@@ -9,9 +9,9 @@ import { readTableNote } from "@/core/orders/texts/tableNote";
 import { tr } from "@/i18n";
 import { joinOrderNotes } from "@/tables/rules/lines";
 import { isHeldSince, isSameDish, type SentQuantity } from "@/tables/rules/sentLines";
-import { reapplyTableFormulas } from "@/tables/server/tableDeals";
+import { renewTableDeals } from "@/tables/server/tableDeals";
 import type { TableLine } from "@/tables/store/tableData";
-import { tableStore } from "@/tables/store/tableStore";
+import { sessionOf, tableStore } from "@/tables/store/tableStore";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { pricesOf, tellNewPrices } from "./newPrices";
 import { countPendingModifications, sendTableModifications } from "./tableChanges";
@@ -52,7 +52,7 @@ function isOnlyLess(lines: readonly TableLine[], sent: readonly SentQuantity[]):
 /** The server has the order: its kitchen begins, and the table gets its deals. The page may be closed before that. */
 export async function startInKitchen(send: OpenSend & { step: "ordered" }): Promise<void> {
   const { addNotif } = notifStore.getState();
-  const deals = reapplyTableFormulas(tableOf(send), send.orderId);
+  const deals = renewTableDeals(sessionOf(tableOf(send)), [send.orderId]);
 
   try {
     await updateKdsStatus(send.orderId, "PREPARING", "PENDING");

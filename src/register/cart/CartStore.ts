@@ -24,12 +24,12 @@ import {
   optionsPrice,
   uniqueCartId,
 } from "@/pricing/cartLine";
+import { catalogIndexes } from "@/pricing/catalogIndexes";
 import { formulasStore } from "@/pricing/formulasStore";
 import { type LoyaltyRedemption, revalidateLoyalty } from "@/pricing/loyalty";
 import type { OrderTotals } from "@/pricing/orderTotals";
 import { readUnsoldTipFrom } from "@/printing/model/unsoldTip";
 import type { DeliveryDraft } from "../delivery/deliveryDraft";
-import { catalogIndexes } from "../formulas/catalogIndexes";
 import {
   type CartCreditNote,
   type CartCustomerGroup,

@@ -1,8 +1,8 @@
 import { createStore } from "zustand/vanilla";
 import { knowsAdditions } from "@/core/http/additions";
 import { currentTime } from "@/core/time/clock";
+import { catalogIndexes } from "@/pricing/catalogIndexes";
 import { formulasStore } from "@/pricing/formulasStore";
-import { catalogIndexes } from "../formulas/catalogIndexes";
 
 interface Prices {
   at: Date;

@@ -7,8 +7,8 @@ import type { Product } from "@/core/menu/menu";
 import { authStore } from "@/core/session/authStore";
 import { currentTime } from "@/core/time/clock";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
+import { catalogIndexes } from "@/pricing/catalogIndexes";
 import { CartStore, onOtherCart } from "../cart/CartStore";
-import { catalogIndexes } from "../formulas/catalogIndexes";
 import { customerDisplayFlowStore } from "./customerDisplayFlowStore";
 import { parseUpsellRules, pickUpsellOffer, type UpsellOffer, type UpsellRule } from "./upsell";
 

@@ -1,8 +1,8 @@
 import { cachedOrder } from "@/core/orders/service/orderCaches";
+import { dealsNow } from "@/pricing/dealsNow";
 import { isOrderPaid } from "@/tables/rules/money";
 import type { DiscountedPart } from "@/tables/rules/sessionDiscounts";
 import type { TableSession } from "@/tables/store/tableData";
-import { dealsNow } from "./dealsNow";
 
 /** A table as far as its discount counts when others join it: what is paid has had its share. */
 export function discountedPart(

@@ -2,11 +2,11 @@ import { type ReactNode, useDeferredValue, useEffect, useMemo, useState } from "
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { MenuCategory, Product } from "@/core/menu/menu";
+import { catalogIndexes } from "@/pricing/catalogIndexes";
 import type { Formula } from "@/pricing/formulaEngine";
 import { formulasStore } from "@/pricing/formulasStore";
 import { LazyDialog } from "@/ui/dialogs";
 import { formulaComposer } from "../lazyParts";
-import { catalogIndexes } from "./catalogIndexes";
 import { formulaCatalog, isKeptOut, visibleFormulaTiles } from "./formulaPicks";
 import { FormulaTile } from "./FormulaTile";
 

@@ -3,11 +3,13 @@ import type { TableLine, TableSession } from "@/tables/store/tableData";
 
 /**
  * The dishes of a table whose deals stand, those that make deals together in one list. A deal stands once one of its
- * orders is paid: the others keep their share, and make no new ones.
+ * orders is paid: the others keep their share, and make no new ones. `hasSaving`: a deal that takes nothing off any of
+ * its orders was never given, for a dish of it came after the payment.
  */
 export function dealGroups(
   { items, orders }: Pick<TableSession, "items" | "orders">,
   dealsOn: (lines: readonly TableLine[]) => FormulaResult,
+  hasSaving: (orderId: string) => boolean,
 ): ReadonlyArray<readonly TableLine[]> {
   // In the order in which they were paid.
   const paidIds = new Set([
@@ -25,9 +27,9 @@ export function dealGroups(
 
     const onBill = orders.filter(({ id, paidBeside }) => id === paidId || paidBeside?.includes(paidId));
     const before = new Set(onBill.map(({ id }) => id).filter((id) => !settled.has(id)));
-    const deals = dealsOn(linesOf(before)).applications.map(
-      ({ allocations }) => new Set(allocations.map(({ key }) => orderOf.get(key) ?? "")),
-    );
+    const deals = dealsOn(linesOf(before))
+      .applications.map(({ allocations }) => new Set(allocations.map(({ key }) => orderOf.get(key) ?? "")))
+      .filter((orderIds) => [...orderIds].some(hasSaving));
     const together = new Set([paidId]);
     // It grows meanwhile: a deal may tie one order to another, and that one to a third.
     for (const id of together) for (const deal of deals) if (deal.has(id)) deal.forEach((other) => together.add(other));

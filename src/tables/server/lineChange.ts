@@ -7,7 +7,7 @@ import type { Order, OrderItem } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { visitOf } from "@/tables/rules/sessions";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
-import { sessionOf } from "@/tables/store/tableStore";
+import { sessionOf, sessionOfVisit } from "@/tables/store/tableStore";
 import { type BackendLine, type FoundLine, resolveBackendLine } from "./backendLine";
 import { seenLine } from "./colleagueChange";
 import { renewTableDeals } from "./tableDeals";
@@ -187,6 +187,6 @@ export async function whileChanging<T>(tableId: string, work: () => Promise<T>):
     count(-1);
     // The guests may have changed tables since, or have sat down with these dishes. Nobody waits for it.
     const guests = before ?? sessionOf(tableId);
-    if (guests && !isTableChanging(tableId)) void renewTableDeals(visitOf(guests));
+    if (guests && !isTableChanging(tableId)) void renewTableDeals(sessionOfVisit(visitOf(guests)));
   }
 }

@@ -5,9 +5,10 @@ import type { Order } from "@/core/orders/order";
 import { fetchOrder, reapplyFormulas } from "@/core/orders/service/orderService";
 import { formulasStore } from "@/pricing/formulasStore";
 import { allocateShares } from "@/tables/server/loyaltyShares";
+import { dealtTogether } from "@/tables/server/tableDeals";
 import { spreadTableDiscount, takeBackTableDiscount } from "@/tables/server/tableDiscount";
 import type { TableSession } from "@/tables/store/tableData";
-import { currentTableDeals, dealtAnew } from "../../shared/tableFormulas";
+import { currentTableDeals } from "../../shared/tableFormulas";
 
 const SETTLED_MEANWHILE = ["ORDER_PAID", "ORDER_CANCELLED"];
 
@@ -39,11 +40,7 @@ export async function reapplyTablePricing(
   const unpaidOrderIds = unpaidOrders.map(({ id }) => id);
 
   if (formulasStore.getState().formulas.length > 0) {
-    const { orders } = dealtAnew(session, unpaidOrders);
-    await reapplyFormulas(
-      orders.map(({ id }) => id),
-      Boolean(discount),
-    );
+    await reapplyFormulas(dealtTogether(session, Boolean(discount)), Boolean(discount));
   }
 
   if (discount) {

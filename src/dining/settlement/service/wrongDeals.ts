@@ -2,13 +2,14 @@ import { isSameAmount } from "@/core/lib/money";
 import { savingOf, savingsOf } from "@/core/orders/discount";
 import type { Order } from "@/core/orders/order";
 import { readUnpaidOrders } from "@/core/orders/service/orderCaches";
+import { dealsNow } from "@/pricing/dealsNow";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { unpaidOrderIds } from "@/tables/rules/money";
 import { visitOf } from "@/tables/rules/sessions";
 import { isTableChanging } from "@/tables/server/lineChange";
-import { isAnyPaid, isAnyBeingCollected, renewTableDeals } from "@/tables/server/tableDeals";
+import { dealtTogether, isAnyBeingCollected } from "@/tables/server/tableDeals";
 import type { TableSession } from "@/tables/store/tableData";
-import { dealtAnew } from "../../shared/tableFormulas";
+import { currentTableDeals } from "../../shared/tableFormulas";
 import { priceTable } from "./priceTable";
 import { chargedOrdersOf, tableBillStore } from "./tableBillStore";
 
@@ -22,8 +23,11 @@ function wrongDeals(session: TableSession, known: ReadonlyMap<string, Order>): s
   if (unpaid.length < unpaidIds.length || isAnyBeingCollected(unpaid) || isTableChanging(session.tableId))
     return undefined;
 
-  const { orders, total } = dealtAnew(session, unpaid);
-  if (isSameAmount(savingsOf(orders), total)) return undefined;
+  const { discount } = currentTableDeals(session);
+  const ids = dealtTogether(session, Boolean(discount));
+  const orders = unpaid.filter(({ id }) => ids.includes(id));
+  const items = session.items.filter(({ backendOrderId = "" }) => ids.includes(backendOrderId));
+  if (isSameAmount(savingsOf(orders), dealsNow(items, Boolean(discount)).total)) return undefined;
 
   return JSON.stringify([
     orders.map((order) => [order.id, savingOf(order)]),
@@ -33,7 +37,7 @@ function wrongDeals(session: TableSession, known: ReadonlyMap<string, Order>): s
 
 /** Once an order is paid, only the server knows which share of the deals the others keep. */
 const hasUnknownShares = (session: TableSession): boolean =>
-  isAnyPaid(session) && chargedOrdersOf(tableBillStore.getState().bills, session) === undefined;
+  session.orders.some(({ paid }) => paid) && chargedOrdersOf(tableBillStore.getState().bills, session) === undefined;
 
 /**
  * Whoever changes an order at another till has it priced with its own dishes alone, and the counter would ask for
@@ -47,12 +51,10 @@ export async function renewWrongDeals(tables: readonly TableSession[]): Promise<
   for (const session of tables) {
     const wrong = wrongDeals(session, known);
     const guests = visitOf(session);
-    const isPricedWhole = session.discount || isAnyPaid(session);
 
     // Once for each state of them: two tills that know other dishes of the same guests would go on for ever.
-    if (wrong && renewed.get(guests) !== wrong) {
-      const isDone = await (isPricedWhole ? priceTable(session.tableId) : renewTableDeals(guests));
-      if (isDone) renewed.set(guests, wrong);
-    } else if (hasUnknownShares(session)) await priceTable(session.tableId);
+    const isNews = wrong !== undefined && renewed.get(guests) !== wrong;
+    if ((isNews || hasUnknownShares(session)) && (await priceTable(session.tableId)) && wrong)
+      renewed.set(guests, wrong);
   }
 }

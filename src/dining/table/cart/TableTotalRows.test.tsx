@@ -37,7 +37,6 @@ function rowsOf(known: Pick<TableSession, "items" | "orders" | "payments" | "dis
     discount: session.discount ?? null,
     isFormulaEqual: false,
     savingsAlone: () => [],
-    standing: [],
   };
   const totals = totalsWith(session, formulas);
 

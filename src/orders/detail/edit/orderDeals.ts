@@ -2,11 +2,11 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { Order } from "@/core/orders/order";
 import type { CartLine } from "@/pricing/cartLine";
+import { catalogIndexes } from "@/pricing/catalogIndexes";
 import type { FormulaResult } from "@/pricing/formulaEngine";
 import { computeCartFormulas, eligibleFormulas } from "@/pricing/formulas";
 import { formulasStore } from "@/pricing/formulasStore";
 import { withOffersOfSale } from "@/register/catalog/cartPrices";
-import { catalogIndexes } from "@/register/formulas/catalogIndexes";
 import { tableOfOrder } from "@/tables/tableOfOrder";
 
 /** The formula deals that these lines make. */

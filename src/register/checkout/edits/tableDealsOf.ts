@@ -8,23 +8,12 @@ import { isPaid } from "@/core/orders/orderActs";
 import { readLatestOrders, readUnpaidOrders } from "@/core/orders/service/orderCaches";
 import { fetchOrder, reapplyFormulas } from "@/core/orders/service/orderService";
 import { currentTime } from "@/core/time/clock";
+import { dealsNow } from "@/pricing/dealsNow";
 import { formulasStore } from "@/pricing/formulasStore";
-import { dealsNow } from "@/register/formulas/dealsNow";
 import { isNamedBy, orderedElsewhere } from "@/tables/otherTills/orderedElsewhere";
-import { unpaidOrderIds } from "@/tables/rules/money";
 import { fieldsOf } from "@/tables/rules/orderLines";
-import { isAnyBeingCollected } from "@/tables/server/tableDeals";
+import { dealtTogether, isAnyBeingCollected } from "@/tables/server/tableDeals";
 import { sessionOfOrder, tableStore } from "@/tables/store/tableStore";
-
-/** What is unpaid at the table of this order, which is among it. Nothing where it has no table. */
-function unpaidAtTableOf(order: Order): readonly Order[] {
-  const unpaid = readUnpaidOrders();
-  const session = sessionOfOrder(order.id);
-  if (session) return unpaidOrderIds(session).flatMap((id) => unpaid.find((own) => own.id === id) ?? []);
-
-  const tables = orderedElsewhere(unpaid, tableStore.getState(), currentTime());
-  return tables.find(({ orders }) => orders.some(({ id }) => id === order.id))?.orders ?? [];
-}
 
 /** What deals would take off these orders if there were no others. */
 function savingAlone(orders: readonly Order[]): number {
@@ -42,19 +31,33 @@ function savingAlone(orders: readonly Order[]): number {
 const isPaidBeside = (order: Order): boolean =>
   readLatestOrders().some((other) => isPaid(other) && (isNamedBy(order, other) || isNamedBy(other, order)));
 
-/** It has a deal with dishes that are paid: what is still owed does not explain it, and no server makes it again. */
-export function keepsDeal(order: Order): boolean {
-  if (savingOf(order) === 0 || !isPaidBeside(order)) return false;
-  const unpaid = unpaidAtTableOf(order);
-  return isLess(savingAlone(unpaid), savingsOf(unpaid));
+/** The orders that make deals together with this one, or would, if it had none with dishes that are paid. */
+function dealtAtTableOf(order: Order): readonly Order[] {
+  const unpaid = readUnpaidOrders();
+  const session = sessionOfOrder(order.id);
+  if (session)
+    return dealtTogether(session, Boolean(session.discount)).flatMap((id) => unpaid.find((own) => own.id === id) ?? []);
+
+  const tables = orderedElsewhere(unpaid, tableStore.getState(), currentTime());
+  const { orders } = tables.find((table) => table.orders.some(({ id }) => id === order.id)) ?? { orders: [order] };
+  // What is still owed does not explain their deals.
+  const isAnyKept = isLess(savingAlone(orders), savingsOf(orders));
+  return orders.filter((own) => !isAnyKept || savingOf(own) === 0 || !isPaidBeside(own));
 }
+
+const isAmong = (orders: readonly Order[], { id }: Order): boolean => orders.some((own) => own.id === id);
+
+/** It has a deal with dishes that are paid, and no server makes it again. */
+export const keepsDeal = (order: Order): boolean =>
+  !isPaid(order) && savingOf(order) > 0 && !isAmong(dealtAtTableOf(order), order);
 
 /** The orders that make deals together with this one, which is among them. */
 export function dealtWith(order: Order): readonly Order[] {
   // Our back end has the orders of a table paid there.
-  if (knowsAdditions() || formulasStore.getState().formulas.length === 0 || keepsDeal(order)) return [order];
-  const orders = unpaidAtTableOf(order).filter((own) => !keepsDeal(own));
-  return isAnyBeingCollected(orders.filter(({ id }) => id !== order.id)) ? [order] : orders;
+  if (knowsAdditions() || formulasStore.getState().formulas.length === 0) return [order];
+  const orders = dealtAtTableOf(order);
+  const others = orders.filter(({ id }) => id !== order.id);
+  return isAmong(orders, order) && !isAnyBeingCollected(others) ? orders : [order];
 }
 
 /**
