@@ -17,11 +17,8 @@ import { chargedOrdersOf, tableBillStore } from "./tableBillStore";
 const renewed = new Map<string, string>();
 
 /** What its deals take off each order of the table, where that is not what they take off the table. */
-function wrongDeals(session: TableSession, known: ReadonlyMap<string, Order>): string | undefined {
-  const unpaidIds = unpaidOrderIds(session);
-  const unpaid = unpaidIds.flatMap((id) => known.get(id) ?? []);
-  if (unpaid.length < unpaidIds.length || isAnyBeingCollected(unpaid) || isTableChanging(session.tableId))
-    return undefined;
+function wrongDeals(session: TableSession, unpaid: readonly Order[]): string | undefined {
+  if (unpaid.length < unpaidOrderIds(session).length) return undefined;
 
   const { discount } = currentTableDeals(session);
   const ids = dealtTogether(session, Boolean(discount));
@@ -49,7 +46,10 @@ export async function renewWrongDeals(tables: readonly TableSession[]): Promise<
   const known = new Map(readUnpaidOrders().map((order) => [order.id, order]));
 
   for (const session of tables) {
-    const wrong = wrongDeals(session, known);
+    const unpaid = unpaidOrderIds(session).flatMap((id) => known.get(id) ?? []);
+    if (isAnyBeingCollected(unpaid) || isTableChanging(session.tableId)) continue;
+
+    const wrong = wrongDeals(session, unpaid);
     const guests = visitOf(session);
 
     // Once for each state of them: two tills that know other dishes of the same guests would go on for ever.

@@ -35,8 +35,11 @@ const isPaidBeside = (order: Order): boolean =>
 function dealtAtTableOf(order: Order): readonly Order[] {
   const unpaid = readUnpaidOrders();
   const session = sessionOfOrder(order.id);
-  if (session)
-    return dealtTogether(session, Boolean(session.discount)).flatMap((id) => unpaid.find((own) => own.id === id) ?? []);
+
+  if (session) {
+    const orders = [order, ...unpaid];
+    return dealtTogether(session, Boolean(session.discount)).flatMap((id) => orders.find((own) => own.id === id) ?? []);
+  }
 
   const tables = orderedElsewhere(unpaid, tableStore.getState(), currentTime());
   const { orders } = tables.find((table) => table.orders.some(({ id }) => id === order.id)) ?? { orders: [order] };
