@@ -93,44 +93,47 @@ async function openTable() {
 }
 
 // Each has once asked somebody for more, or for what is free.
-it.each([9, 12, 25, 55, 75, 91])("asks nobody for more because somebody else has paid (table %i)", async (seed) => {
-  const { upTo, pick } = chanceOf(seed * 7919);
-  const table = await openTable();
-  let paidAt = 0;
-  let isChanged = false;
+it.each([9, 12, 25, 55, 75, 91, 3143, 5031])(
+  "asks nobody for more because somebody else has paid (table %i)",
+  async (seed) => {
+    const { upTo, pick } = chanceOf(seed * 7919);
+    const table = await openTable();
+    let paidAt = 0;
+    let isChanged = false;
 
-  for (let step = 0; step < STEPS; step += 1) {
-    const before = table.orders().filter(isOwed);
-    const one = pick(before);
-    const act = one ? pick(["order", "order", "order", "collect", "collect", "cancel", "add", "add"]) : "order";
-    const dish = pick([BEER, BEER, BEER, SOUP]) ?? BEER;
-    const quantity = act === "order" ? upTo(3) : 1;
+    for (let step = 0; step < STEPS; step += 1) {
+      const before = table.orders().filter(isOwed);
+      const one = pick(before);
+      const act = one ? pick(["order", "order", "order", "collect", "collect", "cancel", "add", "add"]) : "order";
+      const dish = pick([BEER, BEER, BEER, SOUP]) ?? BEER;
+      const quantity = act === "order" ? upTo(3) : 1;
 
-    if (act === "order") await table.order(dish, quantity);
-    else if (act === "collect") await table.collect(one?.id ?? "");
-    else if (act === "cancel") await table.cancel(one?.id ?? "");
-    else await table.add(one?.id ?? "", dish);
+      if (act === "order") await table.order(dish, quantity);
+      else if (act === "collect") await table.collect(one?.id ?? "");
+      else if (act === "cancel") await table.cancel(one?.id ?? "");
+      else await table.add(one?.id ?? "", dish);
 
-    const asked = sumOf(table.orders().filter(isOwed));
-    await table.hear();
-    const left = await table.left();
-    const all = table.orders();
-    const owed = all.filter(isOwed);
-    const where = `step ${step}, ${act}`;
-    expect(left, where).toBeCloseTo(sumOf(owed));
-    // Whoever adds something at the counter collects it at once.
-    if (act === "add") expect(left, where).toBeCloseTo(asked);
-    const more = act === "order" || act === "add" ? dish.price * quantity : 0;
-    if (act === "collect") paidAt = all.length;
-    if (act !== "cancel")
-      expect(left, where).toBeLessThan(sumOf(before) + more - (act === "collect" ? (one?.total ?? 0) : 0) + A_CENT);
-    const since = all.slice(paidAt).filter(isOwed);
-    expect(left, where).toBeLessThan(fullPrice(owed) - BEER.price * freeBeers(since) + A_CENT);
-    // Whatever the counter changes has the deals of its own dishes too, also of those that have one with paid dishes.
-    isChanged ||= act === "add";
-    if (!isChanged) expect(sumOf(all), where).toBeGreaterThan(fullPrice(all) - BEER.price * freeBeers(all) - A_CENT);
-  }
-});
+      const asked = sumOf(table.orders().filter(isOwed));
+      await table.hear();
+      const left = await table.left();
+      const all = table.orders();
+      const owed = all.filter(isOwed);
+      const where = `step ${step}, ${act}`;
+      expect(left, where).toBeCloseTo(sumOf(owed));
+      // Whoever adds something at the counter collects it at once.
+      if (act === "add") expect(left, where).toBeCloseTo(asked);
+      const more = act === "order" || act === "add" ? dish.price * quantity : 0;
+      if (act === "collect") paidAt = all.length;
+      if (act !== "cancel")
+        expect(left, where).toBeLessThan(sumOf(before) + more - (act === "collect" ? (one?.total ?? 0) : 0) + A_CENT);
+      const since = all.slice(paidAt).filter(isOwed);
+      expect(left, where).toBeLessThan(fullPrice(owed) - BEER.price * freeBeers(since) + A_CENT);
+      // Whatever the counter changes has the deals of its own dishes too, also of those that have one with paid dishes.
+      isChanged ||= act === "add";
+      if (!isChanged) expect(sumOf(all), where).toBeGreaterThan(fullPrice(all) - BEER.price * freeBeers(all) - A_CENT);
+    }
+  },
+);
 
 const OTHER = "table-6";
 const OFFERED = { type: "free", value: 0 } as const;
