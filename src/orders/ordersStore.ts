@@ -28,7 +28,7 @@ import { tr } from "@/i18n";
 import { sendHeldDish, withDishSent } from "@/kitchen/changes/heldDishes";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
 import { withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
-import { wasPaidBefore } from "@/payments/collect/collection";
+import { paidBookings, wasPaidBefore } from "@/payments/collect/collection";
 import { followMoneyInHand } from "@/payments/collect/inHand/endMoneyInHand";
 import { besideDeposit } from "@/payments/credits/besideDeposit";
 import { withDueAndPlace } from "@/payments/credits/withDue";
@@ -152,7 +152,8 @@ async function takeMoney(
   const bookings = outcome.state === "booked" ? outcome.bookings : [];
   const booking = bookings.find(({ state }) => state !== "paid") ?? bookings[0];
   // Its panel leads to the others no more.
-  if (bookings[0]?.state === "paid") void tellTableRest(order);
+  const paid = paidBookings(outcome);
+  if (paid.length > 0) void tellTableRest(paid.map((each) => each.order));
   if (booking?.state !== "paid")
     throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${order.id} is not paid`);
 

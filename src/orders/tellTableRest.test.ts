@@ -46,8 +46,18 @@ it.each<[string, (first: Order) => Promise<unknown>, number]>([
   notifStore.setState({ notifs: [] });
   const first = await orderAt(what);
   await happens(first);
-  await tellTableRest(await orderAt(what, getDisplayOrderNumber(first)));
+  await tellTableRest([await orderAt(what, getDisplayOrderNumber(first))]);
   expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(
     told ? [expect.stringContaining("encore 1 commande à régler")] : [],
   );
+});
+
+it("tells of what is owed where the guests sit by now, though they ordered first elsewhere", async () => {
+  notifStore.setState({ notifs: [] });
+  const first = await orderAt("Quai 5");
+  await orderAt("Quai 7");
+  await tellTableRest([first, await orderAt("Quai 7", getDisplayOrderNumber(first))]);
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/^1 commande reste au nom de .*Quai 7/),
+  ]);
 });

@@ -28,23 +28,27 @@ function tellApart(tableName: string, links: readonly string[]): void {
   tell(text, links[0]);
 }
 
-/** Guests who ordered twice think that they have paid everything. What may be somebody else's is told as such. */
-export async function tellTableRest(paid: Order): Promise<void> {
+/**
+ * Guests who ordered several times think that they have paid everything. What may be somebody else's is told as such.
+ * Their last order says where they sit by now.
+ */
+export async function tellTableRest(paid: readonly Order[]): Promise<void> {
+  const isPaidNow = ({ id }: Order) => paid.some((order) => order.id === id);
   const floor = tableStore.getState();
-  const before = [paid, ...readUnpaidOrders().filter(({ id }) => id !== paid.id)];
+  const before = [...paid, ...readUnpaidOrders().filter((order) => !isPaidNow(order))];
   const open = orderedElsewhere(before, floor, currentTime());
-  const theirTable = open.find(({ orders }) => orders.includes(paid))?.tableName;
+  const theirTable = open.find(({ orders }) => orders.some(isPaidNow))?.tableName;
   await askDues(open.flatMap(({ tableName, orders }) => (tableName === theirTable ? orders : []))).catch(
     () => undefined,
   );
   const owed = owedBy(open);
-  const table = owed.find(({ orders }) => orders.some(({ id }) => id === paid.id));
+  const table = owed.find(({ orders }) => orders.some(isPaidNow));
   if (!table) return;
 
   const { tableId, tableName } = table;
   // The table itself settles what costs nothing, as a free beer.
   const restOf = ({ orders }: OrderedElsewhere) =>
-    orders.flatMap((order) => (order.id === paid.id || leftToPay(order) === 0 ? [] : [aboutOrder(order.id).link]));
+    orders.flatMap((order) => (isPaidNow(order) || leftToPay(order) === 0 ? [] : [aboutOrder(order.id).link]));
   const theirs = restOf(table);
   const apart = owed.filter((other) => other !== table && other.tableName === tableName).flatMap(restOf);
   const here = tableId === undefined ? undefined : floor.sessions[tableId];

@@ -79,9 +79,9 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
     <DialogFrame
       label={tr("Envoyer à une table")}
       onEscape={onClose}
-      {...(showsPlan
-        ? { maxWidth: "max-w-6xl", height: "tall", className: "md:max-h-none" }
-        : { maxWidth: "max-w-2xl" })}
+      // As high as it will be: what is said of the chosen table would move the others under the finger.
+      height="tall"
+      {...(showsPlan ? { maxWidth: "max-w-6xl", className: "md:max-h-none" } : { maxWidth: "max-w-2xl" })}
     >
       <DialogHeader onClose={onClose} className="flex-wrap gap-y-2">
         <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1")}>{tr("Envoyer à une table")}</h2>

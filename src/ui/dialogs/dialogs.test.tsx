@@ -1,8 +1,18 @@
 import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { type ReactNode, useState } from "react";
+import { Activity, type ReactNode, useState } from "react";
 import { afterEach, describe, expect, it, vi } from "vitest";
-import { type Confirm, DialogFrame, ModalShell, type Prompt, useConfirm, useFocusTrap, usePrompt } from ".";
+import { wait } from "@/core/lib/wait";
+import {
+  type Confirm,
+  DialogFrame,
+  ModalShell,
+  type Prompt,
+  useConfirm,
+  useFocusTrap,
+  useOpeningFocus,
+  usePrompt,
+} from ".";
 
 afterEach(cleanup);
 
@@ -287,4 +297,28 @@ it("closes the dialog on top by Escape, and the one under it by the next", async
   expect(closed).toEqual(["over"]);
   await user.keyboard("{Escape}");
   expect(closed).toEqual(["over", "under"]);
+});
+
+it("gives its first field the focus once, and leaves what was typed there before the till was locked", async () => {
+  function Name() {
+    const field = useOpeningFocus();
+    return <input ref={field} aria-label="Nom" defaultValue="Client" />;
+  }
+
+  const page = (mode: "visible" | "hidden") => (
+    <Activity mode={mode}>
+      <Name />
+    </Activity>
+  );
+
+  const { rerender } = render(page("visible"));
+  const field = screen.getByRole<HTMLInputElement>("textbox", { name: "Nom" });
+  await waitFor(() => expect(document.activeElement).toBe(field));
+  await user.keyboard("Zoé");
+  expect(field.value).toBe("Zoé");
+  rerender(page("hidden"));
+  rerender(page("visible"));
+  await wait(20);
+  await user.keyboard(" B");
+  expect(field.value).toBe("Zoé B");
 });

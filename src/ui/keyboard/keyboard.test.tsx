@@ -1,7 +1,8 @@
-import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { type ReactNode, useState } from "react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { staffLockStore } from "@/core/staff/staffLockStore";
 import {
   deleteBackward,
   insertText,
@@ -14,6 +15,7 @@ import { DialogFrame } from "../dialogs";
 
 afterEach(() => {
   cleanup();
+  staffLockStore.setState({ locked: false });
   vi.restoreAllMocks();
 });
 
@@ -258,6 +260,7 @@ describe("the field editor", () => {
     ["which already had the focus", true, finish],
     ["which never gets it", false, finish],
     ["whose page is left with the phone's Back", false, () => fireEvent.popState(window)],
+    ["over which another window locks the till", false, () => act(() => staffLockStore.setState({ locked: true }))],
   ])("has a field that saves when it is left save once, and what was typed: one %s", async (_, hasFocus, leave) => {
     const saved: string[] = [];
     touchScreen(true);

@@ -9,6 +9,7 @@ import {
   useState,
 } from "react";
 import { createPortal } from "react-dom";
+import { staffLockStore } from "@/core/staff/staffLockStore";
 import { tr } from "@/i18n";
 import { useEscapeKey } from "../dialogs/useEscapeKey";
 import { POSButton } from "../kit/POSButton";
@@ -69,9 +70,15 @@ export function usePopupFieldEditor(): ReactElement | null {
   // The phone's "Back" leaves the field as well: its copy would lie over the next page, or over the question about
   // pending edits. Before that is asked, and before the field is gone: what was typed may be saved by leaving it.
   useLayoutEffect(() => {
-    const onPopState = () => target.current && close();
-    window.addEventListener("popstate", onPopState, true);
-    return () => window.removeEventListener("popstate", onPopState, true);
+    const leaveField = () => target.current && close();
+    window.addEventListener("popstate", leaveField, true);
+    // Another window may lock the till: whoever comes next would read it over the lock, and type into it.
+    const stop = staffLockStore.subscribe(({ locked }) => locked && leaveField());
+
+    return () => {
+      window.removeEventListener("popstate", leaveField, true);
+      stop();
+    };
   }, [close]);
 
   return snapshot && <FieldEditor key={snapshot.id} snapshot={snapshot} onChange={change} onClose={close} />;
