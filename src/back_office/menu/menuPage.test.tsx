@@ -616,7 +616,7 @@ it("says that a spreadsheet changes no price of what is there already", async ()
   const before = prices();
   await chooseCsv(["nom;prix;categorie", "Terrine de campagne;99;Entrées"]);
   await press("Importer 1 produit");
-  await screen.findByText("Un article deja present garde son prix.");
+  await screen.findByText("Un article deja present garde son prix et sa TVA.");
   expect(prices()).toEqual(before);
 });
 

@@ -464,7 +464,7 @@ export const backOfficeMenuTexts = {
   "categories ·": "categories ·",
   "de plus": "more",
   "deja presents": "already there",
-  "Un article deja present garde son prix.": "An item that is already there keeps its price.",
+  "Un article deja present garde son prix et sa TVA.": "An item that is already there keeps its price and its VAT.",
   "erreur(s))": "error(s))",
   formule: "set meal",
   formules: "set meals",

@@ -95,7 +95,7 @@ const ResultView = ({ result: { categories, products, existing, failed } }: { re
       {failed > 0 && tr(", {{p0}} en erreur", { p0: failed })}
     </p>
     {/* The list before it showed the prices of the file. */}
-    {existing > 0 && <p className="text-muted">{tr("Un article deja present garde son prix.")}</p>}
+    {existing > 0 && <p className="text-muted">{tr("Un article deja present garde son prix et sa TVA.")}</p>}
   </div>
 );
 
