@@ -12,6 +12,7 @@ import { collect } from "@/payments/collect/collect";
 import {
   type Collection,
   defineCollector,
+  isSilent,
   numbersOf,
   type Outcome,
   type PaidBooking,
@@ -75,7 +76,8 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
   });
 
   const ended: PaidBooking[] = [];
-  let change = given;
+  // The server may have booked what it is silent about, and the same cash pays for it when it is asked again.
+  let change = outcome.bookings.reduce((rest, each) => (isSilent(each) ? rest - amountToPay(each.order) : rest), given);
 
   for (const booking of paidBookings(outcome)) {
     const { order, paid, taken } = booking;

@@ -142,7 +142,6 @@ it.each<[string, Case]>([
     {
       during: () => void (isCutOff = true),
       money: [15.9, 0, 0],
-      change: "34,10",
       told: [/^Encaissement impossible/, /encore 2 commandes à régler/],
     },
   ],
@@ -175,7 +174,7 @@ it.each<{ what: string; happens: Act; told: RegExp; change: string }>([
   {
     what: "the server has booked a part of it only",
     happens: () => void (meanwhile = () => void (isCutOff = true)),
-    told: /^34,10 € à rendre/,
+    told: /^Encaissement impossible/,
     change: "27,00",
   },
   {
@@ -193,8 +192,8 @@ it.each<{ what: string; happens: Act; told: RegExp; change: string }>([
   await vi.waitFor(() => expect(toasts()).toContainEqual(expect.stringMatching(told)), 10_000);
   isCutOff = false;
   await press(new RegExp(`^Confirmer — rendu ${change.replace(",", ".")}`));
+  await vi.waitFor(() => expect(booked(orders)).toEqual([15.9, 2.2, 4.9]), 10_000);
   await vi.waitFor(() => expect(toasts()).toContain(`${change} € à rendre en espèces`), 10_000);
-  expect(booked(orders)).toEqual([15.9, 2.2, 4.9]);
 });
 
 it("takes no cash for a table that a colleague collects while it is counted", async () => {
