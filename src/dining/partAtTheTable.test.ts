@@ -598,6 +598,19 @@ it.each<{ then: string; act?: (page: Page) => Promise<unknown>; told?: RegExp; c
   expect([taken("CASH"), taken("COUNTER"), page.told().join()]).toEqual([cash, card, expect.stringMatching(told)]);
 });
 
+it("settles a table that has paid while the server was away, also where its bill is still open", async () => {
+  const page = await tableWith([COFFEE], [dish("soupe-oignon", "Soupe", 8.9)]);
+  const { renderHook } = await import("@testing-library/react");
+  const { useTableOpen } = await import("./settlement/service/openTables");
+  const screen = renderHook(() => useTableOpen(TABLE));
+  refusalOf = () => 0;
+  expect(await page.pay(["Expresso", "Soupe"], "CASH", 11.1)).toBe("refused");
+  refusalOf = () => undefined;
+  await vi.waitFor(async () => expect((await page.reconnect(), page.session())).toBeUndefined());
+  expect([taken("CASH"), page.told()]).toEqual([11.1, []]);
+  screen.unmount();
+});
+
 it("says what is left of two tables that have joined, where the counter has taken one of them", async () => {
   const page = await tableWith([SOUPS]);
   page.store().openSession(OTHER, 2);

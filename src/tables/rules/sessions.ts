@@ -105,7 +105,7 @@ const union = (first: readonly string[] | undefined, second: readonly string[] |
 ];
 
 /** Money that somebody has handed over is kept, whose part it was or not. */
-export function joinedPart({ sharesId: _first, ...first }: GuestPart, second: GuestPart): GuestPart {
+export function joinedPart({ sharesId: _first, isLast: _was, ...first }: GuestPart, second: GuestPart): GuestPart {
   const ids = [...new Set([...Object.keys(first.units), ...Object.keys(second.units)])];
   const units = ids.map((id) => [id, Math.max(first.units[id] ?? 0, second.units[id] ?? 0)] as const);
   const counted = (first.counted ?? 0) + (second.counted ?? 0);

@@ -55,7 +55,7 @@ function withPayment(
   given: readonly PaymentLeg[],
 ): TableSession {
   const legs = guestPart?.legs.slice(given.length) ?? [];
-  const { counted: _told, ...part } = guestPart ?? { units: {} };
+  const { counted: _told, isLast: _was, ...part } = guestPart ?? { units: {} };
 
   return {
     ...session,

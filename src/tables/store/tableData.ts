@@ -122,6 +122,8 @@ export interface GuestPart {
   sharesId?: string;
   /** Cash of it which the till that had the table before took, and which the cash book has in that drawer. */
   counted?: number;
+  /** It was to settle the table while the server was away: the drawer has opened, and the guests may have left. */
+  isLast?: true;
 }
 
 export interface TableDiscount {

@@ -174,9 +174,9 @@ const summaryLeg = (legs: readonly PaymentLeg[], method: TableMethod): PaymentLe
   legs.length > 1 ? { method: "MIXED", amount: sumOfLegs(legs) } : (legs[0] ?? { method, amount: 0 });
 
 /** Nobody stands at the drawer for a table that is settled by itself. */
-const openDrawerFor = (legs: readonly PaymentLeg[], tableId: string) => {
+const openDrawerFor = (legs: readonly PaymentLeg[], { tableId, guestPart }: TableSession) => {
   const cash = cashIn(legs);
-  if (cash !== 0 && isTableOpen(tableId)) openDrawerForTableCash("CASH", nameOf(tableId), cash);
+  if (cash !== 0 && !guestPart?.isLast && isTableOpen(tableId)) openDrawerForTableCash("CASH", nameOf(tableId), cash);
 };
 
 /** `firstOrderId`: of the orders that the table had before its own kitchen send. */
@@ -200,7 +200,7 @@ function takePart(
 
   tableStore.getState().addPayment(tableId, record, legs);
   pushPartialCash(taken, session, firstOrderId, tableName);
-  openDrawerFor(taken, tableId);
+  openDrawerFor(taken, session);
   const receiptTable: ReceiptTable = { session, tableName, vatRateOf: table.vatRateOf };
   const done = receiptDoneFor(tableId, record.id);
   const paid = {
@@ -275,7 +275,7 @@ async function openOrders({ session, figures }: Charge, orders: readonly Charged
 /** All was paid before: there is nothing to tell the server. */
 async function closeUnbooked({ session, legs }: Charge): Promise<PaymentOutcome> {
   const { tableId, orders } = session;
-  openDrawerFor(legs, tableId);
+  openDrawerFor(legs, session);
   await releaseShares(tableId);
   tableStore.getState().closePaidSession(
     tableId,
@@ -311,7 +311,7 @@ async function settle(charge: Charge, charged: readonly ChargedOrder[]): Promise
   const { addPayment, startBooking } = tableStore.getState();
   if (taken.length > 0) addPayment(tableId, record, legs);
   startBooking(tableId, plan.booking);
-  openDrawerFor(taken, tableId);
+  openDrawerFor(taken, session);
 
   const lastGuest = {
     leg: summaryLeg(taken, payment.method),
@@ -382,7 +382,8 @@ async function takeRest(
   if (!orders) {
     const problem = tableBillStore.getState().bills[tableId]?.problem ?? UNREACHABLE();
     // The guests get their change and leave: until the server answers, somebody has to know that they have paid.
-    openDrawerFor(known?.guestPart?.legs ?? [], tableId);
+    if (known) openDrawerFor(known.guestPart?.legs ?? [], known);
+    tableStore.getState().changeGuestPart(tableId, (part) => part && { ...part, isLast: true });
     const about = known && { about: toReturn(known), link: `/tables/${tableId}` };
     toast(`${tableLabel(nameOf(tableId))} : ${problem}`, "error", about);
     return "refused";
@@ -543,24 +544,26 @@ function lastPayment(session: TableSession): TablePayment {
       ? { payer, redeem: null, shareKey: tableLoyaltyShareKey({ tableId, openedAt, phone: payer.phone, shares }) }
       : undefined,
     shown: sumOfLegs(legs),
+    isNoted: guestPart !== undefined,
   };
 }
 
 /** As they stood when the server refused that. */
 const refused = new WeakSet<TableSession>();
-/** Whoever has a table open may be ordering more for its guests. */
-const paidUpTables = (isKept = isTableOpen) =>
+/** Whoever has a table open may be ordering more for its guests, unless these have paid and left. */
+const isShown = ({ tableId, guestPart }: TableSession) => !guestPart?.isLast && isTableOpen(tableId);
+const paidUpTables = (isKept = isShown) =>
   Object.values(tableStore.getState().sessions).filter(
-    (session) => isPaidUp(session) && !refused.has(session) && !isKept(session.tableId),
+    (session) => isPaidUp(session) && !refused.has(session) && !isKept(session),
   );
 
 const maySettle = () => !trainingModeStore.getState().isTraining && getPermissions().can("process_payment");
 
-async function settlePaidUp(isKept = isTableOpen): Promise<void> {
+async function settlePaidUp(isKept = isShown): Promise<void> {
   for (const { tableId } of paidUpTables(isKept)) {
     const orders = await readTableBill(tableId);
     const session = sessionOf(tableId);
-    if (!orders || !session || !isPaidUp(session) || isKept(tableId)) continue;
+    if (!orders || !session || !isPaidUp(session) || isKept(session)) continue;
 
     const table = { tableId, kitchenNote: "", vatRateOf };
     const outcome = await payTableSelection(table, lastPayment(session));
