@@ -115,3 +115,27 @@ it("locks every window at once, and what was typed in one waits for whoever type
   await first.getByRole("button", { name: /^1\s+à voir/ }).click();
   await first.getByText(`${owner.name} : modifications abandonnées`, { exact: false }).waitFor();
 });
+
+it("says under the lock how a sale has ended, also over a register where somebody was typing", async () => {
+  const page = await openTill(till);
+  const other = await page.context().newPage();
+  await other.goto(till.server.url);
+  await other.getByRole("banner").first().waitFor();
+  const button = (name: string | RegExp) => page.getByRole("button", { name }).first();
+  let goOn = () => {};
+  const isOver = new Promise<void>((resolve) => (goOn = resolve));
+  await page.route("**/api/orders", (route) => isOver.then(() => route.continue()));
+  await button(/^Desserts/i).click();
+  await button(/^Dame blanche/i).click();
+  await button(/^Encaisser/).click();
+  await button(/^TPE externe/).click();
+  await button("Client").click();
+  await button("Nouveau client").click();
+  await page.getByRole("dialog").last().getByRole("textbox").first().fill("Zoé");
+  await other.getByRole("button", { name: "Changer de compte" }).click();
+  await page.getByText("Qui est à la caisse ?").waitFor();
+  goOn();
+  const message = page.locator(".toasts > *").filter({ hasText: "Commande encaissee" });
+  await message.waitFor();
+  expect((await message.boundingBox())?.y).toBeGreaterThan(0);
+});

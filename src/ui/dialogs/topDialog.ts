@@ -1,5 +1,6 @@
-/** The dialog that is open above everything else. One of a page under the lock is hidden. */
-export const topDialog = (): HTMLElement | undefined =>
-  [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]')].findLast(
-    (dialog) => dialog.checkVisibility?.() ?? true,
-  );
+/** What is on the page and not under the lock: a page with edits waits there, hidden. */
+export const shownElements = (selector: string): HTMLElement[] =>
+  [...document.querySelectorAll<HTMLElement>(selector)].filter((element) => element.checkVisibility?.() ?? true);
+
+/** The dialog that is open above everything else. */
+export const topDialog = (): HTMLElement | undefined => shownElements('[aria-modal="true"]').at(-1);

@@ -1,5 +1,5 @@
 import { type RefObject, useLayoutEffect } from "react";
-import { topDialog } from "../dialogs/topDialog";
+import { shownElements, topDialog } from "../dialogs/topDialog";
 import { floatingPlaceStore } from "../page/floatingPlace";
 
 /** Where the cart's buttons begin: under its lines, or over those of a long order. */
@@ -9,7 +9,7 @@ const footOf = ({ children: [, ...blocks] }: HTMLElement): number =>
 /** Tells the style sheet what the messages lie over: the dialog on top, else the cart, else the page. */
 function placeColumn(column: HTMLElement): void {
   const dialog = topDialog();
-  const cart = document.querySelector<HTMLElement>("[data-toasts=cart]");
+  const [cart] = shownElements("[data-toasts=cart]");
   column.dataset.at = dialog ? (dialog.dataset.toasts ?? "dialog") : cart ? "cart" : "page";
   if (cart) column.style.setProperty("--cart-foot", `${footOf(cart)}px`);
 }
