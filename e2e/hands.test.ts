@@ -679,15 +679,9 @@ it("asks on a phone for the payment as soon as a discount is given, and not by t
   await page.getByText("Panier vide").waitFor();
 });
 
-it("leaves all that is pressed on a phone to the finger while it says how the sale before has ended", async () => {
-  await page.setViewportSize(PHONE);
-  await ring("Dame blanche");
-  const search = await placeOf(page.getByPlaceholder("Rechercher un article..."));
-  await button(/^Panier/).click();
-  await sellForCash();
-
-  // Text that can be read is no reason to miss what lies under it.
-  const missed = await page.evaluate(() =>
+/** What the finger does not reach, under a message that is only to be read. */
+const missed = () =>
+  page.evaluate(() =>
     [...document.querySelectorAll("header button, main button, main input, nav a, nav button")].flatMap((control) => {
       const { x, y, width, height } = control.getBoundingClientRect();
       const there = document.elementFromPoint(x + width / 2, y + height / 2);
@@ -695,7 +689,14 @@ it("leaves all that is pressed on a phone to the finger while it says how the sa
     }),
   );
 
-  expect(missed).toEqual([]);
+it("leaves all that is pressed on a phone to the finger while it says how the sale before has ended", async () => {
+  await page.setViewportSize(PHONE);
+  await ring("Dame blanche");
+  const search = await placeOf(page.getByPlaceholder("Rechercher un article..."));
+  await button(/^Panier/).click();
+  await sellForCash();
+
+  expect(await missed()).toEqual([]);
   await tapByHeart(300, search);
   await page.keyboard.type("crêpes", { delay: 30 });
   await button("Terminer").click();
@@ -706,6 +707,25 @@ it("leaves all that is pressed on a phone to the finger while it says how the sa
   await button("Terminer").click();
   await page.setViewportSize(WIDE);
   expect(await sell()).toEqual(["1 crepes"]);
+
+  await page.evaluate(() => void (location.hash = "#/tables"));
+  await page.locator("#table-table-9").click();
+  await button("Ouvrir la table", dialog("Ouverture de table")).click();
+  await ring("Dame blanche");
+  await button(/^Envoyer en cuisine/).click();
+  const sent = page.locator(".toasts > *").filter({ hasText: "Table 9 : envoyé en cuisine" });
+  await sent.waitFor();
+  await page.setViewportSize(TABLET);
+  await drawn();
+  // At the next table, its link would lead back to this one.
+  const { x: end = 0 } = (await sent.boundingBox()) ?? {};
+  const categories = await Promise.all(
+    (await page.locator("main [data-taps] button").all()).map((one) => one.boundingBox()),
+  );
+
+  expect(Math.max(...categories.map((box) => (box?.x ?? 0) + (box?.width ?? 0)))).toBeLessThan(end);
+  await page.setViewportSize(PHONE);
+  expect(await missed()).toEqual([]);
 });
 
 it("takes the cash once, and sells nothing to the next customer that nobody has ordered", async () => {

@@ -38,6 +38,9 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
   const act = (run: () => void) => {
     run();
     removeNotif(id);
+    // What it asks next is answered in the same list: over a phone's page it has no buttons.
+    const next = notifStore.getState().notifs.findLast((other) => isWaiting && other.about === about);
+    if (next) leaveNotif(next.id);
   };
 
   const note = () => {
@@ -83,7 +86,7 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
             className={cn("flex min-h-11 min-w-0 flex-1 items-stretch rounded-sm", about && "basis-full")}
           >
             {text}
-            <span data-arrow className="flex w-9 shrink-0 items-center justify-center">
+            <span data-arrow={notif.type} className="flex w-9 shrink-0 items-center justify-center">
               <ArrowRight aria-hidden size={18} className="text-muted rtl:-scale-x-100" />
             </span>
           </button>

@@ -52,3 +52,21 @@ it("keeps what must not be forgotten until somebody has noted it, whatever they 
   await userEvent.click(screen.getByRole("button", { name: "C'est noté" }));
   expect([onClosed.mock.calls.length, count()]).toEqual([1, undefined]);
 });
+
+it("asks in the list what an answer there leads to", async () => {
+  notifStore.setState({ notifs: [] });
+  render(<ToSeeTo />);
+  const { addNotif, leaveNotif } = notifStore.getState();
+  const answer = vi.fn();
+  const ask = () => addNotif("Vraiment ?", "warning", { about: "kitchen", action: { label: "Vraiment", run: answer } });
+
+  act(() => {
+    addNotif("Plus prévenir ?", "warning", { about: "kitchen", action: { label: "Oui", run: ask } });
+    for (const { id } of notifStore.getState().notifs) leaveNotif(id);
+  });
+
+  await userEvent.click(screen.getByRole("button", { name: /à voir/ }));
+  await userEvent.click(screen.getByRole("button", { name: "Oui" }));
+  await userEvent.click(screen.getByRole("button", { name: "Vraiment" }));
+  expect([answer.mock.calls.length, notifStore.getState().notifs]).toEqual([1, []]);
+});
