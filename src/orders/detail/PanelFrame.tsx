@@ -30,6 +30,7 @@ function InlineFrame({
     <aside
       ref={trap}
       aria-label={aside.label}
+      data-toasts="order"
       onKeyDown={aside.onKeyDown}
       className="flex h-full w-full flex-col border-s outline-none border-border bg-surface text-main lg:w-(--order-panel-width) lg:shrink-0"
     >

@@ -128,7 +128,6 @@ export function CartPanel({
     <>
       <CartPanelShell
         footerInFlow
-        holdsMessages
         title={
           <span className="flex items-center gap-2">
             {tr(CART_TITLE)}

@@ -35,8 +35,6 @@ export interface CartPanelShellProps {
   footerHint?: ReactNode;
   /** The checkout block scrolls with the lines instead of staying under them. */
   footerInFlow?: boolean;
-  /** Messages stand above the checkout block: the next order begins at the other end of the lines. */
-  holdsMessages?: boolean;
 }
 
 /** Made once: every tap on a product draws this frame again. */
@@ -60,7 +58,6 @@ export function CartPanelShell(props: CartPanelShellProps) {
     emptyHint,
     items,
     footerInFlow = false,
-    holdsMessages = false,
   } = props;
   const { ref, endHidden, scrollToEnd } = useScrollEnd();
   const hasPay = Boolean(props.payLabel && props.onPay);
@@ -90,7 +87,7 @@ export function CartPanelShell(props: CartPanelShellProps) {
       {footerInFlow ? (
         <div
           ref={ref}
-          data-toasts={holdsMessages ? "cart" : undefined}
+          data-toasts="cart"
           className={cn(
             "isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain",
             hasPay && "tall:scroll-pb-30",
@@ -111,12 +108,12 @@ export function CartPanelShell(props: CartPanelShellProps) {
           />
         </div>
       ) : (
-        <>
+        <div data-toasts="cart" className="flex min-h-0 flex-1 flex-col">
           <div className="isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain">{lines}</div>
           <CheckoutBlock {...props} />
           <TotalRow {...props} />
           <PayBlock {...props} />
-        </>
+        </div>
       )}
     </section>
   );

@@ -6,12 +6,12 @@ import { floatingPlaceStore } from "../page/floatingPlace";
 const footOf = ({ children: [, ...blocks] }: HTMLElement): number =>
   Math.min(...blocks.map((block) => block.getBoundingClientRect().top));
 
-/** Tells the style sheet what the messages lie over: the dialog on top, else the cart, else the page. */
+/** Tells the style sheet what the messages lie over: the dialog on top, else the cart or an order, else the page. */
 function placeColumn(column: HTMLElement): void {
-  const dialog = topDialog();
-  const [cart] = shownElements("[data-toasts=cart]");
-  column.dataset.at = dialog ? (dialog.dataset.toasts ?? "dialog") : cart ? "cart" : "page";
-  if (cart) column.style.setProperty("--cart-foot", `${footOf(cart)}px`);
+  const surface = topDialog() ?? shownElements("[data-toasts]")[0];
+  const at = surface ? (surface.dataset.toasts ?? "dialog") : "page";
+  column.dataset.at = at;
+  if (surface && at === "cart") column.style.setProperty("--cart-foot", `${footOf(surface)}px`);
 }
 
 /** Places the column anew with each message that comes or goes, and each dialog. */
