@@ -1,25 +1,18 @@
 import { Info, LogOut, Power, RotateCw } from "lucide-react";
 import { useNavigate } from "react-router";
 import { getDesktopShell } from "@/core/platform/desktopShell";
-import { authStore } from "@/core/session/authStore";
-import { staffLockStore } from "@/core/staff/staffLockStore";
 import { tr } from "@/i18n";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
 import { guardedNavigate } from "@/ui/unsaved";
 import { AccountDeletionCard } from "./AccountDeletionCard";
 import { SystemDiagnostics } from "./SystemDiagnostics";
+import { useSignOut } from "./useSignOut";
 
 /** The signed-in account, and how the till is doing. */
 export function SystemSection() {
   const navigate = useNavigate();
   const app = getDesktopShell()?.app;
-  const signOut = () =>
-    guardedNavigate(() => {
-      // For the other windows too.
-      staffLockStore.getState().lock();
-      authStore.getState().logout();
-      void navigate("/login");
-    });
+  const signOut = useSignOut();
 
   return (
     <>

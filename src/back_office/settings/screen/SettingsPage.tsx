@@ -7,12 +7,12 @@ import { reportError } from "@/core/errors/reportError";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { fetchRestaurantInfo } from "@/core/session/accountService";
 import { authStore, signedInRestaurant } from "@/core/session/authStore";
-import { staffLockStore } from "@/core/staff/staffLockStore";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";
 import { BackLink, SettingsAsideContext, ToneIcon } from "@/ui/settings";
 import { guardedNavigate } from "@/ui/unsaved";
+import { useSignOut } from "../account/useSignOut";
 import { OfferedSectionsContext } from "./offeredSections";
 import { type SettingsEntry, settingsSections, visibleSettingsSections } from "./sections";
 import { SECTION_SCREENS } from "./sectionScreens";
@@ -63,6 +63,7 @@ function useEstablishmentName(): string | undefined {
 /** Every setting of the restaurant and of this till, one section at a time. */
 export function SettingsPage() {
   const navigate = useNavigate();
+  const signOut = useSignOut();
   const { can } = usePermissions();
   const features = useStore(businessStore, (state) => state.features);
   const visible = visibleSettingsSections(settingsSections(), can, features);
@@ -87,14 +88,7 @@ export function SettingsPage() {
         badges={badges}
         onBack={() => go("/more")}
         hiddenOnNarrow={isOpen}
-        onLogout={() =>
-          guardedNavigate(() => {
-            // For the other windows too.
-            staffLockStore.getState().lock();
-            authStore.getState().logout();
-            void navigate("/login");
-          })
-        }
+        onLogout={signOut}
       />
       {active && (
         <section
