@@ -41,7 +41,9 @@ export function ClosingInput({ closing, count, onCancel }: ClosingInputProps) {
                 )}
           </p>
         )}
-        <p className="mt-1 font-medium">{tr("Saisissez le fond de caisse compte en fermeture")}</p>
+        <p className="mt-1 font-medium">
+          {tr("Saisissez le fond de caisse compte en fermeture")} <strong>{tr("(tout l'argent du tiroir)")}</strong>
+        </p>
         <output
           className="my-3 block truncate text-center font-display text-4xl font-bold tabular-nums sideways:order-first sideways:my-0"
           dir="ltr"
