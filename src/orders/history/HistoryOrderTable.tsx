@@ -1,4 +1,13 @@
-import { Banknote, CreditCard, type LucideIcon, ReceiptText, Wallet } from "lucide-react";
+import {
+  Banknote,
+  CreditCard,
+  type LucideIcon,
+  ReceiptText,
+  Split,
+  TicketCheck,
+  TicketPercent,
+  Wallet,
+} from "lucide-react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
 import type { Order } from "@/core/orders/order";
@@ -23,6 +32,9 @@ const PAYMENTS: Readonly<Record<string, { icon: LucideIcon; label: () => string 
   CASH: { icon: Banknote, label: () => tr("Espèces") },
   CARD: { icon: CreditCard, label: () => tr("Carte") },
   COUNTER: { icon: Wallet, label: () => tr("Terminal") },
+  MEAL_VOUCHER: { icon: TicketCheck, label: () => tr("Ticket resto") },
+  CREDIT_NOTE: { icon: TicketPercent, label: () => tr("Avoir") },
+  MIXED: { icon: Split, label: () => tr("Mixte") },
 };
 
 function PaymentCell({ method }: { method: string | null }) {
