@@ -526,6 +526,19 @@ it("keeps the products of a deleted subcategory beside it, and says where they g
   expect(named("Tartare d'essai")).toMatchObject([{ categoryId: "plats" }]);
 });
 
+it("names what a search hides before it deletes it with the others", async () => {
+  open("/menu?section=overview");
+  const { setSearch } = menuAdminUiStore.getState();
+
+  for (const name of ["Chocolat chaud", "Fondant au chocolat"]) {
+    act(() => setSearch(name));
+    await press(`Selectionner les articles : ${name}`);
+  }
+
+  await press("Supprimer");
+  await screen.findByText("Fondant au chocolat, Chocolat chaud");
+});
+
 it("puts a new subcategory below the only main category there is", async () => {
   const others = records()
     .categories.list(R)

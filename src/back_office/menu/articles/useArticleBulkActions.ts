@@ -2,6 +2,7 @@ import { useState } from "react";
 import { bulkUpdateProducts } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import type { PricedMenu } from "@/back_office/shared/prices/usePriceDrafts";
+import { withNames } from "@/back_office/shared/selection/withNames";
 import { backOnSale, OFF_SALE, offSaleUntil, updateStockQuantity } from "@/back_office/shared/stock/products";
 import type { StockUpdate } from "@/back_office/shared/stock/records";
 import { reportError } from "@/core/errors/reportError";
@@ -72,7 +73,9 @@ export function useArticleBulkActions({ selected, products, menu, confirm, onDon
         return tr("{{p0}} article{{p1}} en rupture", { p0: count, p1: plural(count) });
       }),
     onDelete: async () => {
-      if (!(await confirm(tr("Supprimer"), deletionQuestion(count, menu), "danger"))) return;
+      const chosen = products.filter(({ id }) => productIds.includes(id));
+      const question = withNames(deletionQuestion(count, menu), chosen);
+      if (!(await confirm(tr("Supprimer"), question, "danger"))) return;
       await run("bulk:delete", async () => {
         const { affected } = await bulkUpdateProducts({ action: "delete", productIds });
         return tr("{{p0}} article{{p1}} supprime{{p1}}", { p0: affected, p1: plural(affected) });

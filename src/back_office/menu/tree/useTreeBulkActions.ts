@@ -2,6 +2,7 @@ import { useState } from "react";
 import { deleteProduct, updateProduct } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import type { PricedMenu } from "@/back_office/shared/prices/usePriceDrafts";
+import { withNames } from "@/back_office/shared/selection/withNames";
 import { backOnSale, OFF_SALE, offSaleUntil, updateStockQuantity } from "@/back_office/shared/stock/products";
 import type { StockUpdate } from "@/back_office/shared/stock/records";
 import { reportError } from "@/core/errors/reportError";
@@ -76,8 +77,9 @@ export function useTreeBulkActions({ selected, products, menu, confirm, onDone }
         setStock(() => OFF_SALE),
       ),
     onDelete: async () => {
-      if (await confirm(tr("Supprimer"), deletionQuestion(selected.size, menu), "danger"))
-        await run("delete", deleteProduct);
+      const chosen = products.filter(({ id }) => selected.has(id));
+      const question = withNames(deletionQuestion(selected.size, menu), chosen);
+      if (await confirm(tr("Supprimer"), question, "danger")) await run("delete", deleteProduct);
     },
   };
 }

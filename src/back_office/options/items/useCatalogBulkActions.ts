@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
 import { type OptionCatalogEntry, updateCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
+import { withNames } from "@/back_office/shared/selection/withNames";
 import { hasRunOut, OFF_SALE, offSaleUntil } from "@/back_office/shared/stock/products";
 import { reportError } from "@/core/errors/reportError";
 import { eachOf } from "@/core/lib/eachOf";
@@ -72,7 +73,8 @@ export function useCatalogBulkActions({ selected, entries, confirm, onDone, onFa
       ),
     onMarkUnavailable: () => update("bulkUnavailable", () => OFF_SALE, tr("{{p0}} item{{p1}} en rupture", plural)),
     onDelete: async () => {
-      if (!(await confirm(tr("Supprimer"), tr("Supprimer {{p0}} item{{p1}} ?", plural), "danger"))) return;
+      const question = withNames(tr("Supprimer {{p0}} item{{p1}} ?", plural), selected);
+      if (!(await confirm(tr("Supprimer"), question, "danger"))) return;
       await run(
         "bulkDelete",
         async () => eachOf(selected, deleteItemCascade, 1),
