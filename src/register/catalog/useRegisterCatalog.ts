@@ -1,4 +1,4 @@
-import { useCallback, useDeferredValue, useMemo, useState } from "react";
+import { useCallback, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
 import { businessStore } from "@/core/business/businessStore";
@@ -19,6 +19,7 @@ import {
 } from "./displayedItems";
 import { useCatalogRefresh } from "./useCatalogRefresh";
 import { usePhotoTiles } from "./usePhotoTiles";
+import { useSearched } from "./useSearched";
 import { useTpeStatus } from "./useTpeStatus";
 
 /** What sells now when it is served this way, narrowed to what the cashier looks at. */
@@ -48,8 +49,7 @@ export function useCatalogView(serviceMode: ServiceMode) {
   const activeSubCatId = isChosenVisible ? chosen.subCategoryId : null;
   const activeCategory = pricedVisibleCategories.find((category) => category.id === activeCatId);
 
-  // The field shows each key at once; the tiles may follow a moment later.
-  const searched = useDeferredValue(search).trim();
+  const searched = useSearched(search);
   const displayedItems: Product[] = useMemo(
     () => getDisplayedItems({ search: searched, activeCategory, activeSubCatId, visibleMenuItems }),
     [searched, activeCategory, activeSubCatId, visibleMenuItems],

@@ -1,5 +1,6 @@
-import { cleanup, render, screen, within } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
+import { flushSync } from "react-dom";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
@@ -96,6 +97,21 @@ async function open(formula: string) {
     add: () => within(dialog).getByRole<HTMLButtonElement>("button", { name: /^Ajouter au panier/ }),
   };
 }
+
+it("shows no find any more as soon as the search is emptied: a hand goes on to the categories", async () => {
+  render(<Counter />);
+  const search = await screen.findByPlaceholderText("Rechercher un article...");
+  const found = () => screen.queryAllByRole("button", { name: /^(Formule Duo|Moules)/ }).length;
+
+  for (const word of ["Duo", "Moules"]) {
+    fireEvent.change(search, { target: { value: word } });
+    expect(found()).toBe(1);
+    act(() => {
+      flushSync(() => screen.getByRole("button", { name: "Effacer la recherche" }).click());
+      expect([found(), screen.queryAllByRole("button", { name: /^Desserts/ }).length]).toEqual([0, 1]);
+    });
+  }
+});
 
 it("charges what it shows, add-ons and takeaway prices included", async () => {
   serviceModeStore.getState().setMode("TAKEAWAY");

@@ -1,4 +1,4 @@
-import { type ReactNode, useDeferredValue, useEffect, useMemo, useState } from "react";
+import { type ReactNode, useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { MenuCategory, Product } from "@/core/menu/menu";
@@ -6,6 +6,7 @@ import { catalogIndexes } from "@/pricing/catalogIndexes";
 import type { Formula } from "@/pricing/formulaEngine";
 import { formulasStore } from "@/pricing/formulasStore";
 import { LazyDialog } from "@/ui/dialogs";
+import { useSearched } from "../catalog/useSearched";
 import { formulaComposer } from "../lazyParts";
 import { formulaCatalog, isKeptOut, visibleFormulaTiles } from "./formulaPicks";
 import { FormulaTile } from "./FormulaTile";
@@ -46,7 +47,7 @@ export function useFormulaTiles({
   const { categoryIndex, excludedProductIds } = useStore(catalogIndexes);
   const [open, setOpen] = useState<Formula | null>(null);
   const [queue, setQueue] = useState<readonly Product[]>([]);
-  const searched = useDeferredValue(search);
+  const searched = useSearched(search);
 
   // Only a formula under composition needs the whole catalogue.
   const isOpen = open !== null;

@@ -1,5 +1,5 @@
 import { Mic, PencilLine } from "lucide-react";
-import { type ReactNode, useDeferredValue, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { useStore } from "zustand";
 import type { MenuCategory, Product } from "@/core/menu/menu";
 import { useVoiceInput } from "@/core/voice/useVoiceInput";
@@ -8,6 +8,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn, ds, EmptyState, ErrorRetry, POSButton } from "@/ui/kit";
 import { SIDEWAYS_PHONE, useMediaQuery } from "@/ui/page/useMediaQuery";
 import type { CatalogSection } from "../catalogHelpers";
+import { useSearched } from "../useSearched";
 import { categoryAccentColor } from "./categoryLooks";
 import { CategoryLine, CategoryTabs } from "./CategoryTabs";
 import { ClearableSearchInput } from "./ClearableSearchInput";
@@ -79,8 +80,8 @@ export function CatalogPanel(props: CatalogPanelProps) {
   const onSelectSub = useLatestCallback(props.onSelectSubCategory);
   const onAdd = useLatestCallback(props.onAddItem);
   const onShowInfo = useLatestCallback(props.onShowItemInfo);
-  // The category tabs disappear together with the tiles, a moment after the key was pressed.
-  const searched = useDeferredValue(search).trim();
+  // The category tabs come and go together with the tiles.
+  const searched = useSearched(search);
 
   const [bodyRef, body] = useAreaSize();
   const [tabsRef, tabsSize] = useAreaSize();
