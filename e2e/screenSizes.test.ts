@@ -415,6 +415,36 @@ it("shows on a phone what a guest of a table pays, and the ways to pay it, under
   await bill.getByRole("button", { name: "Fermer" }).click();
 });
 
+it.each([
+  [390, 780],
+  [360, 640],
+])("shows on a phone all ways to pay as soon as it is known what a guest pays, %i × %i", async (width, height) => {
+  await page.setViewportSize({ width, height });
+  await go("#/manual");
+  await page
+    .getByRole("main")
+    .getByRole("button", { name: /^Desserts/i })
+    .first()
+    .click();
+  for (const dish of ["Crème", "Tarte", "Crêpes", "Café gourmand", "Dame blanche"])
+    await page.locator(TILES).filter({ hasText: dish }).click();
+  await page.keyboard.press("F12");
+  await page.keyboard.press("F4");
+  const split = page.getByRole("dialog", { name: "Paiement scindé" });
+  const ways = ["Espèces", "Carte", "TPE externe", "Ticket-restaurant"].map((way) =>
+    split.getByRole("button", { name: new RegExp(`^${way}`) }),
+  );
+  const areSeen = () => Promise.all(ways.map(isWhole));
+  await split.getByRole("button", { name: /^Tarte/ }).click();
+  await expect.poll(areSeen).toEqual([true, true, true, true]);
+  await split.getByRole("button", { name: "Par montant" }).click();
+  await split.getByRole("button", { name: /^3 parts/ }).click();
+  await expect.poll(areSeen).toEqual([true, true, true, true]);
+  await split.getByRole("button", { name: "Annuler" }).click();
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await page.getByRole("button", { name: "Vider" }).click();
+});
+
 it.each([360, 768, 834])(
   "has the title of the reservations beside their date, not under it, %i wide",
   async (width) => {

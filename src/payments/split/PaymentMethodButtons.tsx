@@ -45,7 +45,7 @@ export function PaymentMethodButtons({
               ds.button.base,
               ds.button.secondary,
               ds.focusRing,
-              "min-h-14 min-w-0 px-3 py-2",
+              "min-h-14 min-w-0 p-2 max-md:min-h-12 max-md:py-1",
               isWide && "col-span-2",
             )}
           >

@@ -59,7 +59,7 @@ export function SplitItemTile({ item, selectedQty = 0, paidQty = 0, onSelect, on
           left <= 0 && "opacity-50",
         )}
       >
-        <span className="relative flex h-16 w-full items-center justify-center bg-surface-2 font-display text-2xl font-bold text-muted">
+        <span className="relative flex h-16 max-md:h-8 w-full items-center justify-center bg-surface-2 font-display text-2xl font-bold text-muted">
           {image ? (
             <img src={image} alt="" loading="lazy" className="size-full object-contain p-1" />
           ) : (

@@ -41,7 +41,7 @@ export function SplitItemsSection({
       </div>
       {toolbar}
       {/* On a phone the ways of paying stand under the tiles: those of a long bill scroll by themselves. */}
-      <div className="grid grid-cols-[repeat(auto-fill,minmax(8.5rem,1fr))] gap-2 max-md:-m-1 max-md:max-h-[35dvh] max-md:overflow-y-auto max-md:p-1">
+      <div className="grid grid-cols-[repeat(auto-fill,minmax(8.5rem,1fr))] gap-2 max-md:-m-1 max-md:max-h-[var(--dishes-height,35dvh)] max-md:overflow-y-auto max-md:p-1">
         {items.map((item) => (
           <SplitItemTile
             key={item.cartId}

@@ -43,7 +43,7 @@ function PersonLegs({
   if (personLegs.length === 0) return null;
 
   return (
-    <div className="rounded-md border border-border">
+    <div className="rounded-md border border-border max-md:order-1">
       <ul className="divide-y divide-border">
         {personLegs.map((leg, position) => (
           <PaymentRow key={position} payment={leg} />
@@ -93,8 +93,9 @@ export function SplitPartPanel(props: SplitPartPanelProps) {
   const isAwaited = !hasSelection && personLegs.length === 0;
 
   return (
-    <div className="flex flex-col gap-3">
-      <div className={cn(ds.surface.inset, "px-4 py-2.5")}>
+    // On a phone the ways to pay stand right under the sum: all are seen, and none moves once a part was given.
+    <div className="flex flex-col gap-3 max-md:gap-2">
+      <div className={cn(ds.surface.inset, "px-4 py-2.5 max-md:py-1")}>
         <div className="flex items-baseline justify-between gap-3">
           <span className="text-sm font-semibold text-muted">{subtotalLabel}</span>
           <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(subtotal)}</span>
@@ -107,7 +108,7 @@ export function SplitPartPanel(props: SplitPartPanelProps) {
       <PersonLegs {...props} />
       {/* It is there before a dish is touched: the ways to pay would slide from under the finger, to another one. */}
       {showPartInput && (isOwing || isAwaited) && (
-        <div>
+        <div className="max-md:order-1">
           <label htmlFor={id} className={ds.form.label}>
             {tr("Montant de ce paiement")}
           </label>

@@ -22,6 +22,9 @@ export interface SplitPaymentModalProps extends SplitPaymentInput {
   onCancel: () => void;
 }
 
+/** On a phone both stand beside what is left to pay: the height is for the ways to pay. */
+const footButton = "max-sm:flex-1 max-sm:px-2 max-sm:text-sm max-sm:leading-tight";
+
 /** Shares a bill between people, by what they had or by amount. */
 export function SplitPaymentModal({
   isProcessing = false,
@@ -90,8 +93,15 @@ export function SplitPaymentModal({
         </div>
       </DialogHeader>
 
-      <div className="flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain md:flex-row md:overflow-hidden">
-        <div className="p-4 md:min-h-0 md:flex-1 md:overflow-y-auto md:overscroll-contain">
+      {/* A phone has one column, and the dishes leave enough of it to see all ways to pay. The keyboard's button floats
+          over its end: what takes a payment out again stands higher. */}
+      <div className="flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain max-md:gap-2 max-md:px-4 max-md:pt-2 max-md:pb-20 max-md:[--dishes-height:max(7rem,100dvh-31.5rem)] md:flex-row md:overflow-hidden">
+        <div
+          className={cn(
+            "md:min-h-0 md:flex-1 md:overflow-y-auto md:overscroll-contain md:p-4",
+            tab === "amount" && "max-md:hidden",
+          )}
+        >
           <SplitItemsSection
             items={input.cartItems}
             title={tr("Articles")}
@@ -121,9 +131,8 @@ export function SplitPaymentModal({
           />
         </div>
 
-        {/* On a phone the keyboard's button floats over its end: what takes a payment out again stands higher. */}
-        <div className="flex flex-col gap-3 *:shrink-0 border-border p-4 max-md:border-t max-md:pb-20 md:min-h-0 md:w-[23rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
-          <SegmentedControl role="group" aria-label={tr("Paiement séparé")} className="shrink-0">
+        <div className="flex flex-col gap-3 *:shrink-0 border-border p-4 max-md:contents md:min-h-0 md:w-[23rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
+          <SegmentedControl role="group" aria-label={tr("Paiement séparé")} className="shrink-0 max-md:order-first">
             <SegmentButton
               className="h-11 flex-1 text-sm"
               active={tab === "items"}
@@ -180,7 +189,7 @@ export function SplitPaymentModal({
 
       {/* Above it the keyboard's button would lie on what takes a payment out again. */}
       <footer data-has-room className="flex shrink-0 flex-wrap items-center gap-2 border-t border-border px-4 py-3">
-        <div className="me-auto min-w-36">
+        <div className="me-auto sm:min-w-36">
           <div className="text-sm text-muted">{toReturn > 0 ? tr("À rendre") : tr("Reste à payer")}</div>
           <div
             className={cn(
@@ -191,11 +200,11 @@ export function SplitPaymentModal({
             {formatMoney(toReturn || remaining)}
           </div>
         </div>
-        <POSButton variant="secondary" disabled={isBusy} onClick={() => void cancel()} className="max-sm:flex-1">
+        <POSButton variant="secondary" disabled={isBusy} onClick={() => void cancel()} className={footButton}>
           {(isPayNow || isKept) && payments.length > 0 ? tr("Fermer") : tr("Annuler")}
         </POSButton>
         {isPayNow && split.isSettled && (
-          <POSButton variant="action" disabled={isBusy} onClick={confirm} className="max-sm:flex-1">
+          <POSButton variant="action" disabled={isBusy} onClick={confirm} className={footButton}>
             {tr("Terminer")}
           </POSButton>
         )}
@@ -204,7 +213,7 @@ export function SplitPaymentModal({
             variant="action"
             disabled={isProcessing || !split.isSettled}
             onClick={confirm}
-            className="max-sm:flex-1"
+            className={footButton}
           >
             {isProcessing ? tr("Traitement...") : tr("Valider le paiement")}
           </POSButton>
