@@ -711,12 +711,16 @@ it("leaves all that is pressed on a phone to the finger while it says how the sa
   await page.evaluate(() => void (location.hash = "#/tables"));
   await page.locator("#table-table-9").click();
   await button("Ouvrir la table", dialog("Ouverture de table")).click();
-  await ring("Dame blanche");
+  await ring("Dame blanche", "Crêpes", "Tarte", "Crème", "Café gourmand");
+  const later = await page.getByRole("main").getByRole("button", { name: "Plus tard" }).all();
+  for (const hold of later.slice(1).reverse()) await hold.click();
   await button(/^Envoyer en cuisine/).click();
   const sent = page.locator(".toasts > *").filter({ hasText: "Table 9 : envoyé en cuisine" });
   await sent.waitFor();
   await page.setViewportSize(TABLET);
   await drawn();
+  // The next course stands at the end of the table's lines.
+  expect((await missed()).filter((control) => control.includes("Envoyer maintenant"))).toEqual([]);
   // At the next table, its link would lead back to this one.
   const { x: end = 0 } = (await sent.boundingBox()) ?? {};
   const categories = await Promise.all(

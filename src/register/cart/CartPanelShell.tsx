@@ -61,6 +61,8 @@ export function CartPanelShell(props: CartPanelShellProps) {
   } = props;
   const { ref, endHidden, scrollToEnd } = useScrollEnd();
   const hasPay = Boolean(props.payLabel && props.onPay);
+  // Of a table, or of an order that is changed, the next dish comes at the end: messages lie over the toolbar.
+  const toasts = toolbar ? "page" : "cart";
 
   const lines = isEmpty ? (
     <div className="flex flex-1 flex-col items-center justify-center gap-1 px-6 py-4 text-center">
@@ -87,7 +89,7 @@ export function CartPanelShell(props: CartPanelShellProps) {
       {footerInFlow ? (
         <div
           ref={ref}
-          data-toasts="cart"
+          data-toasts={toasts}
           className={cn(
             "isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain",
             hasPay && "tall:scroll-pb-30",
@@ -108,7 +110,7 @@ export function CartPanelShell(props: CartPanelShellProps) {
           />
         </div>
       ) : (
-        <div data-toasts="cart" className="flex min-h-0 flex-1 flex-col">
+        <div data-toasts={toasts} className="flex min-h-0 flex-1 flex-col">
           <div className="isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain">{lines}</div>
           <CheckoutBlock {...props} />
           <TotalRow {...props} />
