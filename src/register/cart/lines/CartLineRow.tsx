@@ -88,7 +88,7 @@ export const CartLineRow = memo(function CartLineRow({
 
   const extraActions = (
     <>
-      <div className="flex items-center gap-1.5">
+      <div className="flex items-center gap-1.5 max-md:gap-3">
         <button
           type="button"
           title={note ?? tr("Ajouter une note")}

@@ -90,10 +90,10 @@ function PriceButtons({ onLeave }: { onLeave: () => void }) {
   );
 }
 
-/** Phones have no room for the tiles. */
+/** Phones have no room for the tiles. It stands last: each dish would move the tip from under the finger. */
 function CompactLines({ lines }: { lines: readonly CartLine[] }) {
   return (
-    <ul className="max-h-32 overflow-y-auto overscroll-contain rounded-md bg-surface-2 px-3 py-2 text-sm md:hidden">
+    <ul className="order-last max-h-32 overflow-y-auto overscroll-contain rounded-md bg-surface-2 px-3 py-2 text-sm md:hidden">
       {lines.map((line) => (
         <li key={line.cartId} className="flex justify-between gap-3 py-0.5">
           <span className="min-w-0 truncate">
