@@ -238,4 +238,8 @@ it("closes a tablet that broke from another till, and has the sale that it could
   await closing.getByRole("button", { name: "Cloturer la caisse" }).click();
   await closing.getByText("Rapport Z — Clôture").waitFor();
   expect(await rowsOf(closing)).toMatchObject({ "CA session": "8.50 €", Commandes: "1", "Ecart de caisse": "+0.00 €" });
+
+  // Switched off with the report on the screen: the next morning is not Claire's.
+  await page.reload();
+  await page.getByText("Qui est à la caisse ?").waitFor();
 });

@@ -19,13 +19,18 @@ interface StaffLockState {
   unlock: () => void;
 }
 
+/** Asks the page that comes after this one who is there. This one stays open: a last report is still read there. */
+export function lockNextStart(): void {
+  storage.set(KEY, "1");
+  closeOwnerAccess();
+}
+
 export const staffLockStore = createStore<StaffLockState>()((set) => ({
   locked: storage.get(KEY) === "1",
   isUnknown: storage.get(UNKNOWN_KEY) === "1",
   hasEdits: false,
   lock: () => {
-    storage.set(KEY, "1");
-    closeOwnerAccess();
+    lockNextStart();
     set({ locked: true });
   },
   unlock: () => {
@@ -35,9 +40,9 @@ export const staffLockStore = createStore<StaffLockState>()((set) => ({
   },
 }));
 
-/** For the page that comes after this one. */
+/** As `lockNextStart`, and the till does not open by itself. */
 export function lockAsUnknown(): void {
-  storage.set(KEY, "1");
+  lockNextStart();
   storage.set(UNKNOWN_KEY, "1");
 }
 

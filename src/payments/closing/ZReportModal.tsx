@@ -1,7 +1,7 @@
 import { ArrowLeft } from "lucide-react";
 import { useEffect, useId, useRef, useState } from "react";
 import type { OpenTill } from "@/core/cash/openTills";
-import { staffLockStore } from "@/core/staff/staffLockStore";
+import { lockNextStart, staffLockStore } from "@/core/staff/staffLockStore";
 import { tr } from "@/i18n";
 import { DialogFrame, DialogHeader, ModalShell } from "@/ui/dialogs";
 import { useHandTyping } from "@/ui/keyboard";
@@ -114,7 +114,12 @@ function Closing({ otherTill, onOwnClosed, onCountOther, onClose }: ClosingProps
 export function ZReportModal({ till, onClose }: { till?: OpenTill; onClose: () => void }) {
   const [otherTill, setOtherTill] = useState(till);
   const hasClosedOwn = useRef(false);
-  const [noteOwnClosed] = useState(() => () => void (hasClosedOwn.current = true));
+  const [noteOwnClosed] = useState(() => () => {
+    hasClosedOwn.current = true;
+    // Many shut the tablet with the report on it: the morning would begin in their name.
+    lockNextStart();
+  });
+
   useEffect(() => {
     const { setZClosingShown } = cashSessionStore.getState();
     setZClosingShown(true);
