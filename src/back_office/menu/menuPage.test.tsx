@@ -616,12 +616,16 @@ async function chooseCsv(lines: readonly string[]) {
 
 it("says what a spreadsheet will have taxed lower than alcohol, and taxes a cider as those on the menu", async () => {
   await importMenuRows(parseMenuCsv("categorie;nom;prix;tva\nCidres;Brut;4;20").rows);
-  await chooseCsv(["nom;prix;categorie", "Poiré;5;cidres", "Far breton;4;Desserts", "Clafoutis;4;Desserts"]);
+  await chooseCsv(["nom;prix;categorie", "Poiré;5;cidres", "Far breton;4;Desserts", "Clafoutis;4;Goûter"]);
   await screen.findByText("2 articles sans TVA seront taxés à 10 %.");
   expect(screen.getByText("Vin, bière, alcool : 20 % dans la colonne tva.")).toBeTruthy();
+  await button("Modifier la categorie Cidres");
   await press("Importer 3 produits");
   await screen.findByText("Import termine !");
   expect([named("Poiré"), named("Clafoutis")]).toMatchObject([[{ vatRate: 20 }], [{ vatRate: 10 }]]);
+  // By its cross: the menu behind it is the new one.
+  fireEvent.click(screen.getAllByRole("button", { name: "Fermer" })[0] as HTMLElement);
+  await button("Modifier la categorie Goûter");
 });
 
 it("says that a spreadsheet changes no price of what is there already", async () => {

@@ -151,12 +151,9 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
       setError(apiErrorMessage(failure, tr("Erreur lors de l'import")));
     } finally {
       setBusy(false);
+      // However the dialog is closed, and also when it broke off: what was made by then is on the menu.
+      onDone();
     }
-  };
-
-  const finish = () => {
-    onDone();
-    onClose();
   };
 
   return (
@@ -182,7 +179,7 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
               />
             )}
             {result ? (
-              <POSButton onClick={finish}>{tr("Fermer")}</POSButton>
+              <POSButton onClick={onClose}>{tr("Fermer")}</POSButton>
             ) : (
               <>
                 <POSButton variant="secondary" onClick={onClose}>
