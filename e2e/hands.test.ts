@@ -1210,6 +1210,19 @@ it("selects three articles of a list, and deletes none", async () => {
   await button("Vider la selection").click();
 });
 
+it.each([TABLET, PHONE])("sets up the three stations that are pointed at, at %o", async (screen) => {
+  await page.setViewportSize(screen);
+  await page.evaluate(() => void (location.hash = "#/settings?section=zones"));
+  await button(/^Assistant de configuration/).click();
+  const wizard = dialog("Assistant de configuration");
+  await button("Suivant", wizard).click();
+  const stations = ["Cuisine", "Bar", "Desserts"].map((name) => wizard.getByRole("button", { name, exact: true }));
+  await tapByHeart(700, ...(await Promise.all(stations.map(placeOf))));
+  const made = wizard.getByRole("list").last().getByRole("listitem");
+  expect(await made.allInnerTexts()).toEqual(["Cuisine", "Bar", "Desserts"]);
+  await button("Quitter sans enregistrer", wizard).click();
+});
+
 it("ticks the three that are pointed at, though the first one brings something above the list", async () => {
   await page.setViewportSize(TABLET);
 

@@ -1,4 +1,4 @@
-import { ChefHat, Plus, X } from "lucide-react";
+import { Check, Plus, X } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
@@ -27,15 +27,15 @@ export function WizardStationsStep({
 
   return (
     <>
+      {/* As high as for the usual stations: nothing below moves away from a finger that takes one after the other. */}
       {state.zones.length === 0 ? (
-        <p className="rounded-lg border border-dashed border-border px-4 py-5 text-center text-sm text-muted">
+        <p className="flex min-h-26 items-center justify-center rounded-lg border border-dashed border-border px-4 text-center text-sm text-muted sm:min-h-12">
           {tr("Aucun poste pour l’instant. Ajoute au moins la cuisine.")}
         </p>
       ) : (
-        <ul className="divide-y divide-border rounded-lg border border-border bg-surface">
+        <ul className="flex min-h-26 flex-wrap content-start gap-2 sm:min-h-12">
           {state.zones.map(({ id, name }) => (
-            <li key={id} className="flex items-center gap-3 py-1.5 ps-4 pe-2">
-              <ChefHat aria-hidden size={20} className="shrink-0 text-muted" />
+            <li key={id} className="flex min-h-12 items-center rounded-lg border border-border bg-surface ps-3">
               <span className="min-w-0 flex-1 font-semibold wrap-anywhere text-main">{name}</span>
               <button
                 type="button"
@@ -51,14 +51,24 @@ export function WizardStationsStep({
         </ul>
       )}
       <div className="flex flex-wrap gap-2">
-        {DEFAULT_STATIONS()
-          .filter((name) => !isStationTaken(state.zones, name))
-          .map((name) => (
-            <POSButton key={name} variant="secondary" onClick={() => onChange(addWizardZone(state, name))}>
-              <Plus aria-hidden size={18} />
+        {DEFAULT_STATIONS().map((name) => {
+          const isTaken = isStationTaken(state.zones, name);
+          const Icon = isTaken ? Check : Plus;
+
+          return (
+            <POSButton
+              key={name}
+              variant="secondary"
+              // It only keeps its place: the list above says the rest.
+              disabled={isTaken}
+              aria-hidden={isTaken}
+              onClick={() => onChange(addWizardZone(state, name))}
+            >
+              <Icon aria-hidden size={18} />
               {name}
             </POSButton>
-          ))}
+          );
+        })}
       </div>
       <form onSubmit={submit} className="flex gap-2">
         <input
