@@ -517,6 +517,7 @@ it.each([
   ["most as usual, where the file names the exceptions", ["Bar;20", "bar;", "Bar;"], [20, undefined, undefined]],
   ["as usual where the others differ", ["Bar;20", "Bar;5.5", "Bar;10", "Bar;"], [20, 5.5, 10, undefined]],
   ["as the menu does, where the file names none", ["Vins;", "Bar;"], [20, undefined]],
+  ["as the menu does, where the file names a few", ["Vins;20", "Vins;", "Vins;", "Vins;"], [20, 20, 20, 20]],
   ["what has no category as usual", [";20", ";20", ";"], [20, 20, undefined]],
 ])("taxes the lines of a spreadsheet without VAT: %s", (_, lines, rates) => {
   const { rows } = parseMenuCsv(["categorie;tva;nom;prix", ...lines.map((line) => `${line};Suze;4`)].join("\n"));

@@ -13,8 +13,8 @@ export function rowVatRates(rows: readonly CsvMenuRow[], index: CatalogueIndex |
   const sharedRate = (category: string): number | undefined => {
     const rates = rows.filter((row) => categoryOf(row) === category).map(({ vatRate }) => vatRate);
     const named = rates.filter((rate) => rate !== undefined);
-    if (named.length === 0) return index?.sharedVatRate(category);
-    return named.length * 2 > rates.length && new Set(named).size === 1 ? named[0] : undefined;
+    const isShared = named.length * 2 > rates.length && new Set(named).size === 1;
+    return isShared ? named[0] : index?.sharedVatRate(category);
   };
 
   const shared = new Map([...new Set(rows.map(categoryOf))].map((category) => [category, sharedRate(category)]));
