@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import type { Order } from "@/core/orders/order";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { openWindow, ordersOf, saleOf } from "@/core/testing/tillWindow";
 import { KITCHEN, openInShell } from "@/printing/testing/shell";
@@ -75,5 +76,29 @@ it("does not say what the guest before gets back while the next one's payment is
     expect(change()).toHaveLength(1);
   }
 
+  page.close();
+});
+
+it.each([
+  ["some of its orders", (call: number) => call > 1 && call < 5],
+  ["all of them", () => true],
+])("says the change of a whole table once, though the answers for %s were lost", async (_which, isLost) => {
+  const page = await openPage();
+  const orders: Order[] = [];
+
+  for (const dish of ["Galette", "Crêpe", "Cidre"]) {
+    const { order } = await page.createOrder(saleOf(RESTAURANT, dish));
+    orders.push((await page.startCounterPayment(order.id)).order);
+  }
+
+  const [order = expect.unreachable(), ...others] = orders;
+  let calls = 0;
+  backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/confirm") && isLost((calls += 1));
+  await page.collectOrder({ order, others, method: "CASH", details: { cashAmount: 20 } });
+  backEnd.faults.dropAnswer = () => false;
+  await page.resumeBookings();
+  expect(page.toasts().filter((message) => message.includes("à rendre"))).toEqual([
+    expect.stringMatching(/^6,50\s€ à rendre/),
+  ]);
   page.close();
 });

@@ -17,6 +17,7 @@ import {
   type Outcome,
   type PaidBooking,
   paidBookings,
+  wasPaidBefore,
 } from "@/payments/collect/collection";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { tellChange } from "@/payments/collect/messages/tellReturn";
@@ -98,7 +99,8 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
 
   const news = ended.filter(({ order }) => isToPrint(order) && !isCookedAnyway(order));
   const message = tr("Paiement confirme");
-  tellChange(round2(change));
+  // What an earlier attempt had booked itself comes back as "before": whoever pressed knows the change since then.
+  if (!collection.earlier || !paidBookings(outcome).some(wasPaidBefore)) tellChange(round2(change));
   toast(news.length > 0 ? withKitchenWord(message) : message, "success");
   for (const { paid } of news) tellOfKitchen(paid);
   if (prints?.openDrawer !== false)
