@@ -505,6 +505,31 @@ it("takes no more than is left when the former till's money turns up at that mom
   expect(await terrace.left()).toBe(20.8);
 });
 
+it("asks for no order beside the table of another till, though it was announced first", async () => {
+  const bar = await at("bar");
+  await soupAndSalmon(bar);
+  const { fetchOrder } = await import("@/core/orders/service/orderService");
+  const announced = await fetchOrder(bar.session()?.orders[0]?.id ?? "");
+  await bar.tell();
+  await at("terrace");
+  const [{ renderHook, waitFor }, { cacheOrder }, { useOwedElsewhere }, { useOtherTills }] = await Promise.all([
+    import("@testing-library/react"),
+    import("@/core/orders/service/orderCaches"),
+    import("@/payments/credits/useOwedElsewhere"),
+    import("@/tables/otherTills/useOtherTills"),
+  ]);
+
+  cacheOrder(announced);
+  const { result, unmount } = renderHook(() => {
+    useOtherTills();
+    return useOwedElsewhere().flatMap(({ orders: owed }) => owed.map(({ id }) => id));
+  });
+
+  expect(result.current).toContain(announced.id);
+  await waitFor(() => expect(result.current).not.toContain(announced.id), { timeout: 10_000 });
+  unmount();
+});
+
 it("leaves a table to the till that serves it while somebody is only practising here", async () => {
   const bar = await at("bar");
   await soupAndSalmon(bar);

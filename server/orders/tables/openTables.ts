@@ -490,6 +490,7 @@ export class OpenTables {
       openedAt,
       left,
       taken: round2(Object.values(taken).reduce((sum, part) => sum + part, 0)),
+      orderIds: Object.keys(taken),
     }));
   }
 }

@@ -19,6 +19,8 @@ export interface OtherTillsTable {
   /** What is left to pay, and what was taken already. */
   left: number;
   taken: number;
+  /** Those that are still to be paid. */
+  orderIds: readonly string[];
 }
 
 /** The tables of the other tills, as last heard. */

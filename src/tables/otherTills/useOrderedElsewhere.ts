@@ -9,6 +9,7 @@ import { currentTime } from "@/core/time/clock";
 import { tableStore } from "@/tables/store/tableStore";
 import type { Floor } from "@/tables/tableOfOrder";
 import { type OrderedElsewhere, orderedElsewhere } from "./orderedElsewhere";
+import { otherTillsStore } from "./otherTills";
 
 const SERVED_ORDERS = 100;
 const READ_AGAIN_MS = 10 * 60_000;
@@ -37,11 +38,17 @@ export function useOrderedElsewhere(): readonly OrderedElsewhere[] {
   const tables = useStore(tableStore, (state) => state.tables);
   const served = useStore(tableStore, servedHere);
   const { count } = useStore(heardOrders);
+  const open = useStore(otherTillsStore, (state) => state.tables);
   useEffect(() => void readServedOrders(), []);
 
   return useMemo(
-    () => orderedElsewhere(readUnpaidOrders(), tableStore.getState(), currentTime()),
+    () => {
+      // An order is announced before its till has told at which table it is paid: it would be asked for beside that.
+      const told = new Set(open.flatMap(({ orderIds }) => orderIds));
+      const others = readUnpaidOrders().filter(({ id }) => !told.has(id));
+      return orderedElsewhere(others, tableStore.getState(), currentTime());
+    },
     // oxlint-disable-next-line react/exhaustive-deps -- all is read anew when there is news of an order or a table
-    [tables, served, count],
+    [tables, served, count, open],
   );
 }
