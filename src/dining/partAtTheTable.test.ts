@@ -589,7 +589,9 @@ it.each<{ then: string; act?: (page: Page) => Promise<unknown>; told?: RegExp; c
   const table = { tableId: TABLE, kitchenNote: "", vatRateOf: () => 10 };
   const payment = { selection: wholeRest(page.session()!), method: "COUNTER", legs, shown: 18.8 } as const;
   expect(await payTableSelection(table, payment)).toBe("refused");
-  expect(page.told()).toEqual([expect.stringMatching(/^Table 5 : Serveur injoignable/)]);
+  expect(page.told()).toEqual([
+    expect.stringMatching(/^Table 5 : Serveur injoignable : 18,80\s€ comptent comme reçus/),
+  ]);
   refusalOf = () => undefined;
   await act?.(page);
   const { goOnWithAll } = await import("@/core/connection/networkRecovery");

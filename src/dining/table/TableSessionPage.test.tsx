@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { MemoryRouter, Route, Routes } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
+import { goOnWithAll } from "@/core/connection/networkRecovery";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
@@ -103,6 +104,28 @@ it("lets other customers be served while a table's cash waits for the server, an
   expect(await sendUnsentMoney()).toBe(0);
   const { payments } = kinds(backEnd.context.store);
   expect(payments.list(COMPTOIR.id).map(({ method, amount }) => [method, amount])).toEqual([["CASH", 16]]);
+});
+
+it("books nothing after an outage, and says nothing of it, where the guests have not paid after all", async () => {
+  const { openSession, addLinesToTable, closeSession } = tableStore.getState();
+  openSession(TABLE, 2);
+  const items = addLinesToTable(TABLE, [{ menuItemId: "custom-16", name: "Planche", price: 16, quantity: 1 }]);
+  await sendTableItemsToKitchen({ tableId: TABLE, tableName: "5", restaurantId: COMPTOIR.id, items });
+  notifStore.setState({ notifs: [] });
+  open();
+  await press("Appeler l'addition");
+  await press("Tout sélectionner");
+  backEnd.faults.dropAnswer = () => true;
+  await press(/^TPE externe/);
+  const counted = /^Table 5 : Serveur injoignable : 16,00\s€ comptent comme reçus.* « Annuler cette part »\.$/;
+  const told = () => notifStore.getState().notifs.map(({ message }) => message);
+  await vi.waitFor(() => expect(told()).toContainEqual(expect.stringMatching(counted)), 20_000);
+  await press("Annuler cette part");
+  await vi.waitFor(() => expect(told()).not.toContainEqual(expect.stringMatching(counted)));
+  backEnd.faults.dropAnswer = () => false;
+  await goOnWithAll();
+  expect(tableStore.getState().sessions[TABLE]?.payments).toEqual([]);
+  closeSession(TABLE);
 });
 
 it("books what another window took of a share, and gives nothing back that is being booked", async () => {

@@ -201,6 +201,8 @@ export const diningTexts = {
     "{{p0}} has just been paid at another till. Taken here: {{p1}}. Give the rest back to the customer.",
   "Part de {{p0}} réglée · ses points seront crédités à la clôture de la table":
     "Share of {{p0}} paid · their points come when the table is closed",
+  "Serveur injoignable : {{p0}} comptent comme reçus, la caisse les enregistrera. Pas encaissés ? « Annuler cette part ».":
+    "Server out of reach: {{p0}} count as received, the till will record them. Not taken? “Cancel this share”.",
   "Serveur injoignable : encaissement non enregistre, la table reste ouverte.":
     "Server out of reach: the payment was not recorded, the table stays open.",
   "Total encaisse {{p0}} different du total des commandes {{p1}} : la table reste ouverte. Encaissez les commandes depuis la liste des commandes.":

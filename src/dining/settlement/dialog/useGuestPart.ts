@@ -1,5 +1,6 @@
 import { useRef, useState } from "react";
 import { isLess, isMoney, readDecimal, round2 } from "@/core/lib/money";
+import { notifStore } from "@/core/notify/notifStore";
 import { tellChange } from "@/payments/collect/messages/tellReturn";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { sumOfLegs } from "@/tables/rules/money";
@@ -15,6 +16,7 @@ import type {
   TableSession,
 } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { toReturn } from "@/tables/sync/paidElsewhere";
 import { oneAtATime, payingTables } from "../service/oneAtATime";
 import type { PaymentOutcome, TableMethod, TablePayment } from "../service/payTable";
 
@@ -203,6 +205,8 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
     // Money that is being booked, here or in another window, is not given back.
     abandon: () =>
       void oneAtATime(tableId, async () => {
+        // After an outage a message says that it counts as received.
+        if (guestPart?.isLast) notifStore.getState().settleNotif(toReturn(session));
         changeGuestPart(tableId, () => null);
         setPartText(null);
         change.current = 0;

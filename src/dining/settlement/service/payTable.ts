@@ -87,7 +87,18 @@ export interface TablePayment {
 }
 
 const nameOf = (tableId: string): string => tableNameOf(tableId) ?? "";
-const UNREACHABLE = () => tr("Serveur injoignable : encaissement non enregistre, la table reste ouverte.");
+
+/** What was handed over is booked by itself later: whoever believed that it was not would not charge the card. */
+function unreachableText(session?: TableSession): string {
+  const given = sumOfLegs(session?.guestPart?.legs);
+
+  return given > 0
+    ? tr(
+        "Serveur injoignable : {{p0}} comptent comme reçus, la caisse les enregistrera. Pas encaissés ? « Annuler cette part ».",
+        { p0: formatMoney(given) },
+      )
+    : tr("Serveur injoignable : encaissement non enregistre, la table reste ouverte.");
+}
 
 /** What is said to be left is wrong from the next payment on. */
 const leftOf = (tableId: string): string => `left:${tableId}`;
@@ -243,12 +254,12 @@ async function placeTip(session: TableSession, orders: readonly ChargedOrder[], 
 }
 
 /** Null, with a message, when the server cannot be asked or says no: nothing was taken. */
-async function orRefused<T>(ask: () => Promise<T>): Promise<T | null> {
+async function orRefused<T>(tableId: string, ask: () => Promise<T>): Promise<T | null> {
   try {
     return await ask();
   } catch (error) {
     reportError("TableSessionPage:fetchDues", error);
-    toast(apiErrorMessage(error, UNREACHABLE()), "error");
+    toast(apiErrorMessage(error, unreachableText(sessionOf(tableId))), "error");
     return null;
   }
 }
@@ -290,12 +301,12 @@ async function settle(charge: Charge, charged: readonly ChargedOrder[]): Promise
   const { tableId } = session;
   if (charged.length === 0) return closeUnbooked(charge);
 
-  const orders = await orRefused(() => openOrders(charge, charged));
+  const orders = await orRefused(tableId, () => openOrders(charge, charged));
   if (!orders) return "refused";
 
   const plan = planBooking(session, orders, legs, figures);
   if (!plan.ok) return refuseMismatch(plan);
-  if (!(await orRefused(() => takeBackDeposits(tableId, plan.returned).then(() => true)))) return "refused";
+  if (!(await orRefused(tableId, () => takeBackDeposits(tableId, plan.returned).then(() => true)))) return "refused";
 
   const taken = legs.filter(({ amount }) => amount !== 0);
   const hadPayments = moneyInHand(session) > 0;
@@ -380,7 +391,7 @@ async function takeRest(
     if (known) tableStore.getState().changeDeposit(order.id, deposit - depositOn(known, order.id));
 
   if (!orders) {
-    const problem = tableBillStore.getState().bills[tableId]?.problem ?? UNREACHABLE();
+    const problem = tableBillStore.getState().bills[tableId]?.problem ?? unreachableText(known);
     // The guests get their change and leave: until the server answers, somebody has to know that they have paid.
     if (known) openDrawerFor(known.guestPart?.legs ?? [], known);
     tableStore.getState().changeGuestPart(tableId, (part) => part && { ...part, isLast: true });
