@@ -142,7 +142,7 @@ it.each<[string, Case]>([
     {
       during: () => void (isCutOff = true),
       money: [15.9, 0, 0],
-      told: [/^Encaissement impossible/, /encore 2 commandes à régler/],
+      told: [/^Encaissement impossible.* \(Terrasse \d+\)$/, /encore 2 commandes à régler/],
     },
   ],
   [

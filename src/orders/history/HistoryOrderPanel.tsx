@@ -3,6 +3,8 @@ import { toast } from "@/core/notify/notifStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
+import { tableLabel } from "@/tables/tableName";
+import { tableOfOrder } from "@/tables/tableOfOrder";
 import { useCardRetry } from "../board/useCardRetry";
 import { type OrderDetailInputs, OrderDetailModal } from "../detail/OrderDetailModal";
 import type { ConfirmPayment } from "../detail/PaymentChoices";
@@ -31,10 +33,18 @@ export function HistoryOrderPanel({ order, onClose, onChanged, ...shown }: Histo
     });
 
   const collect: ConfirmPayment = (...payment) =>
-    run(async () => {
-      await collectUnpaidOrder(...payment);
-      settleLinkedNotice(order);
-    }, collectFailureText);
+    run(
+      async () => {
+        await collectUnpaidOrder(...payment);
+        settleLinkedNotice(order);
+      },
+      (error) => {
+        const text = collectFailureText(error);
+        const { tableName } = tableOfOrder(order);
+        // The panel of the next table may be open by then.
+        return tableName ? `${text} (${tableLabel(tableName)})` : text;
+      },
+    );
 
   const cancel = () => {
     if (trainingGuard()) return;
