@@ -7,7 +7,6 @@ export const CASH: Differences = [
   { event: "cash:closed", isMissing: true },
   { at: "GET /api/admin/cash/current-session", lacks: ["closedElsewhere"] },
   { at: /^\w+ \/api\/admin\/cash\//, lacks: ["late", "rungUpBy"] },
-  { at: "POST /api/admin/cash/movements", ignores: ["id", "createdAt", "userId", "sessionOpenedAt"] },
   { at: "GET /api/admin/cash/x-report", lacks: ["openingFloat", "movements"] },
   {
     at: "POST /api/admin/cash/close",

@@ -13,10 +13,8 @@ export interface Difference {
   at: string | RegExp;
   /** It does not have them. */
   isMissing?: true;
-  /** Fields of the body that it does not know. `startedFrom` it knows nowhere. */
+  /** Fields of the body of which it makes nothing. */
   ignores?: readonly string[];
-  /** The same of the query. */
-  ignoresInQuery?: readonly string[];
   /** Without one of these fields the record is not whole, and is refused. */
   needs?: readonly string[];
   /** Fields that its answers and refusals do not have, at any depth. */

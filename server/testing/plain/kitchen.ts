@@ -88,8 +88,6 @@ export const KITCHEN: Differences = [
       return answer;
     },
   },
-  { at: "POST /api/orders/:id/kitchen-print-claim", ignores: ["token"] },
-  { at: "PATCH /api/orders/:id/items/:itemId/fire", ignores: ["printsItself"], lacks: ["isKitchenTold"] },
-  { at: "PUT /api/admin/kds/:id/status", ignores: ["from"], after: (answer) => (answer.order ? {} : answer) },
-  { at: "POST /api/payments/counter/reject", ignores: ["reason"] },
+  { at: "PATCH /api/orders/:id/items/:itemId/fire", lacks: ["isKitchenTold"] },
+  { at: "PUT /api/admin/kds/:id/status", after: (answer) => (answer.order ? {} : answer) },
 ];

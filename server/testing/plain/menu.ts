@@ -47,7 +47,7 @@ export const MENU: Differences = [
       return answer;
     },
   },
-  { at: "POST /api/admin/stock/:id/movements", ignores: ["id", "userId"], lacks: ["stock"] },
+  { at: "POST /api/admin/stock/:id/movements", lacks: ["stock"] },
   { at: "GET /api/menu/:restaurantId", lacks: ["offerId", "catalogId"] },
   removedOnce("products", "products"),
   removedOnce("categories", "categories"),

@@ -1,4 +1,3 @@
-import type { JsonRecord } from "@/core/lib/json";
 import { type Differences, without } from "./difference";
 
 /** What our back end says of every order, wherever it stands. */
@@ -31,12 +30,6 @@ const OUR_CODES: readonly unknown[] = [
 
 const ABOUT_ORDERS = /^\w+ \/api\/(orders|payments|admin\/(orders|kds))/;
 
-/** What the till says beside the lines and discounts of an order. */
-function withoutPrices(body: JsonRecord): void {
-  for (const field of ["items", "add", "discount"])
-    if (field in body) body[field] = without(body[field], ["shownPrice", "offline", "waitsForCall", "grantedBy"]);
-}
-
 export const ORDERS: Differences = [
   {
     at: ABOUT_ORDERS,
@@ -47,17 +40,11 @@ export const ORDERS: Differences = [
   { event: /^order:/, lacks: [...OF_AN_ORDER, ...OF_AN_ORDER_ALONE] },
   { event: /^table-bill:/, lacks: OF_AN_ORDER },
   { event: "order:refunded", lacks: ["refundAmount"] },
-  { at: "GET /api/admin/orders", ignoresInQuery: ["unpaid"] },
-  { at: "GET /api/admin/orders/export", ignoresInQuery: ["from", "to"] },
   { at: "GET /api/admin/orders/:id/trace", lacks: ["userId", "itemIds", "voided"] },
-  { at: /^(POST|PATCH) \/api\/orders/, ignores: ["seen", "editId"], before: withoutPrices },
-  { at: "POST /api/orders", ignores: ["tableName", "pricedAt", "shownTotal", "offlineUserId"] },
   {
     at: /^\w+ \/api\/orders\/(:id\/(tip|defer|discount|items\/:itemId\/(cancel|discount))|formulas\/reapply)$/,
     lacks: ["order", "orders"],
   },
-  { at: "POST /api/payments/counter/reject", ignores: ["reason"] },
-  { at: "PUT /api/admin/kds/:id/status", ignores: ["from"] },
   { at: "POST /api/admin/orders/:id/refund", lacks: ["order", "returned", "returnedPoints"] },
-  { at: /^\w+ \/api\/admin\/credit-notes/, ignoresInQuery: ["orderId"], lacks: ["orderId"] },
+  { at: /^\w+ \/api\/admin\/credit-notes/, lacks: ["orderId"] },
 ];

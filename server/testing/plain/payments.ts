@@ -8,12 +8,9 @@ import type { Differences, PlainCall } from "./difference";
 const restaurantOf = ({ request, context }: PlainCall): string =>
   context.sessions.read(request.headers.authorization?.replace("Bearer ", "")).restaurantId;
 
-const TERMS = ["expected", "tableId"];
-
 export const PAYMENTS: Differences = [
   {
     at: "POST /api/payments/counter",
-    ignores: [...TERMS, "deviceId", "charging"],
     before: ({ orderId }, call) => {
       const order = kinds(call.context.store).orders.find(restaurantOf(call), String(orderId));
       if (order && isPaid(order))
@@ -22,7 +19,6 @@ export const PAYMENTS: Differences = [
   },
   {
     at: "POST /api/payments/counter/confirm",
-    ignores: [...TERMS, "sessionOpenedAt"],
     // It takes a deposit off what is paid in cash or at the counter alone.
     before: ({ orderId, paymentMethod }, call) => {
       const desk = { kinds: kinds(call.context.store), restaurantId: restaurantOf(call) };
@@ -36,7 +32,6 @@ export const PAYMENTS: Differences = [
   },
   {
     at: "POST /api/orders/:id/adjust/collect",
-    ignores: ["deviceId"],
     lacks: ["order", "collected"],
     // Its order names the first payment alone.
     after: (answer, call) => {
@@ -55,7 +50,6 @@ export const PAYMENTS: Differences = [
   },
   {
     at: "POST /api/admin/tpe/payment",
-    ignores: ["requestId"],
     // It does not remember that a card was charged for the order: asked again, it charges again.
     before: ({ orderId }, call) => {
       const restaurantId = restaurantOf(call);

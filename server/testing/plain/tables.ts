@@ -34,8 +34,6 @@ export const TABLES: Differences = [
     at: /^POST \/api\/admin\/table-bills\/:id\/(draft|attach-orders|events|register-payments|request|reopen|relocate)$/,
     lacks: ["bill"],
   },
-  { at: "POST /api/admin/floor/rooms/:id/tables", ignores: ["replaces"] },
-  { at: /^POST \/api\/admin\/table-loyalty-shares\/(allocate|settle)$/, ignores: ["shareKeys"] },
   {
     // Nothing says that it knows a share again by its key.
     at: "POST /api/admin/table-loyalty-shares",

@@ -9,6 +9,7 @@ import { compareClocks } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { isServerUnheard, knowsAdditions, noteAdditions } from "./additions";
 import { type Answer, type Call, CallError, Client, headerOf, isCanceled, networkError, type Transport } from "./call";
+import { plainCall } from "./plainCall";
 import { translateServerMessages } from "./serverMessages";
 import { serverTransport } from "./transport";
 
@@ -23,9 +24,6 @@ const MIN_TOKEN_LENGTH = 20;
 const SIGN_IN_PATHS = /\/api\/auth\/(?:login|forgot-password|reset-password|magic|impersonate|verify-totp)\b/;
 
 export const HEALTH_PATH = "/health";
-
-/** A plain server allows none of these from another address, and the browser then makes no call at all. */
-const ADDED_HEADERS = ["x-kitchen-changes", "idempotency-key", "x-table", "x-seen-line", "x-waited-ms"];
 
 type AnswerListener = (reachable: boolean, path: string) => void;
 
@@ -125,8 +123,8 @@ async function signed(call: Call): Promise<Call> {
   const headers: Call["headers"] = { ...call.headers, ...(token ? { Authorization: bearer(token) } : {}) };
   // Without it the server writes no tickets of changed dishes: the till prints them itself.
   headers["x-kitchen-changes"] = "1";
-  if (call.path === HEALTH_PATH || !(await askAdditions())) for (const name of ADDED_HEADERS) delete headers[name];
-  return { ...call, headers };
+  const signedCall = { ...call, headers };
+  return call.path !== HEALTH_PATH && (await askAdditions()) ? signedCall : plainCall(signedCall);
 }
 
 function noteAnswer(baseUrl: string, call: Call, answer: Answer, sentAt: number) {

@@ -549,7 +549,8 @@ it("settles a table whose last unpaid dish was cancelled, and books only what wa
 
 it("lets the cashier collect what the owner took off, and says in the server's words when that is refused", async () => {
   backEnd.knowAdditions();
-  const page = await openPage();
+  // A page that has met a plain server goes by what it has heard there.
+  const page = await openPage({ isReloaded: true });
   const { authStore } = await import("@/core/session/authStore");
   const { getDeviceId } = await import("@/core/session/device");
   const { grantedNow } = await import("@/tables/store/staff");

@@ -26,7 +26,7 @@ beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
       app.addHook("preHandler", async ({ url }) => {
-        if (isForbidden && url.includes("unpaid=true")) throw new ApiError(403, "FORBIDDEN", "Interdit");
+        if (isForbidden && url.startsWith("/api/admin/orders?")) throw new ApiError(403, "FORBIDDEN", "Interdit");
       });
     },
   });

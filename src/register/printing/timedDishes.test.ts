@@ -194,7 +194,8 @@ describe.each([
     const other = demoClient(backEnd, "karim", "till-b");
     const acts: Array<(order: Order, itemId: string) => Promise<unknown>> = [
       fireHere,
-      ({ id }, itemId) => other("PATCH", `/api/orders/${id}/items/${itemId}/fire`, { printsItself: true }),
+      ({ id }, itemId) =>
+        other("PATCH", `/api/orders/${id}/items/${itemId}/fire`, plain ? undefined : { printsItself: true }),
       ({ id }, itemId) => adjustOrder(id, { remove: [itemId] }, uuid()),
       ({ id }) => other("POST", `/api/admin/orders/${id}/refund`, {}),
     ];

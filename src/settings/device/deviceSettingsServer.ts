@@ -1,3 +1,4 @@
+import { askAdditions } from "@/core/http/client";
 import { failedAnswer } from "@/core/http/failures";
 import { asRecord } from "@/core/lib/json";
 import { plainClient } from "@/core/session/accountService";
@@ -17,11 +18,11 @@ const TIMEOUT_MS = 30_000;
  * A next order number that nobody chose is where this till started from: our back end has counted on since, and keeps
  * its own.
  */
-function bodyOf(change: DeviceSettingsPatch) {
+async function bodyOf(change: DeviceSettingsPatch) {
   const settings = buildDeviceSettingsServerPayload(change);
   const { next } = asRecord(settings.orderNumberSettings);
 
-  return next === undefined || change.isNextOrderNumberChosen
+  return next === undefined || change.isNextOrderNumberChosen || !(await askAdditions())
     ? { settings }
     : { settings, startedFrom: { settings: { orderNumberSettings: { next } } } };
 }
@@ -43,7 +44,8 @@ export async function deviceSettingsRequest(
   const options = { headers: { Authorization: `Bearer ${token}` }, timeout: TIMEOUT_MS };
 
   try {
-    const { data } = await plainClient().request(method, path, method === "PUT" ? bodyOf(change) : undefined, options);
+    const body = method === "PUT" ? await bodyOf(change) : undefined;
+    const { data } = await plainClient().request(method, path, body, options);
     return normalizeDeviceSettingsRecord(asRecord(asRecord(data).settings));
   } catch (error) {
     const { status } = failedAnswer(error);
