@@ -12,8 +12,8 @@ export interface OfflineSaleEntry {
   payload: RegisterOrderInput;
   paymentMethod: CheckoutMethod;
   paymentDetails?: PaymentDetails;
-  /** What the customer has paid, tip included. */
-  total: number;
+  /** What the customer has paid, tip included. An earlier version did not write it down. */
+  total?: number;
   createdAt: string;
   /** The cash session that was open, whose drawer has the money. */
   sessionOpenedAt?: string;

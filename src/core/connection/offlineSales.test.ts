@@ -83,6 +83,22 @@ it("brings every sale over once when the server returns and loses an answer", as
   expect((await ordersOf(backEnd, RESTAURANT)).map((order) => order.createdAt).sort()).toEqual(madeAt);
 });
 
+it("sends what an earlier version has written down, and finds nothing wrong with its price", async () => {
+  let till = await open();
+  await till.signIn("ana@example.com");
+  await backEnd.stop();
+  sell(till, "Un");
+  const [{ total: _total, ...entry }] = JSON.parse(localStorage.getItem("caisse_offline_queue") ?? "");
+  till.close();
+  localStorage.setItem("caisse_offline_queue", JSON.stringify([entry]));
+  till = await open();
+  await backEnd.restart();
+  till.watchServer();
+  await vi.waitFor(() => expect(isEmpty(till)).toBe(true), 10_000);
+  await expectArrived(["Un"]);
+  expect(till.toasts()).toEqual([]);
+});
+
 it("keeps the cart when the expired session is noticed before the register is there", async () => {
   const till = await open();
   await till.signIn("ana@example.com");

@@ -13,8 +13,8 @@ import type { OfflineSaleEntry } from "./offlineQueues";
 export const costOf = ({ totalAmount }: Order, { payload }: OfflineSaleEntry): number =>
   round2(totalAmount + (payload.tip ?? 0));
 
-const isPaidPrice = (order: Order, entry: OfflineSaleEntry): boolean =>
-  checkServerTotal({ localTotal: entry.total, serverTotal: costOf(order, entry) }).ok;
+const isPaidPrice = (order: Order, entry: OfflineSaleEntry, total: number): boolean =>
+  checkServerTotal({ localTotal: total, serverTotal: costOf(order, entry) }).ok;
 
 /** Nothing when the server does not let it be discounted. */
 async function discounted(order: Order, by: number): Promise<Order | undefined> {
@@ -59,15 +59,16 @@ async function withPaidLine(order: Order, by: number, { payload }: OfflineSaleEn
  * of several parts be refused. Whoever is at the till is told.
  */
 export async function atPaidPrice(order: Order, entry: OfflineSaleEntry): Promise<Order> {
-  if (isPaidPrice(order, entry)) return order;
+  const { total } = entry;
+  if (total === undefined || isPaidPrice(order, entry, total)) return order;
 
-  const by = round2(costOf(order, entry) - entry.total);
+  const by = round2(costOf(order, entry) - total);
   const now = (await (by > 0 ? discounted(order, by) : withPaidLine(order, -by, entry))) ?? order;
-  const isCounted = isPaidPrice(now, entry);
+  const isCounted = isPaidPrice(now, entry, total);
   const p = {
     p0: offlineOrderNumber(entry.id),
     p1: getDisplayOrderNumber(order),
-    p2: formatMoney(entry.total),
+    p2: formatMoney(total),
     p3: formatMoney(isCounted ? Math.abs(by) : costOf(now, entry)),
   };
   const item = `${p.p0} (#${p.p1}) ${p.p3}`;

@@ -41,7 +41,8 @@ async function pay(order: Order, entry: OfflineSaleEntry): Promise<Order> {
 }
 
 /** Its payment is refused, and somebody will collect it from a list: no till may send it to the kitchen once more. */
-async function leaveServed(order: Order, { id, total }: OfflineSaleEntry): Promise<void> {
+async function leaveServed(order: Order, entry: OfflineSaleEntry): Promise<void> {
+  const { id, total = costOf(order, entry) } = entry;
   tellSaleSent(id, order);
   const p = { p0: offlineOrderNumber(id), p1: formatMoney(total) };
 

@@ -79,7 +79,7 @@ export function recordOfflineSale(sale: SentSale): void {
   // next one.
   const earlier = ConnectionStore.getState().offlineQueue.slice(0, -1);
   const isToldInFull =
-    change === 0 && earlier.every(({ paymentDetails, total }) => (paymentDetails?.cashAmount ?? 0) > total);
+    change === 0 && earlier.every(({ paymentDetails, total = 0 }) => (paymentDetails?.cashAmount ?? 0) > total);
   const message = isToldInFull
     ? tr("Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau", {
         p0: order.orderNumber,
