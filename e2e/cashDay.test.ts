@@ -167,24 +167,24 @@ it("closes a day to the cent: on screen, on paper, in CSV and in the spreadsheet
   const lines = (await download("Z CSV")).toString("utf8").split("\n");
   const cells = lines.map((line) => line.split(";").map((cell) => cell.replace(/^"|"$/g, "")));
   expect(Object.fromEntries(cells.filter(([section]) => section === "resume").map((row) => [row[6], row[7]]))).toEqual({
-    "CA total TTC": "84,50",
-    Especes: "25,00",
-    "Carte / TPE / Comptoir": "52,50",
+    "CA total TTC": "84.50",
+    Especes: "25.00",
+    "Carte / TPE / Comptoir": "52.50",
     Commandes: "7",
-    Pourboires: "2,00",
-    "Entrees caisse": "54,00",
-    "Sorties caisse": "24,00",
-    "Especes attendues": "205,00",
-    "Fond ouverture": "150,00",
-    "Fond fermeture": "200,00",
-    "Ecart caisse": "-5,00",
+    Pourboires: "2.00",
+    "Entrees caisse": "54.00",
+    "Sorties caisse": "24.00",
+    "Especes attendues": "205.00",
+    "Fond ouverture": "150.00",
+    "Fond fermeture": "200.00",
+    "Ecart caisse": "-5.00",
   });
   expect(cells.filter(([section]) => section === "mouvement").map((row) => [row[10], row[12]])).toEqual(
     expect.arrayContaining([
-      ["OUT", "20,00"],
-      ["IN", "50,00"],
-      ["IN", "4,00"],
-      ["OUT", "4,00"],
+      ["OUT", "20.00"],
+      ["IN", "50.00"],
+      ["IN", "4.00"],
+      ["OUT", "4.00"],
     ]),
   );
 

@@ -1,7 +1,7 @@
 import { businessStore } from "@/core/business/businessStore";
 import type { PeriodReport } from "@/core/cash/reports";
 import { toNumber } from "@/core/lib/json";
-import { frenchAmount, round2 } from "@/core/lib/money";
+import { round2 } from "@/core/lib/money";
 import { spreadsheetText } from "@/core/lib/spreadsheetText";
 import { dateLocale, formatMoney, getCurrency, tr } from "@/i18n";
 import { escapeHtml } from "@/printing/render/html/htmlDocument";
@@ -84,7 +84,7 @@ const csvField = (value: string | number | undefined): string =>
     .replace(/\r?\n/g, " ")
     .replaceAll('"', '""')}"`;
 
-/** Column names and labels stay French: accountants' spreadsheets look them up. */
+/** For programs that read it in: amounts have a point, column names and labels stay French. */
 export function reportCsv(report: PeriodReport): string {
   const common: CsvRow = {
     type_rapport: report.type,
@@ -96,7 +96,7 @@ export function reportCsv(report: PeriodReport): string {
     section: "resume",
     ligne: index + 1,
     libelle: label,
-    ...(value === undefined ? {} : { valeur: isCount ? value : frenchAmount(value) }),
+    ...(value === undefined ? {} : { valeur: isCount ? value : value.toFixed(2) }),
     ...(isCount ? {} : { devise: getCurrency() }),
   }));
   const movements = report.movements.map(({ createdAt, type, reason, amount }, index): CsvRow => ({
@@ -105,7 +105,7 @@ export function reportCsv(report: PeriodReport): string {
     date_mouvement: reportDateText(createdAt),
     type_mouvement: type,
     raison_mouvement: spreadsheetText(reason),
-    montant_mouvement: frenchAmount(toNumber(amount)),
+    montant_mouvement: toNumber(amount).toFixed(2),
     devise: getCurrency(),
   }));
   const lines = [...summary, ...movements].map((row) =>

@@ -42,10 +42,10 @@ it("writes the same figures into every file, and runs nothing that somebody type
   const csv = reportCsv(REPORT);
   const lines = csv.split("\n");
   expect([csv.startsWith("\uFEFFsection;ligne;"), lines.length, csv.endsWith("\n")]).toEqual([true, 1 + 11 + 2, false]);
-  expect(lines[1]).toContain('"CA total TTC";"100,50";"EUR";"";""');
+  expect(lines[1]).toContain('"CA total TTC";"100.50";"EUR";"";""');
   expect(lines[4]).toContain('"Commandes";"8";"";');
   expect(lines[9]).toContain('"Fond ouverture";"";"EUR"');
-  expect(lines[12]).toContain(`"'=HYPERLINK(""x"") ici";"3,50"`);
+  expect(lines[12]).toContain(`"'=HYPERLINK(""x"") ici";"3.50"`);
 
   const [summary, movements] = reportSheets(REPORT);
   expect(summary?.rows.slice(3, 5)).toEqual([
