@@ -546,7 +546,7 @@ it("tells an allergy of the whole order with the dishes of it that come later, w
       // The numbers of what the table had ordered before are not of interest here.
       .map(({ kitchenNote, items }) => [
         items.map(({ productId }) => productId).join(),
-        kitchenNote?.replace(/ \(#[^)]+\)/, ""),
+        kitchenNote?.replace(/\(#[^)]+\) |— \(#[^)]+\)$/, "").trim(),
       ]);
   const curry = { menuItemId: "curry", name: "Curry", price: 15.9 };
   store().addItem(T1, curry);
@@ -605,21 +605,21 @@ it("tells what is noted for the kitchen with a dish that goes to another table b
   store().setKitchenNote(T1, "ALLERGIE noix");
   store().moveItemToTable(T1, lines()[0]?.id ?? "", 1, T2);
   expect(await sendNext("frites")).toBe("Table T2 — ALLERGIE noix");
-  expect(await sendNext("curry")).toMatch(/^Table T2 \(#\d+\)$/);
+  expect(await sendNext("curry")).toMatch(/^Table T2 — \(#\d+\)$/);
 
   // All guests join: of what the kitchen has, it was told.
   store().addItem(T1, frites);
   await send();
   store().addItem(T2, curry);
   store().mergeSessions(T1, T2);
-  expect(await sendNext("curry")).toMatch(/^Table T2 \(#\d+(, #\d+){2}\)$/);
+  expect(await sendNext("curry")).toMatch(/^Table T2 — \(#\d+(, #\d+){2}\)$/);
 
   // The same dish is one line by then.
   store().openSession(T1, 2);
   for (const tableId of [T1, T2]) store().addItem(tableId, frites);
   store().setKitchenNote(T1, "sans sel");
   store().mergeSessions(T1, T2);
-  expect(await sendNext("frites")).toMatch(/^Table T2 \(#\d+(, #\d+){3}\) — sans sel$/);
+  expect(await sendNext("frites")).toMatch(/^Table T2 — \(#\d+(, #\d+){3}\) sans sel$/);
 });
 
 it("tells every till which table an order is for, and its own cooks only once, though the guests moved before the answer", async () => {

@@ -69,7 +69,7 @@ it("has the orders of guests who changed tables together as soon as they order a
     ["t9", "Table 9", "starter", "dessert"],
     ["t7", "7", "new guests"],
   ]);
-  expect(moved.at(-1)?.kitchenNote).toBe("Table 9 (#4, #3) — sans sel");
+  expect(moved.at(-1)?.kitchenNote).toBe("Table 9 — (#4, #3) sans sel");
 });
 
 it("has guests who stay from happy hour to closing pay all of it", () => {

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { applyDiscount, formatDiscountLabel } from "../discount";
-import { noteForTable, readTableNote } from "../texts/tableNote";
+import { noteForTable, readTableNote, tableNote } from "../texts/tableNote";
 import { normalizeOrder } from "./normalizeOrder";
 import { buildCreateOrderPayload, buildOrderEditPayload, type RequestLine } from "./orderRequest";
 import { parseOrderListResponse, parseOrderResponse } from "./parseOrder";
@@ -158,3 +158,10 @@ it.each([
   expect(noteForTable(note, "Terrasse 2")).toBe(moved);
   expect(readTableNote(moved).tableName).toBe("Terrasse 2");
 });
+
+it.each([tableNote("Terrasse 2", "sans sel", ["4", "7"]), "Table Terrasse 2 (#4, #7) — sans sel"])(
+  "finds the table and what its guests have ordered before in %j",
+  (note) => {
+    expect(readTableNote(note)).toEqual({ tableName: "Terrasse 2", formerOrders: ["4", "7"], rest: "sans sel" });
+  },
+);

@@ -1,9 +1,10 @@
 /** So much can be said to the kitchen of a whole order. */
 export const KITCHEN_NOTE_LENGTH = 200;
 
-const TABLE_NOTE = /^Table ([^—\r\n]+)(?:—\s*)?/;
+const TABLE_NOTE = /^Table ([^—\r\n]+)(?:—\s*)?(?:\(#([^()]+)\)\s*)?/;
 
-const FORMER_ORDERS = /\s*\(#([^()]+)\)\s*$/;
+/** Notes of an earlier version have the numbers before the dash. */
+const NUMBERS_IN_NAME = /\s*\(#([^()]+)\)\s*$/;
 
 interface TableNote {
   tableName: string | undefined;
@@ -13,16 +14,17 @@ interface TableNote {
 }
 
 /**
- * "Table 12 — sans oignons": an order of a table begins its kitchen note with the table's name. "Table 12 (#4)": its
- * guests have order 4 too, which may name the table where they sat before.
+ * "Table 12 — sans oignons": an order of a table begins its kitchen note with the table's name, which others read up to
+ * the dash too. "Table 12 — (#4) sans oignons": its guests have order 4 too, which may name the table where they sat
+ * before.
  */
 export function readTableNote(note: string | null | undefined): TableNote {
   const match = TABLE_NOTE.exec(note ?? "");
-  const named = match?.[1] ?? "";
+  const [, named = "", numbers = NUMBERS_IN_NAME.exec(named)?.[1]] = match ?? [];
 
   return {
-    tableName: named.replace(FORMER_ORDERS, "").trim() || undefined,
-    formerOrders: FORMER_ORDERS.exec(named)?.[1]?.split(", #") ?? [],
+    tableName: named.replace(NUMBERS_IN_NAME, "").trim() || undefined,
+    formerOrders: numbers?.split(", #") ?? [],
     rest: (note ?? "").slice(match?.[0].length ?? 0).trim(),
   };
 }
@@ -42,8 +44,9 @@ export const tableKey = (tableName: string): string => bareName(tableName).toLow
  * back.
  */
 export function tableNote(tableName: string, said: string, formerOrders: readonly string[] = []): string {
-  const former = formerOrders.length > 0 ? ` (#${formerOrders.join(", #")})` : "";
-  return `Table ${bareName(tableName)}${former}${said && ` — ${said}`}`;
+  const numbers = formerOrders.length > 0 ? `(#${formerOrders.join(", #")})` : "";
+  const rest = [numbers, said].filter(Boolean).join(" ");
+  return `Table ${bareName(tableName)}${rest && ` — ${rest}`}`;
 }
 
 /** The same note for dishes that go to another table. */
