@@ -11,6 +11,7 @@ import { transferTableLine } from "@/tables/server/moveLine";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
+import { ApiError } from "../../../server/kernel/errors";
 import { flushTableChanges, partitionUnsentLines } from "./flushTable";
 import { sendTableItemsToKitchen } from "./sendTableItems";
 import {
@@ -24,8 +25,17 @@ import { hasOpenTableSends } from "./tableSends";
 import { tellRefusedChange } from "./toldSends";
 
 let backEnd: BackEnd;
+/** Of a dish that is added to an order it knows what it costs alone. */
+let isStrict = false;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => {
+      app.addHook("preHandler", async ({ url, body }) => {
+        if (isStrict && url.endsWith("/items") && JSON.stringify(body).includes('"note"'))
+          throw new ApiError(400, "VALIDATION_ERROR", "Données invalides");
+      });
+    },
+  });
 });
 afterAll(() => backEnd.dispose());
 
@@ -108,6 +118,14 @@ it("keeps changes of sent dishes to the table until they are sent, then tells th
   expect(ticket).toMatch(/1x\s+RETIRE:\s+Frites maison/);
   expect(ticket).toMatch(/Motif: Erreur de\s+saisie/);
   expect(ticket).toMatch(/2x\s+Burger du\s+Comptoir\s+> \+ SANS Oignons/);
+});
+
+it("changes a dish with a note also where the server takes none for it", async () => {
+  isStrict = true;
+  onTestFinished(() => void (isStrict = false));
+  stageLineOptions(T1, lineNamed(BURGER.name), [option("bleu", "Bleu")], 16.5);
+  expect(await sendTableModifications(T1)).toBe(1);
+  expect(lineNamed(BURGER.name)).toMatchObject({ note: "sans sel", selectedOptions: [{ id: "bleu" }] });
 });
 
 it("keeps a cancellation as it is until the server has answered, and cancels no more than that", async () => {
