@@ -26,8 +26,8 @@ export interface AdminMutation {
   retries: number;
   /** Sent with every try, so that a write whose answer was lost is not made twice. */
   idempotencyKey: string;
-  /** When it last left for a plain server, which may have done it; null while it never has. */
-  triedAt: string | null;
+  /** When it last left for a plain server, which may have done it. An earlier version did not write it down. */
+  triedAt?: string | null;
   /** Whose edit it is. */
   restaurantId?: string;
   /**

@@ -198,7 +198,7 @@ async function addOnce(mutation: AdminMutation, write: Write): Promise<unknown> 
   const madeId = tempId ? await lookupTempIdMapping(tempId) : null;
   if (madeId !== null) return { [responseKey]: { id: madeId } };
 
-  const made = triedAt === null ? undefined : await findCreated(write.path, write.data, triedAt);
+  const made = triedAt ? await findCreated(write.path, write.data, triedAt) : undefined;
   if (made) return { [responseKey]: made };
 
   mutation.triedAt = await leaveNow();

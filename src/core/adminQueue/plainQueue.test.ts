@@ -8,7 +8,7 @@ import { signIn } from "@/core/testing/signIn";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { makeOfflineTempId, replayAdminMutations, sendOrQueueAdminMutation } from "./adminMutations";
-import { listAdminMutations, lookupTempIdMapping } from "./adminOfflineDb";
+import { type AdminMutation, listAdminMutations, lookupTempIdMapping, saveAdminMutation } from "./adminOfflineDb";
 import { retryKeptMutations } from "./adminReplay";
 import { keptMutationsStore } from "./keptMutations";
 
@@ -61,6 +61,16 @@ const emptied = () =>
     await replayAdminMutations();
     expect(await listAdminMutations()).toEqual([]);
   }, 10_000);
+
+it("books cash that an earlier version has left to send, though there is a movement like it", async () => {
+  const data = { type: "OUT", amount: 20, reason: "Fournitures", deviceId: "caisse-essai" };
+  const write = { path: `${ADMIN}/cash/movements`, data };
+  await getClient().post(write.path, write.data);
+  const left = { id: 1000, method: "post", ...write, createdAt: new Date().toISOString(), retries: 0 };
+  await saveAdminMutation(left as AdminMutation);
+  await emptied();
+  expect(made).toEqual([write.path, write.path]);
+});
 
 it("sends a count of the shelf after the sales that were made before it", async () => {
   const { addToOfflineQueue, processOfflineQueue } = ConnectionStore.getState();
