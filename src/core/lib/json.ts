@@ -8,6 +8,9 @@ export const asRecord = (value: unknown): JsonRecord => (isRecord(value) ? value
 
 export const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
+/** The records of a list; whatever else is in it is left out. */
+export const asRecords = (value: unknown): JsonRecord[] => asList(value).filter(isRecord);
+
 export const asText = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined);
 
 /** The texts of a list; whatever else is in it is left out. */

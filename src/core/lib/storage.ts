@@ -203,9 +203,13 @@ function bringToVersion(): boolean {
       const change = step[baseOf(name)];
       if (!change || value === undefined) continue;
 
-      const changed = change(value);
-      if (changed === undefined) storage.remove(name);
-      else storage.setJson(name, changed);
+      try {
+        const changed = change(value);
+        if (changed === undefined) storage.remove(name);
+        else storage.setJson(name, changed);
+      } catch {
+        // Whoever reads it sees to what nobody understands. Here it would keep the till from starting.
+      }
     }
   }
 

@@ -81,17 +81,22 @@ function readRecord({ key, list }: Cache): unknown {
   return record;
 }
 
+/** A category without its dishes, or a combo without its steps, would keep the register from opening. */
+const ifWhole = (list: unknown): unknown[] | undefined =>
+  Array.isArray(list) && list.every((entry) => isRecord(entry) && Array.isArray(entry.items ?? entry.steps))
+    ? list
+    : undefined;
+
 /** The stored menu of this restaurant. A bare list does not say whose it is. */
 function read(cache: Cache, restaurantId: string | undefined): unknown[] | undefined {
   const stored = readRecord(cache);
-  if (Array.isArray(stored)) return stored;
+  if (Array.isArray(stored)) return ifWhole(stored);
   if (!isRecord(stored)) return undefined;
 
   const isOfAnother = restaurantId !== undefined && stored.restaurantId && stored.restaurantId !== restaurantId;
   if (isOfAnother) return undefined;
 
-  const content = stored[cache.list];
-  return Array.isArray(content) ? content : undefined;
+  return ifWhole(stored[cache.list]);
 }
 
 /**

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { asRecords } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
 import { listCustomerGroups } from "@/customers/customerService";
@@ -8,7 +9,11 @@ import type { CustomerGroup } from "@/customers/records";
 
 /** A register that is opened without its server offers the groups that it knew. */
 const CACHE_KEY = "caisse_customer_groups_cache";
-const readKnown = () => storage.getJson(CACHE_KEY) as readonly CustomerGroup[] | undefined;
+
+function readKnown(): readonly CustomerGroup[] | undefined {
+  const known = storage.getJson(CACHE_KEY);
+  return Array.isArray(known) ? (asRecords(known) as unknown as CustomerGroup[]) : undefined;
+}
 
 /**
  * The restaurant's customer groups: undefined until they could be read once. Read again whenever prices may have

@@ -7,7 +7,7 @@ import {
 } from "@/core/adminQueue/adminMutations";
 import { getClient } from "@/core/http/client";
 import { isNetworkError } from "@/core/http/failures";
-import { asList, asRecord } from "@/core/lib/json";
+import { asList, asRecord, asRecords } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { sameRestaurant } from "@/core/session/sameRestaurant";
 import {
@@ -30,7 +30,7 @@ export interface ReservationFilter {
   status?: ReservationStatus;
 }
 
-const readCache = () => asList(storage.getJson(CACHE_KEY)) as Reservation[];
+const readCache = () => asRecords(storage.getJson(CACHE_KEY)) as unknown as Reservation[];
 
 const sortNewestFirst = (reservations: readonly Reservation[]) =>
   [...reservations].sort((a, b) => (b.createdAt ?? "").localeCompare(a.createdAt ?? ""));

@@ -1,4 +1,4 @@
-import { isRecord } from "@/core/lib/json";
+import { asList, asRecord, isRecord, type JsonRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import { normalizeTableData } from "./defaultFloor";
 import type { FloorRoom } from "./floorData";
@@ -37,6 +37,15 @@ function setAside(text: string, error: unknown) {
   storage.set(asideKey, text);
 }
 
+const isListOfRecords = (value: unknown): value is JsonRecord[] => Array.isArray(value) && value.every(isRecord);
+
+/** All screens reckon with every open table: with another one among them, none would open. */
+const isSession = (value: unknown): boolean =>
+  isRecord(value) &&
+  typeof value.openedAt === "string" &&
+  [value.items, value.orders, value.payments].every(isListOfRecords) &&
+  asList(value.payments).every((payment) => isListOfRecords(asRecord(payment).legs));
+
 function readRecord(): unknown {
   seen = storage.get(DATA_KEY);
   if (seen === null) return undefined;
@@ -45,7 +54,11 @@ function readRecord(): unknown {
     const record: unknown = JSON.parse(seen);
     if (!isRecord(record) || (record.sessions && !isRecord(record.sessions)))
       throw new Error("This is no record of tables");
-    return record;
+
+    const sessions = Object.entries(asRecord(record.sessions));
+    const known = sessions.filter(([, session]) => isSession(session));
+    if (known.length < sessions.length) setAside(seen, new Error("Not every open table can be read"));
+    return { ...record, sessions: Object.fromEntries(known) };
   } catch (error) {
     setAside(seen, error);
     return undefined;

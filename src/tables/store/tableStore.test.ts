@@ -131,7 +131,12 @@ it("sets tables aside that it cannot read, before it writes", async () => {
   signIn("damaged");
   vi.spyOn(console, "error").mockImplementation(() => undefined);
 
-  for (const damaged of ['{"sessions":{"t1":', '{"sessions":[]}', "null"]) {
+  for (const damaged of [
+    '{"sessions":{"t1":',
+    '{"sessions":[]}',
+    "null",
+    '{"sessions":{"default-t2":{"items":[{}]}}}',
+  ]) {
     localStorage.setItem("caisse_table_data", damaged);
     vi.resetModules();
     const { tableStore: reloaded } = await import("./tableStore");

@@ -1,7 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { compareTexts } from "@/core/lib/compareTexts";
-import { asList, storedJson } from "@/core/lib/json";
+import { asRecords, storedJson } from "@/core/lib/json";
 import { replaceableKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { textFinder } from "@/core/lib/text";
@@ -106,7 +106,7 @@ function readStored(cache: Cache): Order[] {
   if (cache.orders && cache.text === text) return cache.orders;
 
   cache.text = text;
-  cache.orders = asList(storage.getJson(cache.key)) as Order[];
+  cache.orders = asRecords(storage.getJson(cache.key)) as unknown as Order[];
   return cache.orders;
 }
 
