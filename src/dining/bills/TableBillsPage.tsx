@@ -219,7 +219,8 @@ export function TableBillsPage() {
         <div className="absolute inset-0 z-10 lg:static lg:z-auto">
           <HistoryOrderPanel
             {...shown}
-            onClose={() => show(undefined)}
+            // A payment may end while the next table's cash is counted.
+            onClose={() => show((current) => (current?.order.id === shown.order.id ? undefined : current))}
             onChanged={() => undefined}
             onShow={(order) => show({ order })}
           />

@@ -3,7 +3,10 @@ import userEvent from "@testing-library/user-event";
 import { MemoryRouter, Route, Routes, useLocation } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { notifStore } from "@/core/notify/notifStore";
+import { createOrder } from "@/core/orders/service/orderService";
+import { tableNote } from "@/core/orders/texts/tableNote";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
@@ -323,6 +326,39 @@ it("leaves a waiter's guests their deal once one order of it is paid at the coun
   await userEvent.click(screen.getByRole("button", { name: "Espèces" }));
   await waitFor(() => expect(messages()).toContain("Digue encaissée"));
   expect(totals()).toEqual([8, 4]);
+});
+
+it("counts on for the next table when the payment of the one before ends", async () => {
+  for (const table of ["Quai 1", "Quai 2"]) {
+    const { order } = await createOrder({
+      restaurantId: COMPTOIR.id,
+      items: [{ menuItemId: "curry", quantity: 1 }],
+      kitchenNote: tableNote(table, "sans sel"),
+    });
+
+    await createOrder({
+      restaurantId: COMPTOIR.id,
+      items: [{ menuItemId: "expresso", quantity: 1 }],
+      kitchenNote: tableNote(table, "sans sel", [getDisplayOrderNumber(order)]),
+    });
+  }
+
+  let goOn = () => {};
+  meanwhile = { url: CONFIRM, act: () => new Promise<void>((resolve) => (goOn = resolve)) };
+  open();
+  const collect = async (table: string) =>
+    userEvent.click(within(await screen.findByRole("article", { name: new RegExp(table) })).getByRole("button"));
+
+  await collect("Quai 1");
+  await userEvent.click(screen.getByRole("button", { name: "TPE externe" }));
+  await waitFor(() => expect(meanwhile).toBeUndefined());
+  await collect("Quai 2");
+  await userEvent.click(screen.getByRole("button", { name: "Espèces" }));
+  goOn();
+  await waitFor(() => expect(messages()).toContain("Paiement confirme"));
+  await waitFor(() => expect(screen.queryByRole("article", { name: /Quai 1/ })).toBeNull());
+  await userEvent.click(screen.getByRole("button", { name: /^Confirmer/ }));
+  await screen.findByText("Aucune table à encaisser");
 });
 
 it("takes a bill onto its table, and pays it there", async () => {

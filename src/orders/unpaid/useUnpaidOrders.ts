@@ -69,7 +69,8 @@ export function useUnpaidOrders() {
 
     try {
       await collectUnpaidOrder(...payment);
-      select(undefined);
+      // Somebody may have gone on to the next order.
+      select((current) => (current === selectedId ? undefined : current));
       reload();
     } catch (error) {
       toast(collectFailureText(error), "error");
