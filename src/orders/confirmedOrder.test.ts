@@ -16,7 +16,7 @@ beforeEach(() => {
 });
 afterEach(() => shell.close());
 
-it("has the kitchen begin although the receipt printer is out of paper, and lists how the receipt was paid", async () => {
+it("keeps neither the kitchen nor the cashier waiting for a receipt printer without paper, and lists how the receipt was paid", async () => {
   const { printer } = shell.shell;
   if (!printer) throw new Error("The shell has no printers");
 
@@ -30,18 +30,18 @@ it("has the kitchen begin although the receipt printer is out of paper, and list
     },
   };
   const { paymentLines: _legs, ...order } = paidSale;
-  const finished = finishConfirmedOrder(order, "MIXED", {
+  await finishConfirmedOrder(order, "MIXED", {
     payments: [
       { method: "CARD", amount: 67.22 },
       { method: "MEAL_VOUCHER", amount: 20 },
     ],
   });
 
-  await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(1));
-  expect(shell.tickets(COUNTER)).toEqual([]);
+  expect([shell.tickets(KITCHEN).length, shell.tickets(COUNTER)]).toEqual([1, []]);
   end();
-  await finished;
-  expect(shell.tickets(COUNTER)[0]).toMatch(/Carte Bancaire +67\.22[\s\S]*Ticket restaurant +20\.00/);
+  await vi.waitFor(() =>
+    expect(shell.tickets(COUNTER)[0]).toMatch(/Carte Bancaire +67\.22[\s\S]*Ticket restaurant +20\.00/),
+  );
 });
 
 it("ends the sale and tells the cashier when the code that prints receipts cannot be fetched", async () => {

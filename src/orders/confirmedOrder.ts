@@ -60,9 +60,7 @@ export async function finishConfirmedOrder(
   details?: PaymentDetails,
   { printReceipt = true, printKitchen = true }: ConfirmedOrderPrints = {},
 ): Promise<void> {
-  // A receipt printer without paper answers late: the kitchen begins meanwhile.
-  await Promise.all([
-    printReceipt ? printForCustomer(withPaymentLines(order, method, details)) : undefined,
-    printKitchen ? printInKitchen(order) : undefined,
-  ]);
+  // A receipt printer without paper answers late: neither the kitchen nor the next customer waits for it.
+  if (printReceipt) void printForCustomer(withPaymentLines(order, method, details));
+  if (printKitchen) await printInKitchen(order);
 }

@@ -274,12 +274,14 @@ describe("on a till with printers", () => {
     shell.setState(COUNTER, "off");
     await pay("Soupe");
     expect(shell.tickets(KITCHEN)).toHaveLength(2);
-    expect(toasts()).toEqual(
-      expect.arrayContaining([
-        "Paiement confirme",
-        "Ticket non imprime — Imprimante non connectee (comptoir)",
-        "Tiroir caisse : ouverture echouee, ouvrir manuellement",
-      ]),
+    await vi.waitFor(() =>
+      expect(toasts()).toEqual(
+        expect.arrayContaining([
+          "Paiement confirme",
+          "Ticket non imprime — Imprimante non connectee (comptoir)",
+          "Tiroir caisse : ouverture echouee, ouvrir manuellement",
+        ]),
+      ),
     );
   });
 
