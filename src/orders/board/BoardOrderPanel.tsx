@@ -2,7 +2,7 @@ import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { KeepPanel } from "../detail/keepPanel";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
-import type { ConfirmPayment } from "../detail/PaymentChoices";
+import type { ConfirmPayment } from "../detail/usePayment";
 import { collectFailureText, collectUnpaidOrder, ordersStore } from "../ordersStore";
 import { onlyOnce } from "../ordersUnderWay";
 import type { useCardRetry } from "./useCardRetry";

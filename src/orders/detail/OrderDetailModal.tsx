@@ -1,26 +1,17 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { useStore } from "zustand";
 import { keptBalancesStore } from "@/core/orders/keptBalances";
 import type { Order } from "@/core/orders/order";
-import { stageOf } from "@/core/orders/orderActs";
 import { isDeferredUnpaid, mayAct } from "@/core/orders/orderCapabilities";
 import { balanceOf, leftToPay, owedFor, paidAtTable } from "@/core/orders/owedFor";
-import type { CheckoutMethod, PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr } from "@/i18n";
-import { cardInNoBook, leavesCardOut } from "@/payments/collect/inHand/besideCard";
-import { tellCountedInVain } from "@/payments/collect/inHand/endMoneyInHand";
-import { moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
-import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
-import { mealVoucherDetails, normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
-import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { mayHavePaidApart, tableOfOrder } from "@/tables/tableOfOrder";
 import { MessagesAbout } from "@/ui/toasts";
 import { useTaker } from "../takerOf";
 import { OrderTracePanel } from "../trace/OrderTracePanel";
 import { CancelOrder } from "./CancelOrder";
-import { CashChangeKeypad } from "./CashChangeKeypad";
 import { DeliveryAddress } from "./customer/DeliveryAddress";
 import { CustomerHistoryButton, OrderCustomer } from "./customer/OrderCustomer";
 import { BalanceDue, EditOrderButton } from "./edit/EditOrderButton";
@@ -31,15 +22,15 @@ import { OrderHeader } from "./OrderHeader";
 import { creditableAmount } from "./orderMoney";
 import { PaidWith } from "./PaidWith";
 import { PanelFrame, type PanelVariant } from "./PanelFrame";
-import { type CardRetry, type ConfirmPayment, PaymentChoices } from "./PaymentChoices";
+import { type CardRetry, PaymentChoices } from "./PaymentChoices";
 import { PaymentElsewhere, PaymentPlace } from "./PaymentPlace";
-import { ReceivedParts, SplitRest } from "./ReceivedParts";
+import { ReceivedParts } from "./ReceivedParts";
 import { Reprints } from "./Reprints";
 import { OwedBeside, showInHistory } from "./TableOrders";
 import { UnknownDeposit } from "./UnknownDeposit";
-import { useCardQuestion } from "./useCardQuestion";
 import { useLiveOrder } from "./useLiveOrder";
 import { useOwedOrder } from "./useOwedOrder";
+import { type ConfirmPayment, usePayment } from "./usePayment";
 import { WholeTable, type WholeTableProps } from "./WholeTable";
 
 export interface OrderDetailInputs extends CardRetry {
@@ -89,98 +80,6 @@ function DueLines({ tip, paid, due, toReturn }: { tip: number; paid: number; due
       </div>
     </dl>
   );
-}
-
-/** The ways to pay, with what each of them asks before. */
-function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undefined, card: CardRetry) {
-  const cap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
-  const isOver = stageOf(order) === "paid" || stageOf(order) === "cancelled";
-  const [isCashChosen, setCashOpen] = useState(false);
-  const isCashOpen = isCashChosen && !isOver;
-  const [isPaying, setPaying] = useState(false);
-  const [isVoucherOpen, setVoucherOpen] = useState(false);
-  const [isSplitOpen, setSplitOpen] = useState(false);
-  const money = moneyInHandOf(order.id);
-  const known = card.isRetryingCard ? undefined : cardInNoBook(order);
-  const { mayGoOn, dialog: cardQuestion } = useCardQuestion(order);
-  const takeOtherwise = async (take: () => void) => void ((await mayGoOn(tr("Encaisser autrement"))) && take());
-
-  useEffect(() => {
-    // What becomes of a payment of this panel is told by whoever takes it.
-    if (isOver && isCashChosen && !isPaying) tellCountedInVain(order);
-    // oxlint-disable-next-line react/exhaustive-deps -- only the moment at which somebody else ended the order counts
-  }, [isOver]);
-
-  const pay = async (method: CheckoutMethod, details?: PaymentDetails) => {
-    if (isPaying) return;
-    setPaying(true);
-    await onConfirm?.(order, method, details);
-    setPaying(false);
-  };
-
-  const payByVoucher = (complement?: "CASH" | "CARD") => {
-    setVoucherOpen(false);
-    const { method, details } = normalizeCheckoutPayment({
-      method: "MEAL_VOUCHER",
-      details: mealVoucherDetails(due, cap, complement),
-      restToPay: due,
-    });
-
-    void pay(method, details);
-  };
-
-  const payRest = (payments: PaymentLine[]) => {
-    setSplitOpen(false);
-    const take = () => void pay("MIXED", { payments });
-    if (leavesCardOut(order, payments)) void takeOtherwise(take);
-    else take();
-  };
-
-  return {
-    isPaying,
-    isCashOpen,
-    isBusy: isPaying || isCashOpen || isVoucherOpen || isSplitOpen,
-    money,
-    // What a card has paid is also asked for by itself, beside the other ways.
-    isShared: money.parts.length > 0 || (money.cards.length > 0 && known?.isEnough === false),
-    openSplit: () => setSplitOpen(true),
-    splitDialog: isSplitOpen && (
-      <SplitRest
-        {...card}
-        order={order}
-        due={due}
-        deposit={owedFor(order).deposit}
-        onConfirm={payRest}
-        onClose={() => setSplitOpen(false)}
-      />
-    ),
-    // With nothing left to hand over there is nothing to count.
-    openCash: () => void takeOtherwise(() => (due > 0 ? setCashOpen(true) : void pay("CASH"))),
-    paidByCard: known,
-    cardQuestion,
-    keypad: (
-      <CashChangeKeypad
-        total={due}
-        isPaying={isPaying}
-        onConfirm={(cashAmount) => void pay("CASH", { cashAmount })}
-        onBack={() => setCashOpen(false)}
-      />
-    ),
-    choose: (method: CheckoutMethod) => {
-      if (method === "COUNTER" && known?.isEnough !== false) void pay(method);
-      else if (method !== "MEAL_VOUCHER") void takeOtherwise(() => void pay(method));
-      else void takeOtherwise(() => (due > cap ? setVoucherOpen(true) : payByVoucher()));
-    },
-    voucherDialog: isVoucherOpen && (
-      <MealVoucherModal
-        total={due}
-        integratedCardReady={card.integratedCardReady === true}
-        integratedCardLabel={card.onRetryCard && (card.integratedCardLabel ?? tr("TPE indisponible"))}
-        onConfirm={payByVoucher}
-        onCancel={() => setVoucherOpen(false)}
-      />
-    ),
-  };
 }
 
 function Panel({

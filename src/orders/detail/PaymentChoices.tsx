@@ -2,25 +2,12 @@ import { Banknote, CreditCard, Loader2, type LucideIcon, Split, Store, TicketChe
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { PaymentMethod } from "@/core/business/paymentMethods";
-import type { Order } from "@/core/orders/order";
-import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
 import type { CardInNoBook } from "@/payments/collect/inHand/besideCard";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { isPaymentOffered, offeredMethods } from "@/settings/device/tillPreferences";
 import { cn, ds } from "@/ui/kit";
 import { cardText } from "./useCardQuestion";
-
-/**
- * Takes the payment of an order, and of the `others` of its table that are paid with it. It closes the panel when that
- * has succeeded, and says why when it has not.
- */
-export type ConfirmPayment = (
-  order: Order,
-  method: CheckoutMethod,
-  details?: PaymentDetails,
-  others?: readonly Order[],
-) => Promise<void>;
 
 /** The integrated card terminal, as the screen that shows the order knows it. */
 export interface CardRetry {

@@ -22,8 +22,9 @@ import { CashChangeKeypad } from "./CashChangeKeypad";
 import { type KeepPanel, useKeptPanel } from "./keepPanel";
 import { OwedBadge, PanelHeader } from "./OrderHeader";
 import { PanelFrame, type PanelVariant } from "./PanelFrame";
-import { type ConfirmPayment, PaymentChoices } from "./PaymentChoices";
+import { PaymentChoices } from "./PaymentChoices";
 import { OrderDebt, OwedBeside } from "./TableOrders";
+import type { ConfirmPayment } from "./usePayment";
 
 /** Where a part of its money is in hand, or goes back, its own panel says so. */
 const isPaidPlainly = (order: Order) =>

@@ -7,7 +7,7 @@ import { tableLabel } from "@/tables/tableName";
 import { tableOfOrder } from "@/tables/tableOfOrder";
 import { useCardRetry } from "../board/useCardRetry";
 import { type OrderDetailInputs, OrderDetailModal } from "../detail/OrderDetailModal";
-import type { ConfirmPayment } from "../detail/PaymentChoices";
+import type { ConfirmPayment } from "../detail/usePayment";
 import { collectFailureText, collectUnpaidOrder, ordersStore, settleLinkedNotice } from "../ordersStore";
 import { onlyOnce } from "../ordersUnderWay";
 import { giveBack } from "../refunds";

@@ -5,7 +5,7 @@ import { isOlder, type Order } from "@/core/orders/order";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { describeReminderResult, sendCustomerReminders } from "@/customers/reminders";
 import { tr } from "@/i18n";
-import type { ConfirmPayment } from "@/orders/detail/PaymentChoices";
+import type { ConfirmPayment } from "@/orders/detail/usePayment";
 import { AmountChanged, collectFailureText, collectUnpaidOrder, onOrderHeard } from "@/orders/ordersStore";
 import { useMissedOrders } from "@/orders/useMissedOrders";
 import { useOwed } from "@/payments/credits/useOwed";
