@@ -1,14 +1,12 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { mayAct } from "@/core/orders/orderCapabilities";
 import { leftOfAll, owedFor } from "@/core/orders/owedFor";
-import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, orUnknown, tr } from "@/i18n";
 import { cardInNoBook } from "@/payments/collect/inHand/besideCard";
-import { tellCountedInVain } from "@/payments/collect/inHand/endMoneyInHand";
 import { moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
 import { isTakenHere } from "@/payments/collect/taking";
 import { orderedText } from "@/payments/credits/owedText";
@@ -24,7 +22,7 @@ import { OwedBadge, PanelHeader } from "./OrderHeader";
 import { PanelFrame, type PanelVariant } from "./PanelFrame";
 import { PaymentChoices } from "./PaymentChoices";
 import { OrderDebt, OwedBeside } from "./TableOrders";
-import type { ConfirmPayment } from "./usePayment";
+import { type ConfirmPayment, useTaking } from "./usePayment";
 
 /** Where a part of its money is in hand, or goes back, its own panel says so. */
 const isPaidPlainly = (order: Order) =>
@@ -33,14 +31,15 @@ const isPaidPlainly = (order: Order) =>
   moneyInHandOf(order.id).parts.length === 0 &&
   owedFor(order).toReturn === 0;
 
-interface Cash {
-  given: number;
-  /** What it was given for. */
+interface Asked {
   orders: readonly Order[];
+  /** In cash. */
+  given?: number | undefined;
 }
 
-/** What is left of it to pay with, where the server has booked a part of the orders only. */
-function restOf({ given, orders }: Cash, open: readonly Order[]): number {
+/** What is left of the cash to pay with, where the server has booked a part of the orders only. */
+function restOf({ given, orders }: Asked, open: readonly Order[]): number | undefined {
+  if (given === undefined) return undefined;
   const booked = orders.filter((order) => isTakenHere(order.id) && !open.some(({ id }) => id === order.id));
   return round2(given - (leftOfAll(booked) ?? 0));
 }
@@ -69,33 +68,24 @@ export function WholeTable({
 }: WholeTableProps) {
   const { can } = usePermissions();
   const owed = useOwedElsewhere();
-  const [paying, setPaying] = useState<readonly Order[]>();
-  const [isCashOpen, setCashOpen] = useState(false);
-  const [cash, setCash] = useState<Cash>();
+  const [asked, ask] = useState<Asked>();
   const ids = told.map(({ id }) => id);
+  const open = owed.flatMap((table) => table.orders.filter(({ id }) => ids.includes(id)));
+  const { isPaying, isCashOpen, setCashOpen, pay } = useTaking(told[0], open.length === 0, (method, details) => {
+    const [first, ...others] = open;
+    if (!first) return undefined;
+    ask({ orders: open, given: details?.cashAmount });
+    return onConfirm(first, method, details, others);
+  });
   // They are booked one after the other: meanwhile the sum stays, and its change.
-  const orders = paying ?? owed.flatMap((table) => table.orders.filter(({ id }) => ids.includes(id)));
+  const orders = isPaying && asked ? asked.orders : open;
   const due = leftOfAll(orders);
   const isOwed = orders.length > 0;
   const mayPay = isOwed && due !== undefined && orders.every((order) => mayAct("pay", order, can));
   const guests = owed.find((table) => table.orders.some(({ id }) => ids.includes(id)));
   const isAll = !guests?.orders.some(({ id }) => !ids.includes(id));
   const tableName = guests?.tableName ?? told.map((order) => tableOfOrder(order).tableName).at(-1) ?? "";
-  useKeptPanel(keepPanel, isCashOpen || paying !== undefined);
-
-  useEffect(() => {
-    if (!isOwed && isCashOpen && told[0]) tellCountedInVain(told[0]);
-    // oxlint-disable-next-line react/exhaustive-deps -- only the moment at which others have paid all of it counts
-  }, [isOwed]);
-
-  const pay = async (method: CheckoutMethod, details?: PaymentDetails) => {
-    const [first, ...others] = orders;
-    if (paying || !first) return;
-
-    setPaying(orders);
-    await onConfirm(first, method, details, others);
-    setPaying(undefined);
-  };
+  useKeptPanel(keepPanel, isCashOpen || isPaying);
 
   return (
     <PanelFrame variant={variant} onClose={onClose}>
@@ -114,17 +104,14 @@ export function WholeTable({
         {isCashOpen && due !== undefined && due > 0 ? (
           <CashChangeKeypad
             // After a failure it begins with the same cash.
-            key={String(paying !== undefined)}
-            given={cash && restOf(cash, orders)}
+            key={String(isPaying)}
+            given={asked && restOf(asked, orders)}
             total={due}
-            isPaying={paying !== undefined}
-            onConfirm={(given) => {
-              setCash({ given, orders });
-              void pay("CASH", { cashAmount: given });
-            }}
+            isPaying={isPaying}
+            onConfirm={(given) => void pay("CASH", { cashAmount: given })}
             onBack={() => {
               setCashOpen(false);
-              setCash(undefined);
+              ask(undefined);
             }}
           />
         ) : (
@@ -135,18 +122,18 @@ export function WholeTable({
               </span>
               <strong className="font-display text-3xl tabular-nums">{orUnknown(due, formatMoney)}</strong>
             </p>
-            {mayPay && (paying ?? orders.every(isPaidPlainly)) && (
+            {mayPay && (isPaying || orders.every(isPaidPlainly)) && (
               <PaymentChoices
                 isWholeTable
                 hasDeposit={false}
-                isPaying={paying !== undefined}
+                isPaying={isPaying}
                 mayHavePaidApart={orders.some(mayHavePaidApart)}
                 onCash={() => openDrawerFirst(() => (due > 0 ? setCashOpen(true) : void pay("CASH")))}
                 onConfirm={(method) => openDrawerFirst(() => void pay(method))}
               />
             )}
             <OwedBeside ids={ids} onShow={onShow} onShowAll={onShowAll} />
-            {isOwed && !paying && (
+            {isOwed && !isPaying && (
               <section className="text-sm">
                 <h3 className="font-semibold">{tr("Autrement, une commande à la fois :")}</h3>
                 <ul className="divide-y divide-border">

@@ -27,32 +27,44 @@ export type ConfirmPayment = (
   others?: readonly Order[],
 ) => Promise<void>;
 
+/** One payment at a time of what a panel shows, and the keypad for its cash. `isOver`: nobody owes any of it. */
+export function useTaking(
+  order: Order | undefined,
+  isOver: boolean,
+  take: (method: CheckoutMethod, details?: PaymentDetails) => Promise<void> | undefined,
+) {
+  const [isCashChosen, setCashOpen] = useState(false);
+  const [isPaying, setPaying] = useState(false);
+
+  useEffect(() => {
+    // What becomes of a payment of this panel is told by whoever takes it.
+    if (order && isOver && isCashChosen && !isPaying) tellCountedInVain(order);
+    // oxlint-disable-next-line react/exhaustive-deps -- only the moment at which somebody else ended it counts
+  }, [isOver]);
+
+  const pay = async (method: CheckoutMethod, details?: PaymentDetails) => {
+    if (isPaying) return;
+    setPaying(true);
+    await take(method, details);
+    setPaying(false);
+  };
+
+  return { isPaying, isCashOpen: isCashChosen && (isPaying || !isOver), setCashOpen, pay };
+}
+
 /** The ways to pay, with what each of them asks before. */
 export function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undefined, card: CardRetry) {
   const cap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
   const isOver = stageOf(order) === "paid" || stageOf(order) === "cancelled";
-  const [isCashChosen, setCashOpen] = useState(false);
-  const isCashOpen = isCashChosen && !isOver;
-  const [isPaying, setPaying] = useState(false);
+  const { isPaying, isCashOpen, setCashOpen, pay } = useTaking(order, isOver, (method, details) =>
+    onConfirm?.(order, method, details),
+  );
   const [isVoucherOpen, setVoucherOpen] = useState(false);
   const [isSplitOpen, setSplitOpen] = useState(false);
   const money = moneyInHandOf(order.id);
   const known = card.isRetryingCard ? undefined : cardInNoBook(order);
   const { mayGoOn, dialog: cardQuestion } = useCardQuestion(order);
   const takeOtherwise = async (take: () => void) => void ((await mayGoOn(tr("Encaisser autrement"))) && take());
-
-  useEffect(() => {
-    // What becomes of a payment of this panel is told by whoever takes it.
-    if (isOver && isCashChosen && !isPaying) tellCountedInVain(order);
-    // oxlint-disable-next-line react/exhaustive-deps -- only the moment at which somebody else ended the order counts
-  }, [isOver]);
-
-  const pay = async (method: CheckoutMethod, details?: PaymentDetails) => {
-    if (isPaying) return;
-    setPaying(true);
-    await onConfirm?.(order, method, details);
-    setPaying(false);
-  };
 
   const payByVoucher = (complement?: "CASH" | "CARD") => {
     setVoucherOpen(false);
