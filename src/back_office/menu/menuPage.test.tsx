@@ -631,8 +631,9 @@ it("says what a spreadsheet will have taxed lower than alcohol, and taxes a cide
 it("says that a spreadsheet changes no price of what is there already", async () => {
   const prices = () => named("Terrine de campagne").map(({ price }) => price);
   const before = prices();
-  await chooseCsv(["nom;prix;categorie", "Terrine de campagne;99;Entrées"]);
-  await press("Importer 1 produit");
+  await chooseCsv(["nom;prix;categorie", "Terrine de campagne;99;Entrées", "Flan;6;Desserts"]);
+  await screen.findByText("1 article sans TVA sera taxé à 10 %.");
+  await press("Importer 2 produits");
   await screen.findByText("Un article deja present garde son prix et sa TVA.");
   expect(prices()).toEqual(before);
 });

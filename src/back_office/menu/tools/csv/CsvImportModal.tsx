@@ -115,6 +115,9 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
     [rows, menu, settings],
   );
 
+  /** It keeps its price and its VAT. */
+  const isThere = ({ category, name }: CsvMenuRow) => menu?.hasProduct(menu.categoryId(category) ?? "", name);
+
   const chooseFile = async (event: ChangeEvent<HTMLInputElement>) => {
     const file = event.target.files?.[0];
     event.target.value = "";
@@ -165,7 +168,7 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
         <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
           {!isBusy && !result && (
             <MissingVat
-              rates={rates.filter((_rate, place) => rows[place]?.vatRate === undefined)}
+              rates={rows.flatMap((row, place) => (row.vatRate === undefined && !isThere(row) ? [rates[place]] : []))}
               alcoholRate={alcoholRateOf(settings?.country)}
             />
           )}
