@@ -13,7 +13,7 @@ import { tipIn } from "@/tables/rules/tips";
 import type { PaymentLeg, PaymentSelectionEntry, TablePaymentRecord, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel } from "@/tables/tableName";
-import { buildPaidItemsReceipt, type VatRateOf } from "./tableReceipts";
+import { buildPaidItemsReceipt, type VatRateOf } from "./paidItemsReceipt";
 
 type Done = (isPrinted: boolean) => void;
 

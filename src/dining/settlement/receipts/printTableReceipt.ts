@@ -4,10 +4,10 @@ import type { Order } from "@/core/orders/order";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { printReceipt, printSimplifiedReceipt } from "@/printing/service/receipts";
+import { mergeTableOrders } from "@/printing/service/tableReceipt";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import type { PaymentLeg } from "@/tables/store/tableData";
 import { tableLabel } from "@/tables/tableName";
-import { mergeTableOrders } from "./tableReceipts";
 
 /** The receipt of a whole table, as this till prints receipts by itself. Never fails: it says what did not come out. */
 export async function printTableReceipt(

@@ -15,6 +15,7 @@ import { tr } from "@/i18n";
 import { tellOrderedElsewhere } from "@/orders/tellTableRest";
 import { collect } from "@/payments/collect/collect";
 import { type PaidBooking, wasPaidBefore } from "@/payments/collect/collection";
+import { receiptPaymentLines } from "@/printing/service/tableReceipt";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { bookedLegs, givenLegs, isOrderPaid, paidAhead, spentElsewhere, withoutLegs } from "@/tables/rules/money";
 import { settleShares } from "@/tables/server/loyaltyShares";
@@ -30,7 +31,6 @@ import {
   type ReceiptTable,
 } from "../receipts/paymentReceipts";
 import { printTableReceipt } from "../receipts/printTableReceipt";
-import { receiptPaymentLines } from "../receipts/tableReceipts";
 import { settlementPayments } from "../rules/legs";
 import { PATIENTLY, readEach } from "./readEach";
 import { raiseDeposits } from "./tableDeposits";

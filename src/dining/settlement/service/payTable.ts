@@ -42,6 +42,7 @@ import { tellDueAs } from "@/tables/tableDue";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
 import { currentTableTotals } from "../../shared/tableFormulas";
 import { vatRateOf } from "../../table/vatRateOf";
+import type { VatRateOf } from "../receipts/paidItemsReceipt";
 import {
   printPaidItemsReceipt,
   printPartialReceiptIfEnabled,
@@ -49,7 +50,6 @@ import {
   receiptDoneFor,
   type ReceiptTable,
 } from "../receipts/paymentReceipts";
-import type { VatRateOf } from "../receipts/tableReceipts";
 import { type BillFigures, billFigures, type ChargedOrder } from "../rules/billFigures";
 import { fitLegsToAmount } from "../rules/legs";
 import { planBooking } from "../rules/planBooking";

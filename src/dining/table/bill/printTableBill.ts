@@ -13,7 +13,7 @@ import { printBill } from "@/printing/service/tablePrints";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import type { VatRateOf } from "../../settlement/receipts/tableReceipts";
+import type { VatRateOf } from "../../settlement/receipts/paidItemsReceipt";
 import { figuresOf } from "../../settlement/service/payTable";
 import { readTableBill } from "../../settlement/service/tableBillStore";
 import { fetchTableBillOrders, itemOfLine, resolveLineTaxRate } from "./billOrders";

@@ -1,16 +1,10 @@
-import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { isMoney, round2 } from "@/core/lib/money";
-import type { Order, OrderItem } from "@/core/orders/order";
-import type { PaymentLine } from "@/core/payments/paymentDetails";
+import type { OrderItem } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
-import { addVat } from "@/pricing/vat";
-import { orderVat, type ReceiptOrder } from "@/printing/model/orderAmounts";
+import type { ReceiptOrder } from "@/printing/model/orderAmounts";
+import { receiptPaymentLines } from "@/printing/service/tableReceipt";
 import type { PaymentLeg, PaymentSelectionEntry, TableLine, TablePaymentRecord } from "@/tables/store/tableData";
 import { bareTableName } from "@/tables/tableName";
-
-/** The legs as a receipt lists them. */
-export const receiptPaymentLines = (legs: readonly PaymentLeg[]): PaymentLine[] =>
-  legs.flatMap(({ method, amount }) => (method === "MIXED" || amount <= 0 ? [] : [{ method, amount: round2(amount) }]));
 
 export type VatRateOf = (productId: string) => number | null | undefined;
 
@@ -103,62 +97,5 @@ export function buildPaidItemsReceipt(payment: PaidItemsReceipt): ReceiptOrder |
     updatedAt: at,
     items,
     ...(servedBy ? { user: { name: servedBy } } : {}),
-  };
-}
-
-const SUMMED = [
-  "totalAmount",
-  "tip",
-  "discountAmount",
-  "promoDiscountAmount",
-  "loyaltyDiscountAmount",
-  "groupDiscountAmount",
-] as const;
-
-/** Who the customer group's discount is for, and percentages as far as they hold for all that stands on the receipt. */
-function discountWords(orders: readonly Order[]): Partial<Order> {
-  const ofAll = <K extends keyof Order>(field: K) =>
-    orders.every((order) => order[field] === orders[0]?.[field]) ? orders[0]?.[field] : null;
-
-  return {
-    customerGroupName:
-      [...new Set(orders.flatMap(({ customerGroupName }) => customerGroupName || []))].join(", ") || null,
-    groupDiscountPercent: ofAll("groupDiscountPercent"),
-    discountValue: ofAll("discountValue"),
-  };
-}
-
-/** All orders of a table as one receipt. It keeps the id of the first, which the print is noted on. */
-export function mergeTableOrders(
-  orders: readonly Order[],
-  tableName: string,
-  { legs = [], covers }: { legs?: readonly PaymentLeg[]; covers?: number } = {},
-): ReceiptOrder | null {
-  if (!orders[0]) return null;
-
-  const { paymentLines: _ofOne, ...first } = orders[0];
-  const sums = Object.fromEntries(
-    SUMMED.map((field) => [field, round2(orders.reduce((sum, order) => sum + (order[field] ?? 0), 0))]),
-  );
-  const methods = new Set(orders.flatMap(({ paymentMethod }) => paymentMethod || []));
-  const paymentLines = receiptPaymentLines(legs);
-  const [onlyMethod] = methods;
-
-  return {
-    ...first,
-    ...sums,
-    ...discountWords(orders),
-    displayOrderNumber: tableName,
-    table: { name: bareTableName(tableName), orderNumbers: [...new Set(orders.map(getDisplayOrderNumber))] },
-    items: orders.flatMap(({ items }) => items),
-    vat: addVat(orders.map(orderVat)),
-    paymentMethod:
-      (paymentLines.length === 1 ? paymentLines[0]?.method : undefined) ??
-      (methods.size === 1 ? (onlyMethod ?? null) : null),
-    fiscalNumber: orders.length === 1 ? first.fiscalNumber : null,
-    cashReceived: null,
-    cashChange: null,
-    ...(covers === undefined ? {} : { covers }),
-    ...(paymentLines.length > 0 ? { paymentLines } : {}),
   };
 }

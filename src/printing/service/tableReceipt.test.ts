@@ -2,58 +2,16 @@ import fc from "fast-check";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import type { Order } from "@/core/orders/order";
 import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
-import { receiptHtmlBody, summaryReceiptHtml } from "@/printing/render/html/customerReceipt";
-import { buildReceiptPayload } from "@/printing/service/receiptPayload";
-import { printedText } from "@/printing/testing/printed";
-import { expectToAddUp } from "@/printing/testing/receiptSums";
-import { paidSale } from "@/printing/testing/sale";
-import { COUNTER, openInShell } from "@/printing/testing/shell";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { RECEIPT_LAYOUT_DEFAULTS } from "@/settings/receipts/layouts";
-import type { TableLine } from "@/tables/store/tableData";
-import { COMPTOIR } from "../../../../server/demo/signIn";
-import { demoClient } from "../../../../server/testing/demoClient";
-import { startTestServer, type TestServer } from "../../../../server/testing/testServer";
-import { printTableReceipt } from "./printTableReceipt";
-import { buildPaidItemsReceipt, mergeTableOrders } from "./tableReceipts";
-
-const line: TableLine = {
-  id: "l1",
-  menuItemId: "curry",
-  name: "Curry",
-  price: 10,
-  quantity: 3,
-  paidQuantity: 0,
-  sent: true,
-};
-const base = { tableName: "T4", lines: [line], selection: [{ itemId: "l1", quantity: 2 }], vatRateOf: () => 10 };
-
-it("explains why a guest paid less than their items cost", () => {
-  expect(buildPaidItemsReceipt({ ...base, leg: { method: "CASH", amount: 18 } })).toMatchObject({
-    totalAmount: 18,
-    discountAmount: 2,
-    items: [{ totalPrice: 20, taxRate: 10 }],
-  });
-  const loyalty = { phone: "06", pointsRedeemed: 40, redeemValue: 4, rewardName: null };
-  expect(buildPaidItemsReceipt({ ...base, leg: { method: "CASH", amount: 14 }, loyalty })).toMatchObject({
-    discountAmount: 2,
-    loyaltyDiscountAmount: 4,
-  });
-  const legs = [
-    { method: "CASH" as const, amount: 12 },
-    { method: "COUNTER" as const, amount: 10 },
-  ];
-  const mixed = buildPaidItemsReceipt({ ...base, leg: { method: "MIXED", amount: 22 }, legs, tip: 2 });
-  expect(mixed).toMatchObject({ totalAmount: 20, tip: 2, paymentLines: legs });
-  expect(mixed).not.toHaveProperty("discountAmount");
-  expect(
-    buildPaidItemsReceipt({
-      ...base,
-      selection: [{ itemId: "gone", quantity: 1 }],
-      leg: { method: "CASH", amount: 1 },
-    }),
-  ).toBeNull();
-});
+import { COMPTOIR } from "../../../server/demo/signIn";
+import { demoClient } from "../../../server/testing/demoClient";
+import { startTestServer, type TestServer } from "../../../server/testing/testServer";
+import { receiptHtmlBody, summaryReceiptHtml } from "../render/html/customerReceipt";
+import { printedText } from "../testing/printed";
+import { expectToAddUp } from "../testing/receiptSums";
+import { paidSale } from "../testing/sale";
+import { buildReceiptPayload } from "./receiptPayload";
+import { mergeTableOrders } from "./tableReceipt";
 
 it("makes one receipt of the orders of a table", () => {
   const order = (id: string, totalAmount: number, paymentMethod: string, fiscalNumber: number) =>
@@ -97,23 +55,6 @@ it("says that it is a table's, and which orders it is about: the number of a tab
     expect(paper).toMatch(/Table 10\b[^]*Commandes : 42, 45\b/);
     expect(paper).not.toMatch(/N° (10|42)\b/);
   }
-});
-
-it("hands both receipts of a table over at once: the page may be gone before the first is out", () => {
-  const { shell, close } = openInShell();
-  const handedOver: unknown[] = [];
-  globalThis.varnoShell = {
-    ...shell,
-    printer: {
-      ...shell.printer,
-      print: (payload: { isSimplified?: boolean }) =>
-        new Promise(() => void handedOver.push(payload.isSimplified === true)),
-    } as never,
-  };
-  deviceSettingsStore.setState({ printerCaisse: COUNTER, autoPrintMode: "both" });
-  void printTableReceipt([paidSale], "T4");
-  expect(handedOver).toEqual([false, true]);
-  close();
 });
 
 describe.each([

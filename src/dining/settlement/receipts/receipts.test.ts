@@ -1,0 +1,62 @@
+import { expect, it } from "vitest";
+import { paidSale } from "@/printing/testing/sale";
+import { COUNTER, openInShell } from "@/printing/testing/shell";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import type { TableLine } from "@/tables/store/tableData";
+import { buildPaidItemsReceipt } from "./paidItemsReceipt";
+import { printTableReceipt } from "./printTableReceipt";
+
+const line: TableLine = {
+  id: "l1",
+  menuItemId: "curry",
+  name: "Curry",
+  price: 10,
+  quantity: 3,
+  paidQuantity: 0,
+  sent: true,
+};
+const base = { tableName: "T4", lines: [line], selection: [{ itemId: "l1", quantity: 2 }], vatRateOf: () => 10 };
+
+it("explains why a guest paid less than their items cost", () => {
+  expect(buildPaidItemsReceipt({ ...base, leg: { method: "CASH", amount: 18 } })).toMatchObject({
+    totalAmount: 18,
+    discountAmount: 2,
+    items: [{ totalPrice: 20, taxRate: 10 }],
+  });
+  const loyalty = { phone: "06", pointsRedeemed: 40, redeemValue: 4, rewardName: null };
+  expect(buildPaidItemsReceipt({ ...base, leg: { method: "CASH", amount: 14 }, loyalty })).toMatchObject({
+    discountAmount: 2,
+    loyaltyDiscountAmount: 4,
+  });
+  const legs = [
+    { method: "CASH" as const, amount: 12 },
+    { method: "COUNTER" as const, amount: 10 },
+  ];
+  const mixed = buildPaidItemsReceipt({ ...base, leg: { method: "MIXED", amount: 22 }, legs, tip: 2 });
+  expect(mixed).toMatchObject({ totalAmount: 20, tip: 2, paymentLines: legs });
+  expect(mixed).not.toHaveProperty("discountAmount");
+  expect(
+    buildPaidItemsReceipt({
+      ...base,
+      selection: [{ itemId: "gone", quantity: 1 }],
+      leg: { method: "CASH", amount: 1 },
+    }),
+  ).toBeNull();
+});
+
+it("hands both receipts of a table over at once: the page may be gone before the first is out", () => {
+  const { shell, close } = openInShell();
+  const handedOver: unknown[] = [];
+  globalThis.varnoShell = {
+    ...shell,
+    printer: {
+      ...shell.printer,
+      print: (payload: { isSimplified?: boolean }) =>
+        new Promise(() => void handedOver.push(payload.isSimplified === true)),
+    } as never,
+  };
+  deviceSettingsStore.setState({ printerCaisse: COUNTER, autoPrintMode: "both" });
+  void printTableReceipt([paidSale], "T4");
+  expect(handedOver).toEqual([false, true]);
+  close();
+});
