@@ -25,7 +25,7 @@ import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/messag
 import { tellTrouble } from "@/payments/collect/messages/tellTrouble";
 import { cookWhileSilent } from "@/payments/collect/settle";
 import { shouldPrintButCannot, tellKitchenWord, withKitchenWord } from "@/register/checkout/kitchenWord";
-import { type ConfirmedOrderPrints, finishConfirmedOrder, printInKitchen } from "./confirmedOrder";
+import { type ConfirmedOrderPrints, finishConfirmedOrder, printForTable, printInKitchen } from "./confirmedOrder";
 
 interface OrderWork {
   prints?: ConfirmedOrderPrints | undefined;
@@ -111,9 +111,13 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
       reason: `Paiement especes commande ${numbersOf(collection, orderNumberText)}`,
       context: "ordersStore:openCashDrawer",
     });
+
+  const isTable = collection.payments.length > 1;
+  if (isTable) void printForTable(ended);
   for (const { order, paid, loyalty, method, details } of ended)
     await finishConfirmedOrder(withLoyaltyBalance(paid, loyalty), method, details, {
       ...prints,
+      ...(isTable ? { printReceipt: false } : {}),
       printKitchen: isToPrint(order),
     });
 }

@@ -67,6 +67,8 @@ const order = async (menuItemId: string, former: readonly Order[]) => {
   return (await createOrder({ restaurantId: COMPTOIR.id, items, kitchenNote, customerName: "Ana" })).order;
 };
 
+const DISHES = ["Curry de légumes", "Expresso", "Frites maison"];
+
 const orderThrice = async () => {
   table += 1;
   const orders: Order[] = [];
@@ -161,12 +163,20 @@ it.each<[string, Case]>([
   const messages = [`${change} € à rendre en espèces`, "Paiement confirme", ...told];
   await vi.waitFor(() => expect(toasts()).toEqual(messages.map((text) => expect.stringMatching(text))), 10_000);
   expect(booked(orders)).toEqual(money);
-  // Each order has its receipt, the drawer opens once, and nothing is cooked again.
-  const receipts = money.filter(Boolean).map((sum) => expect.stringContaining(`TOTAL TTC: ${sum.toFixed(2)} €`));
-  await vi.waitFor(() => expect(shell.tickets(COUNTER)).toHaveLength(receipts.length + 1));
-  expect(shell.tickets(COUNTER).map((ticket) => ticket.replaceAll(/ +/g, " "))).toEqual(
-    expect.arrayContaining([...receipts, "[tiroir-caisse ouvert]\n"]),
-  );
+  // One receipt of what was paid, the drawer opens once, and nothing is cooked again.
+  await vi.waitFor(() => expect(shell.tickets(COUNTER)).toHaveLength(2));
+  const receipt = shell.tickets(COUNTER).join("").replaceAll(/\s+/g, " ");
+  const isPaid = (_order: unknown, index: number) => Boolean(money[index]);
+  const total = money.reduce((sum, amount) => sum + amount, 0).toFixed(2);
+  const said = [`Table Terrasse ${table}`, `: ${orders.filter(isPaid).map(getDisplayOrderNumber).join(", ")} `];
+  for (const text of [
+    ...said,
+    ...DISHES.filter(isPaid),
+    `TOTAL TTC: ${total} €`,
+    "Paye par: Espèces",
+    "[tiroir-caisse",
+  ])
+    expect(receipt).toContain(text);
   expect(shell.tickets(KITCHEN)).toEqual([]);
 });
 
@@ -211,10 +221,15 @@ it("takes no cash for a table that a colleague collects while it is counted", as
   expect(screen.queryByRole("button", { name: /^Confirmer|Espèces/ })).toBeNull();
 });
 
-it("takes a whole table from the unpaid orders too", async () => {
+it("takes a whole table from the unpaid orders too, and says on its receipt what was paid in which way", async () => {
   const orders = await orderThrice();
   for (const { id } of orders) await colleague("PUT", `/api/admin/kds/${id}/status`, { status: "PREPARING" });
+  await takeAtTable(orders[0], 10);
   render(<UnpaidOrdersTab />);
-  await press(`#${getDisplayOrderNumber(orders[1]!)}`, / : 23,00\s€ à régler en tout$/, "TPE externe");
+  await press(`#${getDisplayOrderNumber(orders[1]!)}`, / : 13,00\s€ à régler en tout$/, "TPE externe");
   await vi.waitFor(() => expect(booked(orders)).toEqual([15.9, 2.2, 4.9]), 10_000);
+  await vi.waitFor(() => expect(shell.tickets(COUNTER)).toHaveLength(1));
+  expect(shell.tickets(COUNTER)[0]).toMatch(
+    /TOTAL TTC: +23.00 €\s+Paiements:\s+Espèces +10.00 €\s+Terminal CB +13.00 €/,
+  );
 });
