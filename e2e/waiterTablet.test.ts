@@ -177,7 +177,7 @@ it("asks at the counter for what a table has not paid in cash, and frees the tab
     .getByRole("button", { name: /^Commande #/ })
     .click({ position: { x: 20, y: 10 } });
   await panel().getByText("Reste dû").locator("..").getByText("15,90 €").waitFor();
-  await panel().getByText("Une part a pu être payée par carte à la table.").waitFor();
+  await panel().getByText("le reste s’encaisse à la table : demande à Karim.").waitFor();
   await panel()
     .getByRole("button", { name: /^Espèces/ })
     .click();

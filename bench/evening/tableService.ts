@@ -9,6 +9,8 @@ const SEND = "^Envoyer en cuisine \\(";
 const BILL = "^Appeler l'addition";
 const TRIES = 12;
 const A_MOMENT_MS = 5000;
+/** What the bill of a table asks for. */
+const LEFT: Touch = { read: "(?:Reste à payer|pas au comptoir) ?([\\d\\s]+,\\d\\d)" };
 /** Nothing was taken: the guest is asked again. */
 const IS_REFUSED = /rien n.a été encaissé|injoignable|est annulée|est déjà encaissée|la table reste ouverte/i;
 /** It was taken, though an order changed before it was booked: the till goes on from there. */
@@ -199,7 +201,7 @@ export class TableService {
       return undefined;
     }
 
-    const [left] = await this.touch([{ read: "Reste à payer ?([\\d\\s]+,\\d\\d)" }]);
+    const [left] = await this.touch([LEFT]);
     return centsOf(left);
   }
 
@@ -244,7 +246,7 @@ export class TableService {
   async takePart(table: string, isCash = true): Promise<number> {
     const total = await this.openBill(table);
     await (this.random() < 0.5 ? this.payHalf(isCash) : this.payDish(isCash));
-    const left = centsOf((await this.touch([{ read: "Reste à payer ?([\\d\\s]+,\\d\\d)" }]))[0]);
+    const left = centsOf((await this.touch([LEFT]))[0]);
     await this.leave();
     return total - left;
   }

@@ -154,6 +154,8 @@ it("books what another window took of a share, and gives nothing back that is be
       { method: "COUNTER", amount: 3 },
     ]),
   );
+  // It would ask for what the card has paid again.
+  await screen.findByText("À payer ici, pas au comptoir");
 
   // The next guest's turn begins once the first one's payment has ended.
   await vi.waitFor(async () => {

@@ -162,6 +162,7 @@ export const diningTexts = {
   "Suppléments compris dans le prix": "Extras included in the price",
   "sur {{p0}}": "of {{p0}}",
   "{{n}} part payée": "{{n}} share paid",
+  "À payer ici, pas au comptoir": "To pay here, not at the counter",
   "{{n}} parts payées": "{{n}} shares paid",
   "Addition de la table": "Bill of the table",
   "{{n}} couvert": "{{n}} guest",

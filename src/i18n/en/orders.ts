@@ -51,7 +51,10 @@ export const ordersTexts = {
   "{{p0}}, peut-être avec une part en espèces": "{{p0}}, perhaps with a part in cash",
   "Après un acompte, règle le reste en espèces ou au TPE externe":
     "After a deposit, the rest is paid in cash or on the external payment terminal",
-  "Une part a pu être payée par carte à la table.": "A part may have been paid by card at the table.",
+  "Si une part a été payée par carte, le reste s’encaisse à la table.":
+    "If a part was paid by card, the rest is collected at the table.",
+  "Si une part a été payée par carte, le reste s’encaisse à la table : demande à {{p0}}.":
+    "If a part was paid by card, the rest is collected at the table: ask {{p0}}.",
   "Carte integree": "Integrated card",
   "Cloturee automatiquement": "Closed automatically",
   "Confirmer — rendu": "Confirm — change",

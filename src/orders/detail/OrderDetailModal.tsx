@@ -7,7 +7,7 @@ import { balanceOf, leftToPay, owedFor, paidAtTable } from "@/core/orders/owedFo
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr } from "@/i18n";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
-import { mayHavePaidApart, tableOfOrder } from "@/tables/tableOfOrder";
+import { tableOfOrder } from "@/tables/tableOfOrder";
 import { MessagesAbout } from "@/ui/toasts";
 import { useTaker } from "../takerOf";
 import { OrderTracePanel } from "../trace/OrderTracePanel";
@@ -20,6 +20,7 @@ import { type KeepPanel, useKeptPanel } from "./keepPanel";
 import { OrderContents } from "./OrderContents";
 import { OrderHeader } from "./OrderHeader";
 import { creditableAmount } from "./orderMoney";
+import { paidApartText } from "./orderTexts";
 import { PaidWith } from "./PaidWith";
 import { PanelFrame, type PanelVariant } from "./PanelFrame";
 import { type CardRetry, PaymentChoices } from "./PaymentChoices";
@@ -169,7 +170,7 @@ function Panel({
                 isPaying={payment.isPaying}
                 hasDeposit={deposit > 0}
                 paidByCard={payment.paidByCard}
-                mayHavePaidApart={mayHavePaidApart(order)}
+                paidApart={paidApartText([order])}
                 onCash={() => openDrawerFirst(payment.openCash)}
                 onConfirm={(method) => openDrawerFirst(() => payment.choose(method))}
                 onSplit={due > 0 ? () => openDrawerFirst(payment.openSplit) : undefined}

@@ -60,8 +60,8 @@ interface PaymentChoicesProps extends CardRetry {
   paidByCard?: CardInNoBook | undefined;
   /** Several orders at once are paid in cash or at the counter. The other way keeps its place. */
   isWholeTable?: boolean;
-  /** At its table, where this till does not see it. */
-  mayHavePaidApart?: boolean;
+  /** What to ask before: see `paidApartText`. */
+  paidApart?: string | undefined;
   /** One payment at a time. */
   isPaying: boolean;
   onCash: () => void;
@@ -75,7 +75,7 @@ export function PaymentChoices({
   hasDeposit,
   paidByCard,
   isWholeTable = false,
-  mayHavePaidApart,
+  paidApart,
   isPaying,
   onCash,
   onConfirm,
@@ -95,9 +95,7 @@ export function PaymentChoices({
     <section>
       <h3 className="mb-2 text-sm font-semibold">{tr("Encaisser par :")}</h3>
       {paidByCard && <p className="mb-2 text-sm text-warning">{cardText(paidByCard)}</p>}
-      {mayHavePaidApart && (
-        <p className="mb-2 text-sm text-muted">{tr("Une part a pu être payée par carte à la table.")}</p>
-      )}
+      {paidApart && <p className="mb-2 text-sm text-muted">{paidApart}</p>}
       <div className="grid grid-cols-2 gap-2">
         {offered.includes("CASH") && (
           <Choice icon={Banknote} label={tr("Espèces")} isDisabled={isBusy} onClick={onCash} />

@@ -13,12 +13,13 @@ import { orderedText } from "@/payments/credits/owedText";
 import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { tableLabel } from "@/tables/tableName";
-import { mayHavePaidApart, tableOfOrder } from "@/tables/tableOfOrder";
+import { tableOfOrder } from "@/tables/tableOfOrder";
 import { MessagesAbout } from "@/ui/toasts";
 import { takerOf } from "../takerOf";
 import { CashChangeKeypad } from "./CashChangeKeypad";
 import { type KeepPanel, useKeptPanel } from "./keepPanel";
 import { OwedBadge, PanelHeader } from "./OrderHeader";
+import { paidApartText } from "./orderTexts";
 import { PanelFrame, type PanelVariant } from "./PanelFrame";
 import { PaymentChoices } from "./PaymentChoices";
 import { OrderDebt, OwedBeside } from "./TableOrders";
@@ -127,7 +128,7 @@ export function WholeTable({
                 isWholeTable
                 hasDeposit={false}
                 isPaying={isPaying}
-                mayHavePaidApart={orders.some(mayHavePaidApart)}
+                paidApart={paidApartText(orders)}
                 onCash={() => openDrawerFirst(() => (due > 0 ? setCashOpen(true) : void pay("CASH")))}
                 onConfirm={(method) => openDrawerFirst(() => void pay(method))}
               />

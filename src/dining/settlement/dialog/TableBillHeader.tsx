@@ -9,11 +9,13 @@ export interface TableBillHeaderProps {
   left: number;
   paidSoFar: number;
   paidShares: number;
+  /** A card has paid a part: other tills are not told, and would ask for that again. */
+  isRestForHere: boolean;
   onShowPayments: () => void;
 }
 
 /** What is left to pay, and what was paid before. */
-export function TableBillHeader({ left, paidSoFar, paidShares, onShowPayments }: TableBillHeaderProps) {
+export function TableBillHeader({ left, paidSoFar, paidShares, isRestForHere, onShowPayments }: TableBillHeaderProps) {
   const total = round2(paidSoFar + left);
   const isPartlyPaid = isMoney(paidSoFar);
   const paid = (
@@ -27,7 +29,10 @@ export function TableBillHeader({ left, paidSoFar, paidShares, onShowPayments }:
     <div className="flex flex-col gap-2">
       <div className="flex items-end justify-between gap-3">
         <div>
-          <div className="text-sm text-muted">{tr("Reste à payer")}</div>
+          {/* On one line: whoever pays next finds the ways to pay where they were. */}
+          <div className={cn("text-sm whitespace-nowrap", isRestForHere ? "text-warning" : "text-muted")}>
+            {isRestForHere ? tr("À payer ici, pas au comptoir") : tr("Reste à payer")}
+          </div>
           <div
             className={cn("font-display text-3xl leading-tight font-bold tabular-nums", left <= 0 && "text-success")}
           >

@@ -2,6 +2,7 @@ import { TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
+import { knowsAdditions } from "@/core/http/additions";
 import { uuid } from "@/core/lib/ids";
 import { isMoney, round2 } from "@/core/lib/money";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
@@ -43,6 +44,12 @@ export interface TablePaymentModalProps extends TakesMoney {
   payerLoyalty: PayerLoyalty | null;
   onClose: () => void;
 }
+
+/** A plain server tells other tills of a table's cash alone. A waiters' table has a bill that tells of both. */
+const isCardUntold = (session: TableSession): boolean =>
+  !knowsAdditions() &&
+  !session.externalBillIds?.length &&
+  legsInHand(session).some(({ method }) => method === "COUNTER");
 
 const productOf = ({ productId, menuItemId }: TableLine) => productId ?? menuItemId;
 
@@ -193,6 +200,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
             left={figures.left}
             paidSoFar={sumOfLegs(givenLegs(session))}
             paidShares={session.payments.length}
+            isRestForHere={!isNothingDue && isCardUntold(session)}
             onShowPayments={onShowPayments}
           />
           {bill.state === "failed" && <UnreadBill problem={bill.problem} onRetry={bill.retry} />}
