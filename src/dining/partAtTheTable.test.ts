@@ -342,6 +342,23 @@ it("says at once what guests get back who had paid by card what the counter took
   expect(page.told()).toEqual([]);
 });
 
+it.each([
+  ["CASH", /^Table 5 : si un collègue vient de l’encaisser aussi, rends 4,40\s€ aux clients\.$/],
+  ["COUNTER", /^Table 5 : payée aussi sur une autre caisse\. Rends 4,40\s€ aux clients\.$/],
+])("says what goes back when the counter collects an order while the table is being booked: %s", async (way, told) => {
+  const page = await tableWith([SOUPS], [COFFEE], [COFFEE]);
+  const [, ...coffees] = page.orderIds;
+
+  refusalOf = async (call) => {
+    if (!call.endsWith("/counter/confirm")) return;
+    refusalOf = () => undefined;
+    for (const coffee of coffees) await payAtCounter(coffee, way);
+  };
+
+  expect(await page.payAmount(22.2, "CASH")).toBe("closed");
+  expect(page.told()).toEqual([expect.stringMatching(told)]);
+});
+
 it.each<{ ways: string; paid: [string, ...PaymentLeg[]] }>([
   { ways: "cash and terminal", paid: ["MIXED", { method: "COUNTER", amount: 8.9 }, { method: "CASH", amount: 8.9 }] },
   { ways: "terminal alone", paid: ["COUNTER"] },

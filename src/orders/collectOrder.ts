@@ -85,7 +85,7 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
     for (const listener of listeners) listener(paid);
     if (taken !== "before") change -= amountToPay(order);
 
-    if (taken === "perhaps here") tellMaybePaidHere(paid);
+    if (taken === "perhaps here") tellMaybePaidHere(booking);
     // Somebody else took the money: their till has opened its drawer and printed.
     else if (taken === "before")
       toast(tr("Commande #{{p0}} déjà encaissée", { p0: getDisplayOrderNumber(paid) }), "info");

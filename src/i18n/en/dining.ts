@@ -192,6 +192,8 @@ export const diningTexts = {
   "Ticket de caisse non imprimé pour {{p0}} : {{p1}}": "Receipt not printed for {{p0}}: {{p1}}",
   "Reçu envoyé à l’imprimante": "Receipt sent to the printer",
   "Reçu impossible : articles introuvables": "No receipt possible: the items were not found",
+  "{{p0}} : si un collègue vient de l’encaisser aussi, rends {{p1}} aux clients.":
+    "{{p0}}: if a colleague has just collected it too, give the guests {{p1}} back.",
   "Confirmation backend echouee pour {{p0}} commande(s). La table reste ouverte.":
     "The server did not confirm {{p0}} order(s). The table stays open.",
   "{{p0}} déjà reçus pour une part de cette table : termine-la d’abord. Rien n’a été encaissé.":

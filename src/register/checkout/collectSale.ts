@@ -112,7 +112,7 @@ async function endSale(collection: Collection<SentSale>, outcome: Outcome): Prom
   // Its ticket is then written down in the same moment as that it was.
   if (booking?.state === "unconfirmed") await awaitPrintRun();
   cookWhileSilent(collection, outcome, (opened) => cookSale(collection, opened));
-  if (isSetAside && booking?.state === "paid" && booking.taken === "perhaps here") tellMaybePaidHere(booking.paid);
+  if (isSetAside && booking?.state === "paid" && booking.taken === "perhaps here") tellMaybePaidHere(booking);
   // Settled from the order list since it was set aside: that printed its receipt.
   if (booking?.state !== "paid" || (isSetAside && wasPaidBefore(booking))) return clearSoldCart(sale);
   if (earlier) return endEarlierSale(collection, earlier, booking);

@@ -80,6 +80,10 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
   const bookings = outcome.state === "booked" ? outcome.bookings : [];
   const paid = bookings.filter((entry) => entry.state === "paid");
 
+  /** What somebody else has taken too, or may have. */
+  const twice: BookedOrder[] = [];
+  let isInDoubt = false;
+
   for (const entry of paid) {
     const plan = planned.get(entry.order.id);
     if (!plan) continue;
@@ -87,15 +91,25 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
     const isOurs = isPaidByThis(entry, plan);
     const legs = settlementPayments(plan, plan.due);
     tableStore.getState().payOrder(tableId, plan.orderId, plan.tip, isOurs ? legs : []);
-    if (!isOurs && plan.due > 0 && !sessionOf(tableId)?.externalBillIds?.length)
-      toast(
-        tr("{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.", {
-          p0: tableLabel(nameOf(tableId)),
-          p1: amountToReturn(legs, plan.due),
-        }),
-        "warning",
-        { about: `to-return:${plan.orderId}`, concerns: plan.orderId },
-      );
+    if (plan.due <= 0 || (isOurs && entry.taken !== "before")) continue;
+
+    // No answer was lost: it was a colleague in that moment, or the browser has sent the payment twice.
+    isInDoubt ||= isOurs;
+    twice.push(plan);
+  }
+
+  const [first] = twice;
+
+  if (first && !sessionOf(tableId)?.externalBillIds?.length) {
+    const p0 = tableLabel(nameOf(tableId));
+    const p1 = amountToReturn(twice.flatMap((plan) => settlementPayments(plan, plan.due)));
+    toast(
+      isInDoubt
+        ? tr("{{p0}} : si un collègue vient de l’encaisser aussi, rends {{p1}} aux clients.", { p0, p1 })
+        : tr("{{p0}} : payée aussi sur une autre caisse. Rends {{p1}} aux clients.", { p0, p1 }),
+      "warning",
+      { about: `to-return:${first.orderId}`, concerns: first.orderId },
+    );
   }
 
   const loyalty = paid.map((entry) => formatLoyaltyResult(entry.loyalty)).findLast(Boolean);

@@ -1,8 +1,10 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
+import { amountToPay } from "@/core/orders/owedFor";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
-import { tr } from "@/i18n";
+import { formatMoney, tr } from "@/i18n";
+import type { PaidBooking } from "../collection";
 
 /** The order was paid before the page was loaded anew, and its tickets may be out: who looks prints what is missing. */
 export const tellTicketsToCheck = (order: Order): void =>
@@ -15,13 +17,14 @@ export const tellTicketsToCheck = (order: Order): void =>
     aboutOrder(order.id),
   );
 
-/** The same for an order that this till may have booked without hearing of it. */
-export const tellMaybePaidHere = (order: Order): void =>
+/** The same for an order that this till may have booked without hearing of it. If it has not, its money goes back. */
+export const tellMaybePaidHere = ({ order, paid }: PaidBooking): void =>
   toast(
     tr(
-      "Commande #{{p0}} déjà encaissée, peut-être ici sans réponse du serveur. Vérifiez que ses tickets sont sortis, sinon réimprimez-les depuis l'historique.",
-      { p0: getDisplayOrderNumber(order) },
+      "Commande #{{p0}} déjà encaissée, peut-être ici sans réponse du serveur. Vérifiez que ses tickets sont sortis, sinon réimprimez-les depuis l'historique. Si un collègue l’a encaissée, rendez {{p1}} au client.",
+      { p0: getDisplayOrderNumber(paid), p1: formatMoney(amountToPay(order)) },
     ),
     "error",
-    aboutOrder(order.id),
+    // What was said of its payment before ends with that.
+    { ...aboutOrder(order.id), about: `doubted:${order.id}` },
   );
