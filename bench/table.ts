@@ -3,8 +3,6 @@ import { middleOnTablet, type Figures, percentile } from "./figures";
 import { measureTaps, showsFirst } from "./register";
 import { inRounds, type MeasuredTill, newKeptDevice, openRegister, useRegister } from "./till";
 
-const LINES = 60;
-
 /** A large party, most of whose dishes are in the kitchen. */
 function seatParty(count: number): string {
   const key = "caisse_table_data";
@@ -37,13 +35,13 @@ function seatParty(count: number): string {
   return tableId;
 }
 
-export async function measureTable(till: MeasuredTill): Promise<Figures> {
+export async function measureTable(till: MeasuredTill, lines = 60): Promise<Figures> {
   const { folder, device } = await newKeptDevice();
   const first = await openRegister({ ...till, newDevice: async () => device });
   await useRegister(first);
   await first.goto(`${till.server.url}#/tables`);
   await first.waitForTimeout(3000);
-  const tableId = await first.evaluate(seatParty, LINES);
+  const tableId = await first.evaluate(seatParty, lines);
   await device.close();
 
   const taps = await inRounds(folder, async (browser) => {
@@ -54,7 +52,7 @@ export async function measureTable(till: MeasuredTill): Promise<Figures> {
   });
 
   return {
-    "tap on a product at a table of 60 lines → line and total painted, 95th percentile": {
+    [`tap on a product at a table of ${lines} lines → line and total painted, 95th percentile`]: {
       amount: percentile(middleOnTablet(taps), 0.95),
       unit: "ms",
     },
