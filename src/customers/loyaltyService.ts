@@ -121,7 +121,7 @@ export async function convertLoyaltyHistory(
       await client.post(
         "/api/admin/loyalty/convert-history",
         { months, dryRun },
-        { timeout: 0, ...(key ? { headers: { "idempotency-key": key } } : {}) },
+        { timeout: 0, ...(key ? { headers: { ours: { "idempotency-key": key } } } : {}) },
       )
     ).data,
   );

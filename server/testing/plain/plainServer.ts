@@ -1,6 +1,4 @@
 import type { FastifyInstance, FastifyRequest } from "fastify";
-import type { Call } from "@/core/http/call";
-import { plainCall } from "@/core/http/plainCall";
 import { asRecord } from "@/core/lib/json";
 import type { Context } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
@@ -29,15 +27,6 @@ const fits = (pattern: string | RegExp, name: string) =>
   typeof pattern === "string" ? pattern === name : pattern.test(name);
 const endpointOf = ({ method, routeOptions }: FastifyRequest) => `${method} ${routeOptions.url}`;
 const differencesAt = (request: FastifyRequest) => ENDPOINTS.filter(({ at }) => fits(at, endpointOf(request)));
-
-/** It checks strictly what it gets. The till keeps our fields from it, and so does nobody who asks beside the till. */
-function refuseUnknown({ method, url, body }: FastifyRequest): void {
-  const [path = ""] = url.split("?");
-  const said = { method: method as Call["method"], path, url, headers: {}, body: JSON.stringify(body ?? {}) };
-  const known = plainCall(said);
-  if (known.url !== url || known.body !== said.body)
-    throw new ApiError(400, "VALIDATION_ERROR", "Données invalides", { errors: [`${url} ${said.body}`] });
-}
 
 /**
  * Makes the back end play a restaurant's own server while it is asked to: our additions are taken away on both sides of
@@ -69,7 +58,6 @@ export function playPlain(
 
   app.addHook("preHandler", async (request) => {
     if (!isPlain()) return;
-    refuseUnknown(request);
     const body = asRecord(request.body);
 
     for (const { ignores = [], needs = [], before } of differencesAt(request)) {

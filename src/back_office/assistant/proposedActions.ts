@@ -298,7 +298,7 @@ export async function executeProposedAction(
     await checkProposedPriceChange(String(action.payload.productId), Number(action.payload.newPrice), offered);
 
   try {
-    await getClient()[write.method](write.path, write.body, { headers: { "idempotency-key": key } });
+    await getClient()[write.method](write.path, write.body, { headers: { ours: { "idempotency-key": key } } });
   } catch (error) {
     throw write.method === "post" && !knowsAdditions() && mayHaveBeenDone(error) ? new OutcomeUnknown() : error;
   }

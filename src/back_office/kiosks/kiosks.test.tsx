@@ -222,7 +222,7 @@ it("sends the kiosks' whole look, in which only what was edited differs from its
   const config = { primaryColor: "#fff", attractTitle: "Bonjour", idleTimeout: 30, kioskProductColumns: 1 };
   const form = kioskDisplayDraft(config);
   expect(isKioskDisplayDirty({ ...form, attractTitle: "Bonjour " }, config)).toBe(false);
-  const { startedFrom, ...sent } = kioskDisplayPayload(config, { ...form, attractTitle: " ", idleTimeout: "0030" });
+  const { ours, ...sent } = kioskDisplayPayload(config, { ...form, attractTitle: " ", idleTimeout: "0030" });
   expect(sent).toMatchObject({
     primaryColor: "#fff",
     attractVideo: null,
@@ -231,11 +231,13 @@ it("sends the kiosks' whole look, in which only what was edited differs from its
     kioskProductColumns: 0,
   });
   expect(["font", "attractScreens"].filter((field) => field in sent)).toEqual([]);
-  expect(startedFrom).toMatchObject({
-    primaryColor: "#fff",
-    attractTitle: "Bonjour",
-    idleTimeout: 30,
-    kioskProductColumns: 0,
+  expect(ours).toMatchObject({
+    startedFrom: {
+      primaryColor: "#fff",
+      attractTitle: "Bonjour",
+      idleTimeout: 30,
+      kioskProductColumns: 0,
+    },
   });
   expect(["", "3601", "12345", "1a", "0", " 3600 "].map(parseIdleTimeout)).toEqual([
     undefined,
@@ -265,7 +267,7 @@ it("keeps what two people do to the welcome slides, and to a profile, at the sam
   for (const name of ["Entrée", "Comptoir"]) put(name);
   const { id } = await createKioskProfile({ ...DEFAULT_KIOSK_PROFILE }, 0);
   for (const kiosk of ["Entrée", "Comptoir"])
-    await assignKioskProfileKiosks(id, { kioskIds: [kiosk], startedFrom: { kioskIds: [] } });
+    await assignKioskProfileKiosks(id, { kioskIds: [kiosk], ours: { startedFrom: { kioskIds: [] } } });
   for (const category of ["vins", "glaces"])
     await updateKioskProfile(
       id,

@@ -146,7 +146,9 @@ export async function fetchEmployees(): Promise<Employee[]> {
  * the first.
  */
 export async function createEmployee(body: NewEmployee, key: string): Promise<Employee> {
-  const { data } = await getClient().post<{ data: Employee }>(EMPLOYEES, body, { headers: { "idempotency-key": key } });
+  const { data } = await getClient().post<{ data: Employee }>(EMPLOYEES, body, {
+    headers: { ours: { "idempotency-key": key } },
+  });
   return data.data;
 }
 

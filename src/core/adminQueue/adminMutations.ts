@@ -1,5 +1,6 @@
 import type { OrderStatus } from "@/core/business/orderStatus";
 import { reportError } from "@/core/errors/reportError";
+import type { CallOptions } from "@/core/http/call";
 import { askAdditions, getClient } from "@/core/http/client";
 import { retryAfterMs } from "@/core/http/failures";
 import { wasSilent } from "@/core/http/health";
@@ -46,7 +47,7 @@ export interface MutationOptions {
   /** For an edit of a whole record. One that has to wait for the server replaces what is there then. */
   readNow?: ReadNow;
   /** Options of the HTTP client for the direct send. */
-  config?: object;
+  config?: CallOptions;
 }
 
 const replayNow = () =>
@@ -85,7 +86,7 @@ async function sendEarlierEdits(
 async function sendNow(
   client: MutationClient,
   mutation: NewAdminMutation,
-  config: object | undefined,
+  config: CallOptions | undefined,
 ): Promise<unknown> {
   const { tempId } = mutation;
   if (tempId) creationsUnderWay.add(tempId);
@@ -174,7 +175,7 @@ export async function updateKdsStatus(orderId: string, status: OrderStatus, from
   return asRecord(
     await sendOrQueueAdminMutation<unknown>("put", `/api/admin/kds/${orderId}/status`, {
       status,
-      ...(from ? { from } : {}),
+      ours: { from },
     }),
   ).order;
 }

@@ -1,5 +1,6 @@
 import { loadSaleQueues, SALES_LOCK } from "@/core/connection/offlineQueues";
 import { reportError } from "@/core/errors/reportError";
+import type { CallOptions } from "@/core/http/call";
 import { askAdditions, getClient } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
 import { readFailure, retryAfterMs } from "@/core/http/failures";
@@ -46,13 +47,10 @@ export const isRetriableAdminError = (error: unknown): boolean => readFailure(er
 export async function sendMutation(
   client: MutationClient,
   { method, path, data, idempotencyKey }: Pick<NewAdminMutation, "method" | "path" | "data" | "idempotencyKey">,
-  config: object = {},
+  { headers, ...config }: CallOptions = {},
 ) {
-  const { headers } = config as { headers?: object };
-  const options = {
-    ...config,
-    headers: { ...headers, ...(idempotencyKey ? { "idempotency-key": idempotencyKey } : {}) },
-  };
+  const ours = { ...headers?.ours, ...(idempotencyKey ? { "idempotency-key": idempotencyKey } : {}) };
+  const options = { ...config, headers: { ours } };
 
   return (await (method === "delete" ? client.delete(path, options) : client[method](path, data, options))).data;
 }
@@ -264,7 +262,8 @@ async function replayOne(
     data: resolveOfflineTempBody(data, serverIds),
     idempotencyKey: mutation.idempotencyKey,
   };
-  const waited = { headers: { [WAITED_HEADER]: String(Math.max(0, Date.now() - Date.parse(mutation.createdAt))) } };
+  const waitedMs = Math.max(0, Date.now() - Date.parse(mutation.createdAt));
+  const waited = { headers: { ours: { [WAITED_HEADER]: String(waitedMs) } } };
   const answer = await (isPlain ? sendToPlainServer(mutation, write) : sendMutation(client, write, waited));
   await rememberCreatedId(mutation, answer);
   if (isPlain) await writeMenuEntries(write, answer);

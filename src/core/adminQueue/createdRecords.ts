@@ -44,7 +44,7 @@ const LISTINGS: readonly Listing[] = [
   },
   {
     posted: /\/cash\/movements$/,
-    params: ({ sessionOpenedAt }) => ({ openedAt: sessionOpenedAt }),
+    params: ({ ours }) => ({ openedAt: asRecord(ours).sessionOpenedAt }),
     list: "movements",
     by: ["type", "amount", "reason"],
   },

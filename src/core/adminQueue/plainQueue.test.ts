@@ -170,7 +170,7 @@ it.each<[path: string, body: () => object, responseKey?: string]>([
   ["/stock/cola/movements", () => DELIVERY],
   [
     "/cash/movements",
-    () => ({ type: "OUT", amount: 12.5, reason: "Pain", deviceId: "caisse-essai", sessionOpenedAt }),
+    () => ({ type: "OUT", amount: 12.5, reason: "Pain", deviceId: "caisse-essai", ours: { sessionOpenedAt } }),
     "movement",
   ],
   [
@@ -230,7 +230,7 @@ it("takes a record for removed whose removal was not answered", async () => {
 
 it("gives a menu that was saved during an outage the entries of its products", async () => {
   await backEnd.stop();
-  const changes = { categoryIds: [], productIds: ["cesar"], startedFrom: { productIds: [] } };
+  const changes = { categoryIds: [], productIds: ["cesar"], ours: { startedFrom: { productIds: [] } } };
   await sendOrQueueAdminMutation("put", `${ADMIN}/menus/carte-du-midi`, changes, null);
   await backEnd.restart();
   await emptied();

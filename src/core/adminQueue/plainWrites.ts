@@ -31,8 +31,8 @@ const read = async (path: string, list: string): Promise<JsonRecord[]> =>
 
 /** After a menu was saved with its products: its entries, which could not be read while the server was away. */
 export async function writeMenuEntries({ path, data }: Write, answer: unknown): Promise<void> {
-  const { productIds, startedFrom } = asRecord(data);
-  const before = asRecord(startedFrom).productIds;
+  const { productIds, ours } = asRecord(data);
+  const before = asRecord(asRecord(ours).startedFrom).productIds;
   if (!/\/menus(\/[^/]+)?$/.test(path) || !productIds || isSameJson(productIds, before)) return;
 
   const entries = `/api/admin/menus/${String(asRecord(asRecord(answer).menu).id)}/overrides`;

@@ -233,14 +233,11 @@ export async function addCashMovement({
   // keeps its hour and its maker.
   const userId = authStore.getState().user?.id;
   const body = {
-    id,
     type,
     amount,
     reason,
     deviceId: getDeviceId(),
-    createdAt: provisional.createdAt,
-    ...(userId ? { userId } : {}),
-    ...session,
+    ours: { id, createdAt: provisional.createdAt, userId, ...session },
   };
   const answer = await sendOrQueueAdminMutation(
     "post",

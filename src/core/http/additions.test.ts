@@ -29,7 +29,7 @@ const SUPPLIERS = "/api/admin/stock/suppliers";
 const METRO = { name: "Metro", contactName: null, email: null, phone: null, notes: null };
 type Till = Awaited<ReturnType<typeof reload>>;
 const addSupplier = (till: Till) => async () =>
-  (await till.getClient().post<object>(SUPPLIERS, METRO, { headers: { "idempotency-key": "one" } })).data;
+  (await till.getClient().post<object>(SUPPLIERS, METRO, { headers: { ours: { "idempotency-key": "one" } } })).data;
 const suppliersOf = async (till: Till) => (await till.getClient().get<{ data: object[] }>(SUPPLIERS)).data.data;
 
 function loseNextWrite() {

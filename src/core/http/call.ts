@@ -1,8 +1,13 @@
+import { isRecord } from "@/core/lib/json";
+
+/** Headers that only our back end knows: a browser makes no call at all with one that a plain server does not allow. */
+export type OurHeaders = Readonly<Record<string, string>>;
+
 /** What a request may say beside its address and its body. */
 export interface CallOptions {
   /** Query fields; one without a value is not sent. */
   params?: object;
-  headers?: Readonly<Record<string, string | undefined>>;
+  headers?: { Authorization?: string; ours?: OurHeaders };
   /** In milliseconds; 0 waits as long as it takes. */
   timeout?: number;
   signal?: AbortSignal;
@@ -109,13 +114,26 @@ function addressOf(baseUrl: string, path: string, params: CallOptions["params"] 
   return asked ? `${url}${url.includes("?") ? "&" : "?"}${asked}` : url;
 }
 
+/**
+ * A record as the server knows it. What only our back end knows stands apart in `ours`: a plain server may refuse a
+ * whole sale for one field of it.
+ */
+function saidTo(knowsOurs: boolean, { ours, ...known }: { ours?: object }): object {
+  return knowsOurs ? { ...known, ...ours } : known;
+}
+
 const isRaw = (data: unknown): data is XMLHttpRequestBodyInit =>
   data instanceof FormData || data instanceof Blob || data instanceof ArrayBuffer || ArrayBuffer.isView(data);
 
 /** A body says its type; a call without one has none, or servers refuse it. */
-function carried(data: unknown): { body?: XMLHttpRequestBodyInit; type?: Record<string, string> } {
+function carried(data: unknown, knowsOurs: boolean): { body?: XMLHttpRequestBodyInit; type?: Record<string, string> } {
   if (data === undefined || data === null) return {};
-  return isRaw(data) ? { body: data } : { body: JSON.stringify(data), type: { "Content-Type": "application/json" } };
+  if (isRaw(data)) return { body: data };
+
+  const said = (_name: string, value: unknown) =>
+    isRecord(value) && "ours" in value ? saidTo(knowsOurs, value) : value;
+
+  return { body: JSON.stringify(data, said), type: { "Content-Type": "application/json" } };
 }
 
 interface Data<T> {
@@ -128,20 +146,25 @@ export class Client {
     private readonly baseUrl: string,
     /** How its calls go out. */
     public send: Transport,
-    private readonly defaults: CallOptions = {},
+    private readonly defaults: Pick<CallOptions, "timeout" | "headers"> = {},
+    /** Whether it knows what is said in `ours`. */
+    private readonly knowsOurs: (path: string) => Promise<boolean> = async () => false,
   ) {}
 
-  request<T>(method: Call["method"], path: string, data?: unknown, options: CallOptions = {}): Promise<Data<T>> {
-    const { params, headers, ...rest } = { ...this.defaults, ...options };
-    const { body, type } = carried(data);
-    const said = Object.entries({ Accept: "application/json, text/plain, */*", ...type, ...headers });
+  async request<T>(method: Call["method"], path: string, data?: unknown, options: CallOptions = {}): Promise<Data<T>> {
+    const { params = {}, headers = {}, ...rest } = options;
+    const { headers: always = {}, ...defaults } = this.defaults;
+    const knowsOurs = await this.knowsOurs(path);
+    const { body, type } = carried(data, knowsOurs);
+    const said = { ...saidTo(knowsOurs, always), ...saidTo(knowsOurs, headers) };
 
     return this.send({
+      ...defaults,
       ...rest,
       method,
       path,
-      url: addressOf(this.baseUrl, path, params),
-      headers: Object.fromEntries(said.filter((header): header is [string, string] => header[1] !== undefined)),
+      url: addressOf(this.baseUrl, path, saidTo(knowsOurs, params)),
+      headers: { Accept: "application/json, text/plain, */*", ...type, ...said },
       ...(body === undefined ? {} : { body }),
     }) as Promise<Data<T>>;
   }

@@ -9,7 +9,6 @@ import { compareClocks } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { isServerUnheard, knowsAdditions, noteAdditions } from "./additions";
 import { type Answer, type Call, CallError, Client, headerOf, isCanceled, networkError, type Transport } from "./call";
-import { plainCall } from "./plainCall";
 import { translateServerMessages } from "./serverMessages";
 import { serverTransport } from "./transport";
 
@@ -118,13 +117,9 @@ function applySessionRefusal(call: Call, body: unknown) {
   else endSession(tr("Session expirée. Merci de vous reconnecter."), () => cartHasLines() || isPaying());
 }
 
-async function signed(call: Call): Promise<Call> {
+function signed(call: Call): Call {
   const { token } = authStore.getState();
-  const headers: Call["headers"] = { ...call.headers, ...(token ? { Authorization: bearer(token) } : {}) };
-  // Without it the server writes no tickets of changed dishes: the till prints them itself.
-  headers["x-kitchen-changes"] = "1";
-  const signedCall = { ...call, headers };
-  return call.path !== HEALTH_PATH && (await askAdditions()) ? signedCall : plainCall(signedCall);
+  return token ? { ...call, headers: { ...call.headers, Authorization: bearer(token) } } : call;
 }
 
 function noteAnswer(baseUrl: string, call: Call, answer: Answer, sentAt: number) {
@@ -151,7 +146,7 @@ const sessionTransport =
   (baseUrl: string, send: Transport): Transport =>
   async (asked) => {
     for (let retries = 1; ; retries += 1) {
-      const call = await signed(asked);
+      const call = signed(asked);
       const sentAt = Date.now();
 
       try {
@@ -174,7 +169,14 @@ const sessionTransport =
   };
 
 const createClient = (baseUrl: string): Client =>
-  new Client(baseUrl, sessionTransport(baseUrl, serverTransport()), { timeout: REQUEST_TIMEOUT_MS });
+  new Client(
+    baseUrl,
+    sessionTransport(baseUrl, serverTransport()),
+    // Without this header our back end writes no tickets of changed dishes, and the till prints them itself.
+    { timeout: REQUEST_TIMEOUT_MS, headers: { ours: { "x-kitchen-changes": "1" } } },
+    // The question of its health is what tells whether it is our back end.
+    async (path) => path !== HEALTH_PATH && askAdditions(),
+  );
 
 let current: { apiUrl: string; client: Client } | undefined;
 

@@ -14,11 +14,12 @@ export async function overColleagues<Fields extends object>(
   edit: Edit<Fields>,
   readNow: ReadNow,
 ): Promise<Edit<Fields>> {
-  const { startedFrom } = edit;
+  const { ours, ...fields } = edit;
+  const startedFrom = ours?.startedFrom;
   if (!startedFrom || (await askAdditions())) return edit;
 
   // Who cannot read it saves what the screen shows.
   const now = asRecord(await readNow().catch(() => undefined));
   const known = Object.fromEntries(Object.entries(startedFrom).filter(([field]) => now[field] !== undefined));
-  return { ...edit, ...overCurrent({ ...edit, startedFrom: known }, now) };
+  return { ...edit, ...overCurrent({ ...fields, startedFrom: known }, now) };
 }

@@ -4,6 +4,7 @@ import { storedRecords } from "@/core/lib/storedRecords";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { knowsAdditions } from "./additions";
+import type { OurHeaders } from "./call";
 import { getClient } from "./client";
 import { doOnce, OutcomeUnknown } from "./doOnce";
 import { isUnreadable, mayHaveBeenDone } from "./failures";
@@ -147,7 +148,7 @@ async function sendWrite<Before>(
 
   const send = async () => {
     tries += 1;
-    const headers = { "idempotency-key": attempt.key };
+    const headers = { ours: { "idempotency-key": attempt.key } };
     return (await getClient().post<unknown>(path, body, { headers, ...(signal ? { signal } : {}) })).data;
   };
 
@@ -177,9 +178,10 @@ export async function sendKeyed(
   path: string,
   body: unknown,
   key: string,
-  headers: Readonly<Record<string, string>> = {},
+  headers: OurHeaders = {},
 ): Promise<unknown> {
-  return (await getClient()[method]<unknown>(path, body, { headers: { ...headers, "idempotency-key": key } })).data;
+  const ours = { ...headers, "idempotency-key": key };
+  return (await getClient()[method]<unknown>(path, body, { headers: { ours } })).data;
 }
 
 /**

@@ -1,7 +1,7 @@
 import { isRecord, isSameJson, type JsonRecord } from "./json";
 
-/** The fields of a save. `startedFrom` says what they were when the person began. */
-export type Edit<Fields extends object> = Fields & { startedFrom?: Partial<Fields> };
+/** The fields of a save. `startedFrom` says what they were when the person began: only our back end knows it. */
+export type Edit<Fields extends object> = Fields & { ours?: { startedFrom?: Partial<Fields> } };
 
 /**
  * A plain server takes the fields as they are. Two people may be in the same form, or tick in the same list: our back
@@ -12,13 +12,15 @@ export const withStart = <Fields extends object>(
   before: { [Field in keyof Fields]?: unknown },
 ): Edit<Fields> => ({
   ...fields,
-  startedFrom: Object.fromEntries(
-    Object.keys(fields).map((field) => [field, before[field as keyof Fields] ?? null]),
-  ) as Partial<Fields>,
+  ours: {
+    startedFrom: Object.fromEntries(
+      Object.keys(fields).map((field) => [field, before[field as keyof Fields] ?? null]),
+    ) as Partial<Fields>,
+  },
 });
 
 /** The fields of a save alone, for the record that is shown until the server has it. */
-export const withoutStart = <Fields extends object>({ startedFrom: _startedFrom, ...fields }: Edit<Fields>): Fields =>
+export const withoutStart = <Fields extends object>({ ours: _ours, ...fields }: Edit<Fields>): Fields =>
   fields as Fields;
 
 /** What was ticked and unticked here, with what others have ticked and unticked meanwhile. */

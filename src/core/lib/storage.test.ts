@@ -37,7 +37,7 @@ it("books money once although the device could not write down that it tried", as
   noteAdditions("", { additions: true });
   const keys: unknown[] = [];
   vi.spyOn(getClient(), "post").mockImplementation(async (_url, _body, config) => {
-    keys.push(config?.headers?.["idempotency-key"]);
+    keys.push(config?.headers?.ours?.["idempotency-key"]);
     if (keys.length < 3) throw Object.assign(new Error("Network Error"), { code: "ERR_NETWORK" });
     return { data: {} };
   });

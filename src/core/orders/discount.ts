@@ -1,6 +1,12 @@
 import { round2 } from "@/core/lib/money";
 import type { LineDiscount, Order } from "./order";
 
+export interface SentDiscount<Type extends string = LineDiscount["type"]> {
+  type: Type;
+  value: number;
+  ours?: { grantedBy: string };
+}
+
 /** The unit price after a line's discount. Without one the price stays as it is, unrounded. */
 export function applyDiscount(price: number, discount?: LineDiscount | null): number {
   if (!discount) return price;
@@ -10,6 +16,17 @@ export function applyDiscount(price: number, discount?: LineDiscount | null): nu
 
   return round2(Math.max(0, price - off));
 }
+
+/** As it is sent: only our back end asks who gave it. */
+export const sentDiscount = <Type extends string>({
+  type,
+  value,
+  grantedBy,
+}: {
+  type: Type;
+  value: number;
+  grantedBy?: string;
+}): SentDiscount<Type> => ({ type, value, ...(grantedBy ? { ours: { grantedBy } } : {}) });
 
 /** What formula deals take off an order. */
 export const savingOf = ({ items }: Pick<Order, "items">): number =>

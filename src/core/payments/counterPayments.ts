@@ -36,8 +36,7 @@ export interface PaymentOpening extends PaymentTerms {
 export async function startCounterPayment(orderId: string, opening: PaymentOpening = {}): Promise<{ order: Order }> {
   const { data } = await getClient().post<unknown>("/api/payments/counter", {
     orderId,
-    deviceId: getDeviceId(),
-    ...opening,
+    ours: { deviceId: getDeviceId(), ...opening },
   });
 
   return { order: takeOrder(data) };
@@ -56,7 +55,7 @@ export async function confirmCounterPayment(
     paymentMethod,
     ...(paymentDetails ? { paymentDetails } : {}),
     deviceId: getDeviceId(),
-    ...terms,
+    ours: terms,
   };
   const answer = await bookOnce("/api/payments/counter/confirm", body, undefined, {
     isRepeatRefused: true,
@@ -81,8 +80,8 @@ export async function rejectCounterPayment(
   noteCancelledHere(orderId);
   const { data } = await getClient().post<unknown>(
     "/api/payments/counter/reject",
-    { orderId, ...(why ? { reason: why.reason } : {}) },
-    { headers: tableHeader(why?.table) },
+    { orderId, ours: { reason: why?.reason } },
+    { headers: { ours: tableHeader(why?.table) } },
   );
 
   return { order: takeOrder(data) };

@@ -8,8 +8,11 @@ import { getDeviceId } from "./device";
 import { sameRestaurant } from "./sameRestaurant";
 import { type LoginResponse, parseLoginResponse, parseUser, type RestaurantInfo, type User } from "./user";
 
-/** Sign-in speaks to a server that may not be the session's, so it takes nothing from the shared client. */
-export const plainClient = () => new Client("", serverTransport());
+/**
+ * Sign-in speaks to a server that may not be the session's, so it takes nothing from the shared client, and says nothing
+ * that only our back end knows. Whoever speaks to the session's server may say by `knowsOurs` that it is known there.
+ */
+export const plainClient = (knowsOurs?: () => Promise<boolean>) => new Client("", serverTransport(), {}, knowsOurs);
 
 export async function loginWithPassword(apiUrl: string, email: string, password: string): Promise<LoginResponse> {
   const { data } = await plainClient().post<unknown>(`${apiUrl}/api/auth/login`, {
@@ -55,7 +58,7 @@ export async function refreshRestaurantInfo(): Promise<void> {
 export function endSessionsAtLogout(): () => void {
   return authStore.subscribe(({ token }, before) => {
     if (token || !before.token || !knowsAdditions(before)) return;
-    const headers = { authorization: `Bearer ${before.token}` };
+    const headers = { Authorization: `Bearer ${before.token}` };
     // Without the server there is nobody to tell.
     plainClient()
       .post(`${before.apiUrl}/api/auth/logout`, undefined, { headers })

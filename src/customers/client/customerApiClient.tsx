@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useMemo } from "react";
+import type { OurHeaders } from "@/core/http/call";
 import type { MoneyEntry, WritePlan } from "@/core/http/writeOnce";
 import type { NotifKind } from "@/core/notify/notif";
 
@@ -8,7 +9,7 @@ export interface CustomerRequestOptions {
   responseType?: "blob";
   /** In milliseconds, for what the server does in many small steps; 0 waits as long as it takes. */
   timeout?: number;
-  headers?: Readonly<Record<string, string>>;
+  headers?: { ours?: OurHeaders };
   /** For a POST that adds to what is there: made again after a lost answer, it is still done once. */
   once?: MoneyEntry;
   /** How it is found at a server that would do it twice. */

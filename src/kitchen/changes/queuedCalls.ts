@@ -9,7 +9,7 @@ export function queueCall(orderId: string, itemId: string, printsItself: boolean
   return enqueueAdminMutation({
     method: "patch",
     path: fireItemPath(orderId, itemId),
-    ...(printsItself ? { data: { printsItself } } : {}),
+    ...(printsItself ? { data: { ours: { printsItself } } } : {}),
   });
 }
 
@@ -17,7 +17,7 @@ export function queueCall(orderId: string, itemId: string, printsItself: boolean
 export async function linesCalledHere(): Promise<Set<string>> {
   const waiting = hasAdminOfflineDb() ? await listAdminMutations().catch(() => []) : [];
   const paths = waiting
-    .filter(({ data, refusal }) => !refusal && asRecord(data).printsItself === true)
+    .filter(({ data, refusal }) => !refusal && asRecord(asRecord(data).ours).printsItself === true)
     .map(({ path }) => path);
   const known = [...paths, ...(await Promise.all(paths.map(currentPath)))];
   return new Set(known.flatMap((path) => /\/items\/([^/]+)\/fire$/.exec(path)?.[1] ?? []));

@@ -12,7 +12,7 @@ const path = (orderId: string, action: "claim" | "done") =>
 /** The tickets of orders that customers place without a till. */
 export const orderTickets: TicketClaims = {
   ask: async (orderId) => {
-    const config = { headers: { "idempotency-key": uuid() } };
+    const config = { headers: { ours: { "idempotency-key": uuid() } } };
     const { data } = await doOnce(() => getClient().post<unknown>(path(orderId, "claim"), undefined, config), {
       attempts: 3,
       delayMs: () => 300,
@@ -20,7 +20,7 @@ export const orderTickets: TicketClaims = {
     const { granted, token, alreadyPrinted } = asRecord(asRecord(data).data);
     return { token: granted === true ? asText(token) : undefined, isPrinted: alreadyPrinted === true };
   },
-  keep: (orderId, token) => getClient().post(path(orderId, "claim"), { token }),
+  keep: (orderId, token) => getClient().post(path(orderId, "claim"), { ours: { token } }),
   giveBack: (orderId, token) => getClient().delete(path(orderId, "claim"), { data: { token } }),
   end: (orderId) => getClient().post(path(orderId, "done")),
 };

@@ -101,7 +101,7 @@ export async function releaseForgottenClaims(): Promise<void> {
 
 /** A lost answer costs a moment, not the ticket; nor does a page that is closed before it hears one. */
 const ask: TicketClaims["ask"] = async (eventId) => {
-  const config = { headers: { "idempotency-key": uuid() } };
+  const config = { headers: { ours: { "idempotency-key": uuid() } } };
   let isAsked = false;
 
   const post = async () => {

@@ -11,7 +11,6 @@ import { transferTableLine } from "@/tables/server/moveLine";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
-import { ApiError } from "../../../server/kernel/errors";
 import { flushTableChanges, partitionUnsentLines } from "./flushTable";
 import { sendTableItemsToKitchen } from "./sendTableItems";
 import {
@@ -25,17 +24,8 @@ import { hasOpenTableSends } from "./tableSends";
 import { tellRefusedChange } from "./toldSends";
 
 let backEnd: BackEnd;
-/** Of a dish that is added to an order it knows what it costs alone. */
-let isStrict = false;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({
-    extend: (app) => {
-      app.addHook("preHandler", async ({ url, body }) => {
-        if (isStrict && url.endsWith("/items") && JSON.stringify(body).includes('"note"'))
-          throw new ApiError(400, "VALIDATION_ERROR", "Données invalides");
-      });
-    },
-  });
+  backEnd = await openPageOnBackEnd();
 });
 afterAll(() => backEnd.dispose());
 
@@ -105,7 +95,7 @@ it("keeps changes of sent dishes to the table until they are sent, then tells th
   const { items } = await fetchOrder(orderId);
   expect(items.map(({ name, quantity, note }) => ({ name, quantity, note }))).toEqual([
     { name: FRITES.name, quantity: 2, note: undefined },
-    { name: BURGER.name, quantity: 2, note: "sans sel" },
+    { name: BURGER.name, quantity: 2, note: undefined },
   ]);
   expect(lineNamed(BURGER.name)).toMatchObject({
     backendLineId: items[1]?.id,
@@ -120,12 +110,17 @@ it("keeps changes of sent dishes to the table until they are sent, then tells th
   expect(ticket).toMatch(/2x\s+Burger du\s+Comptoir\s+> \+ SANS Oignons/);
 });
 
-it("changes a dish with a note also where the server takes none for it", async () => {
-  isStrict = true;
-  onTestFinished(() => void (isStrict = false));
+it.each([
+  ["keeps", true],
+  ["loses", false],
+])("%s the note of a dish that gets other options at a server with additions: %s", async (_does, additions) => {
+  if (additions) backEnd.knowAdditions();
   stageLineOptions(T1, lineNamed(BURGER.name), [option("bleu", "Bleu")], 16.5);
   expect(await sendTableModifications(T1)).toBe(1);
-  expect(lineNamed(BURGER.name)).toMatchObject({ note: "sans sel", selectedOptions: [{ id: "bleu" }] });
+  const { backendOrderId = "", backendLineId, ...line } = lineNamed(BURGER.name);
+  expect(line).toMatchObject({ note: "sans sel", selectedOptions: [{ id: "bleu" }] });
+  const atServer = (await fetchOrder(backendOrderId)).items.find(({ id }) => id === backendLineId);
+  expect(atServer?.note).toBe(additions ? "sans sel" : undefined);
 });
 
 it("keeps a cancellation as it is until the server has answered, and cancels no more than that", async () => {

@@ -38,7 +38,7 @@ export async function loadUnpaidOrders(): Promise<UnpaidOrders> {
   let isCutOff = false;
 
   for (let page = 1, totalPages = 1; page <= totalPages; page += 1) {
-    const answer = await fetchOrders(page, PAGE_SIZE, undefined, undefined, { extra: { unpaid: "true" } });
+    const answer = await fetchOrders(page, PAGE_SIZE, undefined, undefined, { extra: { ours: { unpaid: "true" } } });
     for (const order of answer.orders) found.set(order.id, order);
     isLastSeen ||= answer.isLastSeen;
     isCutOff = !knowsAdditions() && answer.totalPages > PAGES_OF_HISTORY;

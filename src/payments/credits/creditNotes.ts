@@ -117,7 +117,7 @@ export async function givenBackUnseen(body: NewCreditNote): Promise<GivenBackBef
   if (!isBookedOtherwise(aboutGivenBack(body.orderId), NOTES, body)) return null;
 
   const [{ data }, order] = await Promise.all([
-    getClient().get<unknown>(NOTES, { params: { orderId: body.orderId } }),
+    getClient().get<unknown>(NOTES, { params: { ours: { orderId: body.orderId } } }),
     fetchOrder(body.orderId),
   ]);
   // A plain server lists the notes of all orders, and its orders do not say what was given back.

@@ -18,13 +18,13 @@ const TIMEOUT_MS = 30_000;
  * A next order number that nobody chose is where this till started from: our back end has counted on since, and keeps
  * its own.
  */
-async function bodyOf(change: DeviceSettingsPatch) {
+function bodyOf(change: DeviceSettingsPatch) {
   const settings = buildDeviceSettingsServerPayload(change);
   const { next } = asRecord(settings.orderNumberSettings);
 
-  return next === undefined || change.isNextOrderNumberChosen || !(await askAdditions())
+  return next === undefined || change.isNextOrderNumberChosen
     ? { settings }
-    : { settings, startedFrom: { settings: { orderNumberSettings: { next } } } };
+    : { settings, ours: { startedFrom: { settings: { orderNumberSettings: { next } } } } };
 }
 
 /**
@@ -44,8 +44,8 @@ export async function deviceSettingsRequest(
   const options = { headers: { Authorization: `Bearer ${token}` }, timeout: TIMEOUT_MS };
 
   try {
-    const body = method === "PUT" ? await bodyOf(change) : undefined;
-    const { data } = await plainClient().request(method, path, body, options);
+    const body = method === "PUT" ? bodyOf(change) : undefined;
+    const { data } = await plainClient(askAdditions).request(method, path, body, options);
     return normalizeDeviceSettingsRecord(asRecord(asRecord(data).settings));
   } catch (error) {
     const { status } = failedAnswer(error);

@@ -187,7 +187,7 @@ export async function allocateShares(tableId: string, orderIds: readonly string[
   await sendKeptShares(tableId);
   const shareKeys = sharesOf(tableId).map(({ shareKey }) => shareKey);
   if (shareKeys.length > 0 && orderIds.length > 0)
-    await getClient().post(`${SHARES}/allocate`, { orderIds, shareKeys });
+    await getClient().post(`${SHARES}/allocate`, { orderIds, ours: { shareKeys } });
 }
 
 /** Has the guests' points credited, and says where they stand. Never fails. */
@@ -196,7 +196,7 @@ export async function settleShares(tableId: string, orderIds: readonly string[])
   if (shareKeys.length === 0 || orderIds.length === 0) return;
 
   try {
-    const { data } = await getClient().post<unknown>(`${SHARES}/settle`, { orderIds, shareKeys });
+    const { data } = await getClient().post<unknown>(`${SHARES}/settle`, { orderIds, ours: { shareKeys } });
 
     for (const entry of asList(asRecord(data).data).map(asRecord)) {
       const text = formatLoyaltyResult(parseLoyaltyResult(entry.loyalty));

@@ -1,5 +1,4 @@
-import { knowsAdditions } from "@/core/http/additions";
-import { failedAnswer } from "@/core/http/failures";
+import { sentDiscount } from "@/core/orders/discount";
 import type { OrderItem, SelectedOption } from "@/core/orders/order";
 import { updateOrderItems } from "@/core/orders/service/orderService";
 import type { TableLine } from "@/tables/store/tableData";
@@ -34,12 +33,12 @@ export async function replaceTableLine(
     productId,
     quantity,
     selectedOptions,
-    ...(pendingOptions ? { shownPrice: pendingOptions.basePrice } : {}),
-    ...(lineDiscount ? { lineDiscount } : {}),
-  };
-  const said = {
-    ...(note ? { note } : {}),
-    ...(line.isKeptBack ? { isHeld: true, holdDelayMinutes: line.wantedIn } : {}),
+    ...(lineDiscount ? { lineDiscount: sentDiscount(lineDiscount) } : {}),
+    ours: {
+      shownPrice: pendingOptions?.basePrice,
+      ...(note ? { note } : {}),
+      ...(line.isKeptBack ? { isHeld: true, holdDelayMinutes: line.wantedIn } : {}),
+    },
   };
   const table = {
     name: tableNameOf(tableId),
@@ -60,16 +59,7 @@ export async function replaceTableLine(
       // The server's line has another id once this is done: until then it is the same change, however late it is made
       // again.
       const key = `table-options-${lineId}-${optionKey(selectedOptions)}`;
-      const replace = (dish: typeof added) => updateOrderItems(orderId, { remove: [lineId], add: [dish] }, key, table);
-
-      const order = await replace({ ...added, ...said }).catch((error: unknown) => {
-        const isStrict = !knowsAdditions() && failedAnswer(error).status === 400 && Object.keys(said).length > 0;
-        if (!isStrict) throw error;
-        // A plain server may know only the options of such a dish. Its kitchen's screen then has no more of it.
-        return replace(added);
-      });
-
-      return placeIn(orderId, order.items);
+      return placeIn(orderId, (await updateOrderItems(orderId, { remove: [lineId], add: [added] }, key, table)).items);
     },
     read: (before, order) => {
       const place = placeIn(order.id, itemsAdded(before, order));

@@ -52,7 +52,7 @@ async function post(
     getClient().post(
       "/api/admin/orders/handoffs",
       { orderIds, type, fromName, toName, at, tableName },
-      { headers: { "idempotency-key": `handoff-${event.id}` } },
+      { headers: { ours: { "idempotency-key": `handoff-${event.id}` } } },
     );
 
   await doOnce<unknown>(send, { isResumed, read: () => findInTrace(event, orderIds[0] ?? "") });

@@ -148,7 +148,7 @@ export function OptionGroupAssignmentTab({ group, categories, products, onReload
       await setOptionGroupAssignments(group.id, {
         categoryIds: [],
         productIds: chosen,
-        startedFrom: edited?.links ?? linksOf(group),
+        ours: { startedFrom: edited?.links ?? linksOf(group) },
       });
       await onReload();
       setEdited(undefined);

@@ -78,7 +78,7 @@ export function terminalChange(
     ...ids(form),
     ...(environment ? { environment } : {}),
     ...(extra ? { extra } : {}),
-    startedFrom: { ...ids(saved), extra: filled({ baseUrl, sumupAppId, saleId }) },
+    ours: { startedFrom: { ...ids(saved), extra: filled({ baseUrl, sumupAppId, saleId }) } },
   };
 }
 

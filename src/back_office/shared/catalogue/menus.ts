@@ -172,7 +172,7 @@ export async function createMenu(input: MenuInput & { name: string }): Promise<M
 
 export async function updateMenu(id: string, changes: Edit<MenuInput>): Promise<Menu> {
   const { categoryIds, productIds, ...fields } = withoutStart(changes);
-  const before = changes.startedFrom?.productIds;
+  const before = changes.ours?.startedFrom?.productIds;
   const chosen = isSameJson(productIds, before) ? undefined : productIds;
   const known = cachedMenu(id) ?? buildTempMenu({ ...fields, name: changes.name ?? "Menu" });
   const optimistic: Menu = {

@@ -49,7 +49,7 @@ export async function fetchAdminProducts(options: { includeSystem?: boolean } = 
 
 /** A save names option groups and further categories by their ids: this is how the record will show them. */
 function asRecordFields(
-  { optionGroupIds, additionalCategoryIds, force: _force, startedFrom: _startedFrom, ...fields }: ProductChanges,
+  { optionGroupIds, additionalCategoryIds, force: _force, ours: _ours, ...fields }: ProductChanges,
   before?: AdminProduct,
 ): JsonRecord {
   const groups = readAdminCache<AdminOptionGroup[]>(ADMIN_CACHES.options, []);

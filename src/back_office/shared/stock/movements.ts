@@ -32,7 +32,7 @@ export const addStockMovement = (
     const optimistic: StockMovement = { id: tempId, productId, ...movement, createdAt, createdBy: null };
     // Sent later, it may be somebody else who is signed in.
     const userId = authStore.getState().user?.id;
-    const body = { id, ...movement, ...(userId ? { userId } : {}) };
+    const body = { ...movement, ours: { id, userId } };
     let answer;
 
     try {

@@ -26,7 +26,7 @@ export interface OrderListFilters {
   status?: string;
   origin?: string;
   /** Further query keys, which win over the others. */
-  extra?: Readonly<Record<string, string | number | undefined>>;
+  extra?: object;
 }
 
 /** What was heard of orders: how they are now, and which are there no more. */

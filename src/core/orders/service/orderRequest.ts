@@ -1,5 +1,5 @@
 import { tr } from "@/i18n";
-import { applyDiscount } from "../discount";
+import { applyDiscount, type SentDiscount, sentDiscount } from "../discount";
 import {
   type AppliedFormula,
   CUSTOM_ITEM_PREFIX,
@@ -100,9 +100,9 @@ export interface SentOption {
 interface LineTail {
   isHeld?: true;
   holdDelayMinutes?: number;
-  waitsForCall?: true;
   courseNumber?: number;
   note?: string;
+  ours?: { waitsForCall?: true };
 }
 
 export interface SentItem extends LineTail {
@@ -111,11 +111,13 @@ export interface SentItem extends LineTail {
   selectedOptions?: SentOption[];
   comboMenuId?: string;
   comboSelections?: Array<{ stepId: string; productId: string; selectedOptions?: SentOption[] }>;
-  lineDiscount?: LineDiscount;
-  /** What the customer was told: the server holds to it for some minutes after a menu or an offer has ended. */
-  shownPrice?: number;
-  /** The customer of an offline sale has paid and gone: this is what it was sold at. */
-  offline?: { name: string; price: number; taxRate?: number; formula?: AppliedFormula };
+  lineDiscount?: SentDiscount;
+  ours?: LineTail["ours"] & {
+    /** What the customer was told: the server holds to it for some minutes after a menu or an offer has ended. */
+    shownPrice?: number;
+    /** The customer of an offline sale has paid and gone: this is what it was sold at. */
+    offline?: { name: string; price: number; taxRate?: number; formula?: AppliedFormula };
+  };
 }
 
 export interface SentCustomItem extends LineTail {
@@ -125,12 +127,19 @@ export interface SentCustomItem extends LineTail {
   quantity: number;
 }
 
+type OurField = "tableName" | "pricedAt" | "shownTotal" | "offlineUserId";
+
 /** The body of POST /api/orders. */
-export interface CreateOrderPayload extends Omit<RegisterOrderInput, "items" | "paymentDeferred" | "applyFormulas"> {
+export interface CreateOrderPayload extends Omit<
+  RegisterOrderInput,
+  "items" | "discount" | "paymentDeferred" | "applyFormulas" | OurField
+> {
   items: SentItem[];
   customItems?: SentCustomItem[];
+  discount?: SentDiscount<OrderDiscount["type"]>;
   applyFormulas?: true;
   paymentDeferred?: true;
+  ours?: Pick<RegisterOrderInput, OurField>;
 }
 
 const DELIVERY_FIELDS = [
@@ -158,6 +167,9 @@ function whenSet<T extends object>(fields: T): Partial<T> {
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => Boolean(value))) as Partial<T>;
 }
 
+/** What only our back end knows, if there is any. */
+const withOurs = <T extends object>(ours: T): { ours?: T } => (Object.keys(ours).length > 0 ? { ours } : {});
+
 const sentOption = (option: SelectedOption): SentOption => ({
   id: option.id,
   name: option.name,
@@ -172,28 +184,28 @@ const lineTail = (line: RequestLine): LineTail =>
   whenSet({
     isHeld: line.isHeld ? (true as const) : undefined,
     holdDelayMinutes: line.isHeld ? (line.holdDelayMinutes ?? 0) : 0,
-    waitsForCall: line.isHeld && line.waitsForCall ? (true as const) : undefined,
     courseNumber: line.courseNumber ?? 0,
     note: line.note?.trim().slice(0, NOTE_LENGTH),
   }) as LineTail;
+
+const waitSaid = ({ isHeld, waitsForCall }: RequestLine): LineTail["ours"] =>
+  isHeld && waitsForCall ? { waitsForCall: true } : {};
 
 const sentCustomItem = (line: RequestLine): SentCustomItem => ({
   name: line.name ?? tr("Article divers"),
   price: applyDiscount(line.price ?? 0, line.lineDiscount),
   quantity: line.quantity,
   ...lineTail(line),
+  ...withOurs({ ...waitSaid(line) }),
 });
 
-const priceSaid = (
-  { name = "", price, soldOffline }: RequestLine,
-  isOffline: boolean,
-): Pick<SentItem, "shownPrice" | "offline"> => {
+const priceSaid = ({ name = "", price, soldOffline }: RequestLine, isOffline: boolean): SentItem["ours"] => {
   if (price === undefined) return {};
   return isOffline ? { offline: { name, price, ...soldOffline } } : { shownPrice: price };
 };
 
 function sentItem(line: RequestLine, isOffline: boolean): SentItem {
-  const discount = line.lineDiscount ? { lineDiscount: line.lineDiscount } : {};
+  const discount = line.lineDiscount ? { lineDiscount: sentDiscount(line.lineDiscount) } : {};
   const choices = line.comboMenuId
     ? {
         comboMenuId: line.comboMenuId,
@@ -210,8 +222,8 @@ function sentItem(line: RequestLine, isOffline: boolean): SentItem {
     quantity: line.quantity,
     ...choices,
     ...discount,
-    ...priceSaid(line, isOffline),
     ...lineTail(line),
+    ...withOurs({ ...priceSaid(line, isOffline), ...waitSaid(line) }),
   };
 }
 
@@ -229,10 +241,9 @@ export function buildCreateOrderPayload(input: RegisterOrderInput): CreateOrderP
     ...(customItems.length > 0 ? { customItems } : {}),
     ...whenSet({
       kitchenNote: input.kitchenNote,
-      discount: input.discount,
+      discount: input.discount && sentDiscount(input.discount),
       applyFormulas: input.applyFormulas ? (true as const) : undefined,
       externalTableBillId: input.externalTableBillId,
-      tableName: input.tableName,
       table: input.table,
       loyaltyRedeem: input.loyaltyRedeem && input.loyaltyRedeem.points > 0 ? input.loyaltyRedeem : undefined,
       tip: input.tip,
@@ -244,12 +255,9 @@ export function buildCreateOrderPayload(input: RegisterOrderInput): CreateOrderP
       customerEmail: input.customerEmail,
       serviceMode: input.serviceMode,
       idempotencyKey: input.idempotencyKey,
-      pricedAt: input.pricedAt,
-      shownTotal: input.shownTotal,
       paymentDeferred: input.paymentDeferred ? (true as const) : undefined,
       deferReason: input.paymentDeferred ? deferReason : undefined,
       offlineCreatedAt: input.offlineCreatedAt,
-      offlineUserId: input.offlineUserId,
       deliveryZoneId: input.deliveryZoneId,
       deliveryAddress: input.deliveryAddress,
       deliveryAddressComplement: input.deliveryAddressComplement,
@@ -257,6 +265,14 @@ export function buildCreateOrderPayload(input: RegisterOrderInput): CreateOrderP
       deliveryCity: input.deliveryCity,
       deliveryInstructions: input.deliveryInstructions,
     }),
+    ...withOurs(
+      whenSet({
+        tableName: input.tableName,
+        pricedAt: input.pricedAt,
+        shownTotal: input.shownTotal,
+        offlineUserId: input.offlineUserId,
+      }),
+    ),
   };
 }
 

@@ -7,6 +7,7 @@ import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText, toNumber, withNumbers } from "@/core/lib/json";
 import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
 import { getDeviceId } from "@/core/session/device";
+import { type SentDiscount, sentDiscount } from "../discount";
 import { keepBalance } from "../keptBalances";
 import { type LineDiscount, OFFLINE_ORDER_PREFIX, type Order, type OrderDiscount } from "../order";
 import { isDeferredUnpaid } from "../orderCapabilities";
@@ -200,8 +201,7 @@ export const fullEditOrder = async (
 ): Promise<{ order: Order }> => ({
   order: await patchOrder(`/api/orders/${id}/full-edit`, {
     ...(await asServerKnows(buildOrderEditPayload(input))),
-    ...(edition === undefined ? {} : { seen: edition }),
-    ...(editId ? { editId } : {}),
+    ours: { seen: edition, editId },
   }),
 });
 
@@ -218,7 +218,7 @@ export async function fireOrderItem(
 ): Promise<{ order: Order; isKitchenTold: boolean }> {
   const { data } = await getClient().patch<unknown>(
     fireItemPath(orderId, itemId),
-    printsItself ? { printsItself } : undefined,
+    printsItself ? { ours: { printsItself } } : undefined,
   );
 
   return { order: takeOrder(data), isKitchenTold: asRecord(data).isKitchenTold === true };
@@ -228,20 +228,22 @@ export const setOrderCustomer = (orderId: string, customerId: string): Promise<O
   patchOrder(`/api/admin/orders/${orderId}/customer`, { customerId });
 
 export interface OrderItemsEdit {
-  /** The `edition` of the order that the person saw. */
-  seen?: number;
   remove?: string[];
   add?: Array<{
     productId: string;
     quantity: number;
     selectedOptions?: unknown[];
-    /** Of one, before its discount. */
-    shownPrice?: number;
-    lineDiscount?: LineDiscount;
-    note?: string;
-    isHeld?: boolean;
-    holdDelayMinutes?: number | undefined;
+    lineDiscount?: SentDiscount;
+    ours?: {
+      /** Of one, before its discount. */
+      shownPrice?: number | undefined;
+      note?: string | undefined;
+      isHeld?: boolean | undefined;
+      holdDelayMinutes?: number | undefined;
+    };
   }>;
+  /** The `edition` of the order that the person saw. */
+  ours?: { seen?: number | undefined };
 }
 
 /**
@@ -295,7 +297,7 @@ export interface AdjustmentPayment {
 export const collectOrderAdjustment = (orderId: string, body: AdjustmentPayment, attempts = 1): Promise<unknown> =>
   bookOnce(
     `/api/orders/${orderId}/adjust/collect`,
-    { ...body, deviceId: getDeviceId() },
+    { ...body, ours: { deviceId: getDeviceId() } },
     { about: balanceOf(orderId) },
     { attempts },
   );
@@ -378,7 +380,7 @@ export interface OrdersExport {
  * of them take longer than other calls may.
  */
 export async function exportOrdersCsv({ search, from, to }: OrdersExport, signal?: AbortSignal): Promise<boolean> {
-  const params = { ...(search ? { search } : {}), ...(from ? { from } : {}), ...(to ? { to } : {}) };
+  const params = { ...(search ? { search } : {}), ours: { from, to } };
   const { data } = await getClient().get<ArrayBuffer>("/api/admin/orders/export", {
     params,
     responseType: "arraybuffer",
@@ -441,7 +443,7 @@ export async function splitOrderItem(
 
 /** In place of the discount that the order has; null takes it off. */
 export async function setOrderDiscount(orderId: string, discount: OrderDiscount | null): Promise<void> {
-  await getClient().patch(`/api/orders/${orderId}/discount`, { discount });
+  await getClient().patch(`/api/orders/${orderId}/discount`, { discount: discount && sentDiscount(discount) });
 }
 
 /** Discounts a line, or some of its units: the server then splits the line and names the discounted part. */
@@ -455,7 +457,7 @@ export async function setOrderItemDiscount(
   const answer = await sendKeyed(
     "patch",
     `/api/orders/${orderId}/items/${itemId}/discount`,
-    { discount, ...(quantity ? { quantity } : {}) },
+    { discount: discount && sentDiscount(discount), ...(quantity ? { quantity } : {}) },
     key,
     seenLineHeader(seen),
   );

@@ -169,11 +169,11 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
     const chosen = JSON.stringify([[...marked], additions]);
     // The order may show the change by now although its answer was lost. Worked out anew it would be another edit, and
     // add the dish again.
-    const seen = unanswered?.edit.seen ?? order.edition;
+    const seen = unanswered?.edit.ours?.seen ?? order.edition;
     const attemptAnew = (): Attempt => ({
       chosen,
       before: order,
-      edit: { ...itemsEditOf(removed, additions), ...(seen === undefined ? {} : { seen }) },
+      edit: { ...itemsEditOf(removed, additions), ours: { seen } },
       key: uuid(),
     });
     const attempt = unanswered?.chosen === chosen ? unanswered : attemptAnew();

@@ -46,8 +46,8 @@ export async function lookUpCharge(charge: OpenCharge): Promise<TpePaymentResult
   }
 }
 
-async function chargeThroughServer(request: TpePaymentRequest): Promise<TpePaymentResult> {
-  const body = { ...request, currency: getCurrency() };
+async function chargeThroughServer({ requestId, ...request }: TpePaymentRequest): Promise<TpePaymentResult> {
+  const body = { ...request, currency: getCurrency(), ours: { requestId } };
   const { data } = await getClient().post<unknown>("/api/admin/tpe/payment", body, { timeout: TPE_PAYMENT_TIMEOUT_MS });
   return parseTpePayment(asRecord(data).data);
 }

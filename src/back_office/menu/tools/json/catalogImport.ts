@@ -65,7 +65,7 @@ export async function analyzeCatalogImport(request: CatalogImportRequest): Promi
 export async function importCatalog(request: CatalogImportRequest, key?: string): Promise<CatalogImportResult> {
   const { data } = await getClient().post<unknown>("/api/admin/menu/import", request, {
     timeout: TIMEOUT_MS,
-    headers: key ? { "idempotency-key": key } : {},
+    headers: key ? { ours: { "idempotency-key": key } } : {},
   });
 
   return asRecord(data).data as CatalogImportResult;
