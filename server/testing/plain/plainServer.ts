@@ -1,6 +1,4 @@
 import type { FastifyInstance, FastifyRequest } from "fastify";
-import type { Call } from "@/core/http/call";
-import { plainCall } from "@/core/http/plainCall";
 import { asRecord } from "@/core/lib/json";
 import type { Context } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
@@ -8,6 +6,8 @@ import { withAmountTexts } from "./amounts";
 import { CASH } from "./cash";
 import { type Difference, type EventDifference, without } from "./difference";
 import { KITCHEN } from "./kitchen";
+import { KNOWN } from "./known/endpoints";
+import { ANYTHING, unknownFields } from "./known/known";
 import { MENU } from "./menu";
 import { ORDERS } from "./orders";
 import { PAYMENTS } from "./payments";
@@ -30,15 +30,6 @@ const fits = (pattern: string | RegExp, name: string) =>
 const endpointOf = ({ method, routeOptions }: FastifyRequest) => `${method} ${routeOptions.url}`;
 const differencesAt = (request: FastifyRequest) => ENDPOINTS.filter(({ at }) => fits(at, endpointOf(request)));
 
-/** It checks strictly what it gets. The till keeps our fields from it, and so does nobody who asks beside the till. */
-function refuseUnknown({ method, url, body }: FastifyRequest): void {
-  const [path = ""] = url.split("?");
-  const said = { method: method as Call["method"], path, url, headers: {}, body: JSON.stringify(body ?? {}) };
-  const known = plainCall(said);
-  if (known.url !== url || known.body !== said.body)
-    throw new ApiError(400, "VALIDATION_ERROR", "Données invalides", { errors: [`${url} ${said.body}`] });
-}
-
 /**
  * Makes the back end play a restaurant's own server while it is asked to: our additions are taken away on both sides of
  * the wire.
@@ -48,16 +39,20 @@ export function playPlain(
   context: Context,
   { missed, isPlain }: { missed: string[]; isPlain: () => boolean },
 ): void {
+  /** It checks strictly what it gets, as a careful server does. */
+  const refuse = (request: FastifyRequest, unknown: readonly string[]) => {
+    if (unknown.length === 0) return;
+    const errors = unknown.map((name) => `${endpointOf(request)} : ${name} inconnu`);
+    missed.push(...errors);
+    throw new ApiError(400, "VALIDATION_ERROR", "Données invalides", { errors });
+  };
+
   app.addHook("onRequest", async (request, reply) => {
     if (!isPlain()) return;
     // The desktop shell's bridge is at the same address, and no part of the server.
     if (request.url.startsWith("/shell-bridge/")) return;
 
-    for (const name of Object.keys(request.headers).filter(isOurHeader)) {
-      missed.push(`${name} at ${endpointOf(request)}`);
-      delete request.headers[name];
-    }
-
+    refuse(request, Object.keys(request.headers).filter(isOurHeader));
     if (!differencesAt(request).some(({ isMissing }) => isMissing)) return;
 
     missed.push(endpointOf(request));
@@ -69,7 +64,7 @@ export function playPlain(
 
   app.addHook("preHandler", async (request) => {
     if (!isPlain()) return;
-    refuseUnknown(request);
+    refuse(request, unknownFields([request.query, request.body], KNOWN[endpointOf(request)] ?? ANYTHING));
     const body = asRecord(request.body);
 
     for (const { ignores = [], needs = [], before } of differencesAt(request)) {
