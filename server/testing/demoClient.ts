@@ -15,7 +15,7 @@ export interface DemoClient {
  * on a till, if its id is given.
  */
 export function demoClient(
-  server: Pick<TestServer, "url" | "context">,
+  server: Pick<TestServer, "url" | "context"> & Partial<Pick<TestServer, "isPlain">>,
   memberId = "claire",
   deviceId?: string,
   headers: Readonly<Record<string, string>> = {},
@@ -28,7 +28,7 @@ export function demoClient(
       method,
       headers: {
         authorization: `Bearer ${token}`,
-        "x-kitchen-changes": "1",
+        ...(server.isPlain ? {} : { "x-kitchen-changes": "1" }),
         ...headers,
         ...(body === undefined ? {} : { "content-type": "application/json" }),
       },

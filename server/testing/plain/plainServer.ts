@@ -6,6 +6,8 @@ import { withAmountTexts } from "./amounts";
 import { CASH } from "./cash";
 import { type Difference, type EventDifference, without } from "./difference";
 import { KITCHEN } from "./kitchen";
+import { KNOWN } from "./known/endpoints";
+import { ANYTHING, unknownFields } from "./known/known";
 import { MENU } from "./menu";
 import { ORDERS } from "./orders";
 import { PAYMENTS } from "./payments";
@@ -37,16 +39,21 @@ export function playPlain(
   context: Context,
   { missed, isPlain }: { missed: string[]; isPlain: () => boolean },
 ): void {
+  /** It checks strictly what it gets, as a careful server does. */
+  const refuse = (request: FastifyRequest, unknown: readonly string[]) => {
+    if (unknown.length === 0) return;
+
+    const errors = unknown.map((name) => `${endpointOf(request)} : ${name} inconnu`);
+    missed.push(...errors);
+    throw new ApiError(400, "VALIDATION_ERROR", "Données invalides", { errors });
+  };
+
   app.addHook("onRequest", async (request, reply) => {
     if (!isPlain()) return;
     // The desktop shell's bridge is at the same address, and no part of the server.
     if (request.url.startsWith("/shell-bridge/")) return;
 
-    for (const name of Object.keys(request.headers).filter(isOurHeader)) {
-      missed.push(`${name} at ${endpointOf(request)}`);
-      delete request.headers[name];
-    }
-
+    refuse(request, Object.keys(request.headers).filter(isOurHeader));
     if (!differencesAt(request).some(({ isMissing }) => isMissing)) return;
 
     missed.push(endpointOf(request));
@@ -58,6 +65,7 @@ export function playPlain(
 
   app.addHook("preHandler", async (request) => {
     if (!isPlain()) return;
+    refuse(request, unknownFields([request.query, request.body], KNOWN[endpointOf(request)] ?? ANYTHING));
     const body = asRecord(request.body);
 
     for (const { ignores = [], needs = [], before } of differencesAt(request)) {

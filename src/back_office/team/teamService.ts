@@ -149,6 +149,7 @@ export async function createEmployee(body: NewEmployee, key: string): Promise<Em
   const { data } = await getClient().post<{ data: Employee }>(EMPLOYEES, body, {
     headers: { ours: { "idempotency-key": key } },
   });
+
   return data.data;
 }
 

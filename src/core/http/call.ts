@@ -127,7 +127,8 @@ const isRaw = (data: unknown): data is XMLHttpRequestBodyInit =>
 
 /** A body says its type; a call without one has none, or servers refuse it. */
 function carried(data: unknown, knowsOurs: boolean): { body?: XMLHttpRequestBodyInit; type?: Record<string, string> } {
-  if (data === undefined || data === null) return {};
+  const isAllOurs = isRecord(data) && Object.keys(data).join() === "ours";
+  if (data === undefined || data === null || (isAllOurs && !knowsOurs)) return {};
   if (isRaw(data)) return { body: data };
 
   const said = (_name: string, value: unknown) =>

@@ -105,23 +105,23 @@ export class FloorSync {
   }
 
   /** A table that comes back after it was removed: the guests who reserved it still mean this one. */
-  private formerTable(kind: FloorKind, id: string): { replaces?: string } {
+  private formerTable(kind: FloorKind, id: string): { ours?: { replaces: string } } {
     const [before] = [...this.laterIds].find(([, later]) => later === id) ?? [];
-    return kind === "tables" && before && !isMadeHere({ id: before }) ? { replaces: before } : {};
+    return kind === "tables" && before && !isMadeHere({ id: before }) ? { ours: { replaces: before } } : {};
   }
 
   async created<K extends FloorKind>(kind: K, item: FloorItems[K]): Promise<void> {
     if (!this.isShared()) return;
 
     const { entityKind, reports, createdUnder, newBody, read } = ON_SERVER[kind];
-    const body = { ...newBody(item), ...this.formerTable(kind, item.id) };
+    const body = newBody(item);
     this.creating.add(item.id);
 
     try {
       const answer = await sendOrQueueAdminMutation<unknown>(
         "post",
         createdUnder(item),
-        body,
+        { ...body, ...this.formerTable(kind, item.id) },
         { data: { ...body, id: item.id } },
         { entityKind, tempId: item.id, responseKey: "data" },
       );
