@@ -318,7 +318,7 @@ describe.each([
       merchantId: "M-2",
       terminalId: "T-1",
       extra: { saleId: "S-1" },
-      startedFrom: expect.anything(),
+      ours: { startedFrom: expect.anything() },
     });
     put.mockRestore();
     expect((await getClient().get<JsonRecord>(path)).data.data).toMatchObject({

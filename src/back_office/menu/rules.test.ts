@@ -296,10 +296,11 @@ describe("the form of a product", () => {
   });
 
   it("tells what was edited from the rest of what it sends", () => {
-    const productChanges = (...forms: Parameters<typeof productEdit>) => ({
-      ...(onlyEdited(productEdit(...forms)) as object),
-      startedFrom: undefined,
-    });
+    const productChanges = (...forms: Parameters<typeof productEdit>) => {
+      const { ours, ...fields } = productEdit(...forms);
+      return { ...(onlyEdited({ ...fields, ...ours }) as object), startedFrom: undefined };
+    };
+
     const loaded = productForm(
       product("steak", "grill", {
         optionGroups: [

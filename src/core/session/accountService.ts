@@ -9,8 +9,8 @@ import { sameRestaurant } from "./sameRestaurant";
 import { type LoginResponse, parseLoginResponse, parseUser, type RestaurantInfo, type User } from "./user";
 
 /**
- * Sign-in speaks to a server that may not be the session's, so it takes nothing from the shared client, and says nothing
- * that only our back end knows. Whoever speaks to the session's server may say by `knowsOurs` that it is known there.
+ * Sign-in speaks to a server that may not be the session's, so it takes nothing from the shared client, and says
+ * nothing that only our back end knows. `knowsOurs` is for whoever speaks to the session's server all the same.
  */
 export const plainClient = (knowsOurs?: () => Promise<boolean>) => new Client("", serverTransport(), {}, knowsOurs);
 

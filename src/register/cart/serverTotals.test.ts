@@ -225,7 +225,8 @@ function loyaltyUse(wish: number | "reward" | null): LoyaltyRedemption | null {
 }
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  // A plain server is not told what is left out of an option's own choices, nor what is chosen below them.
+  backEnd = await openPageOnBackEnd({ additions: true });
   backEnd.addMember(RESTAURANT, "ana@example.com");
   fillMenu();
   openLoyalty();

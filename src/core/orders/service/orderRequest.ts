@@ -93,8 +93,15 @@ export interface SentOption {
   id: string;
   name: string;
   removed?: true;
-  /** Sent whole: what is left out and what is chosen further down both count in the price. */
-  subOptions?: SentOption[];
+  subOptions?: SentSubOption[];
+}
+
+interface SentSubOption {
+  id: string;
+  /** Of one that is left out, "Sans …". */
+  name: string;
+  /** What is left out and what is chosen further down both count in the price. */
+  ours?: { removed?: true; subOptions?: SentSubOption[] };
 }
 
 interface LineTail {
@@ -170,11 +177,19 @@ function whenSet<T extends object>(fields: T): Partial<T> {
 /** What only our back end knows, if there is any. */
 const withOurs = <T extends object>(ours: T): { ours?: T } => (Object.keys(ours).length > 0 ? { ours } : {});
 
+const choicesIn = ({ removed, subOptions }: SelectedOption): NonNullable<SentSubOption["ours"]> => ({
+  ...(removed ? { removed: true } : {}),
+  ...(subOptions?.length ? { subOptions: subOptions.map(sentSubOption) } : {}),
+});
+
+function sentSubOption(option: SelectedOption): SentSubOption {
+  return { id: option.id, name: option.name, ...withOurs(choicesIn(option)) };
+}
+
 const sentOption = (option: SelectedOption): SentOption => ({
   id: option.id,
   name: option.name,
-  ...(option.removed ? { removed: true as const } : {}),
-  ...(option.subOptions?.length ? { subOptions: option.subOptions.map(sentOption) } : {}),
+  ...choicesIn(option),
 });
 
 const sentOptions = (options: SelectedOption[] | undefined) =>
