@@ -9,6 +9,7 @@ export interface Till {
   browser: Browser;
   /** A device of its own: its own storage, language and screen. Several pages of one device are its windows. */
   newDevice: (options?: Parameters<Browser["newContext"]>[0]) => Promise<BrowserContext>;
+  /** Fails when the till asked a restaurant's own server for something that it does not know. */
   close: () => Promise<void>;
 }
 
@@ -92,6 +93,7 @@ export async function startTill({ additions, ...options }: TillOptions = {}): Pr
     close: async () => {
       await browser.close();
       await server.dispose();
+      if (server.missed.length > 0) throw new Error(`The server does not know ${server.missed.join(", ")}`);
     },
   };
 }

@@ -359,10 +359,10 @@ describe.each([
       const follow = async () => followTableOrder(await fetchOrder(burger().backendOrderId ?? ""));
 
       beforeEach(async () => {
-        const { backendOrderId, backendLineId: id } = burger();
-        const { menuItemId: productId, quantity, selectedOptions } = BURGER;
-        const items = [{ id, productId, quantity, selectedOptions, isHeld: true }];
-        await getClient().patch(`/api/orders/${backendOrderId}/full-edit`, { items });
+        const { menuItemId: productId, quantity } = BURGER;
+        const selectedOptions = BURGER.selectedOptions.map(({ id, name }) => ({ id, name }));
+        const items = [{ productId, quantity, selectedOptions, isHeld: true }];
+        await getClient().patch(`/api/orders/${burger().backendOrderId}/full-edit`, { items });
         await follow();
         expect(burger().isKeptBack).toBe(true);
       });

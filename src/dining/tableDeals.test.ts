@@ -210,8 +210,7 @@ it.each([
   const bar = await openChangedBar(beers);
   // Its dishes have the deal of all.
   const orderId = bar.orderIds.at(-1) ?? "";
-  const [line] = (await bar.fetchOrder(orderId)).items;
-  const items = [{ id: line?.id, productId: "blonde", quantity: left }];
+  const items = [{ productId: "blonde", quantity: left }];
   if (left === 0) await bar.counter("POST", "/api/payments/counter/reject", { orderId });
   else await bar.counter("PATCH", `/api/orders/${orderId}/full-edit`, { items, applyFormulas: true });
   repriced = 0;
@@ -231,8 +230,7 @@ it("has the counter ask for what the table shows each time that it adds a dish",
     ["expresso", 14.2],
     ["cola", 18.4],
   ] as const) {
-    const items = (await bar.fetchOrder(orderId)).items.map(({ id, menuItemId, quantity }) => ({
-      id,
+    const items = (await bar.fetchOrder(orderId)).items.map(({ menuItemId, quantity }) => ({
       productId: menuItemId,
       quantity,
     }));
@@ -259,8 +257,7 @@ it("asks a friend for no more than their drink when the counter has collected a 
     deviceId: "counter",
   });
   await bar.hear();
-  const [line] = (await bar.fetchOrder(second)).items;
-  const items = [{ id: line?.id, productId: "blonde", quantity: 3 }];
+  const items = [{ productId: "blonde", quantity: 3 }];
   await counter("PATCH", `/api/orders/${second}/full-edit`, { items, applyFormulas: true });
   await bar.hear();
   // Four beers, but no server gives the deal that a paid one would make with the others.
@@ -364,8 +361,7 @@ it.each([
 
   if (paid) expect(await bar.page.pay(paid, "CASH", paid.length > 1 ? 7.2 : 3)).toBe("part");
   else {
-    const [line] = (await bar.fetchOrder(orderId)).items;
-    const items = [{ id: line?.id, productId: "blonde", quantity: 3 }];
+    const items = [{ productId: "blonde", quantity: 3 }];
     await bar.counter("PATCH", `/api/orders/${orderId}/full-edit`, { items, applyFormulas: true });
     await bar.counter("POST", "/api/orders/formulas/reapply", { orderIds: bar.orderIds });
   }
