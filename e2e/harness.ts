@@ -115,6 +115,12 @@ export async function knowAdditions({ server }: Till, page: Page): Promise<void>
   );
 }
 
+/** A restaurant's own server again. What is open goes: it would still ask for what our back end knows. */
+export async function becomePlain({ browser, server }: Till): Promise<void> {
+  await Promise.all(browser.contexts().map((device) => device.close()));
+  server.isPlain = true;
+}
+
 /** Fails the test on anything the page reports as an error: a refused script, an exception, a missing file. */
 export function watchErrors(page: Page): string[] {
   const errors: string[] = [];

@@ -78,7 +78,9 @@ export const MENU_AND_STOCK: Known = {
   "GET /api/admin/option-catalog": fields(""),
   "GET /api/admin/option-catalog/items-flat": fields(""),
   "GET /api/admin/option-catalog/movements": fields("page limit type search"),
-  "POST /api/admin/option-catalog": fields("name price image stock lowStockThreshold"),
+  "POST /api/admin/option-catalog": fields("name price image stock lowStockThreshold", {
+    groupAssignments: fields("groupId price"),
+  }),
   "PUT /api/admin/option-catalog/:id": fields(
     `name price image stock lowStockThreshold active
     isAvailable temporaryUnavailableUntil temporaryUnavailableReason`,
