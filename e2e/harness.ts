@@ -9,6 +9,7 @@ export interface Till {
   browser: Browser;
   /** A device of its own: its own storage, language and screen. Several pages of one device are its windows. */
   newDevice: (options?: Parameters<Browser["newContext"]>[0]) => Promise<BrowserContext>;
+  /** Fails when the till asked a restaurant's own server for something that it does not know. */
   close: () => Promise<void>;
 }
 
@@ -92,6 +93,7 @@ export async function startTill({ additions, ...options }: TillOptions = {}): Pr
     close: async () => {
       await browser.close();
       await server.dispose();
+      if (server.missed.length > 0) throw new Error(`The server does not know ${server.missed.join(", ")}`);
     },
   };
 }
@@ -111,6 +113,12 @@ export async function knowAdditions({ server }: Till, page: Page): Promise<void>
     undefined,
     { polling: 500 },
   );
+}
+
+/** A restaurant's own server again. What is open goes: it would still ask for what our back end knows. */
+export async function becomePlain({ browser, server }: Till): Promise<void> {
+  await Promise.all(browser.contexts().map((device) => device.close()));
+  server.isPlain = true;
 }
 
 /** Fails the test on anything the page reports as an error: a refused script, an exception, a missing file. */

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it, onTestFinished } from "vitest";
-import { openTill, signIn, startTill, type Till, unlock } from "./harness";
+import { becomePlain, openTill, signIn, startTill, type Till, unlock } from "./harness";
 
 let till: Till;
 beforeAll(async () => {
@@ -9,7 +9,7 @@ afterAll(() => till.close());
 
 it("sets the week at one till and moves the business day of another that is open", async () => {
   till.server.isPlain = false;
-  onTestFinished(() => void (till.server.isPlain = true));
+  onTestFinished(() => becomePlain(till));
   const page = await openTill(till);
   const other = await (await till.newDevice()).newPage();
   await other.goto(till.server.url);

@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
 import { desktopShell } from "../shell/desktopShell";
-import { openTill, startTill, type Till, watchErrors } from "./harness";
+import { becomePlain, openTill, startTill, type Till, watchErrors } from "./harness";
 
 const dataDir = mkdtempSync(join(tmpdir(), "varno-tables-"));
 const webDir = fileURLToPath(new URL("../dist", import.meta.url));
@@ -137,7 +137,7 @@ it("serves a table for four and settles it part by part, though the last answer 
 
 it("goes on at another till with a table of which a part was paid, and asks only for the rest", async () => {
   till.server.isPlain = false;
-  onTestFinished(() => void (till.server.isPlain = true));
+  onTestFinished(() => becomePlain(till));
   const bar = await openTill(till);
   await bar.goto(`${till.server.url}/#/tables`);
   await bar.locator("#table-table-6").click();
@@ -177,7 +177,7 @@ it("goes on at another till with a table of which a part was paid, and asks only
 
 it("has a table on its plan that it took over, though the answer was lost", async () => {
   till.server.isPlain = false;
-  onTestFinished(() => void (till.server.isPlain = true));
+  onTestFinished(() => becomePlain(till));
   const [bar, terrace] = [await openTill(till), await openTill(till)];
   await bar.goto(`${till.server.url}/#/tables`);
   await bar.locator("#table-table-2").click();

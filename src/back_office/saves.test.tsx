@@ -11,6 +11,8 @@ import { signIn } from "@/core/testing/signIn";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { deviceSettingsStore, hasPendingDeviceSettingsSave } from "@/settings/device/deviceSettingsStore";
 import { brandThemeStore } from "@/ui/theme";
+import { KNOWN } from "../../server/testing/plain/known/endpoints";
+import { ANYTHING, type Known } from "../../server/testing/plain/known/known";
 import { CustomerGroupsSection } from "./customers/groups/CustomerGroupsSection";
 import { LoyaltySettingsSection } from "./customers/program/LoyaltySettingsSection";
 import { CustomerDetailPage } from "./customers/record/CustomerDetailPage";
@@ -241,6 +243,16 @@ const withAmountNumbers = (record: unknown): unknown =>
     typeof value === "string" && /^\d+\.\d\d$/.test(value) ? Number(value) : value,
   );
 
+/** Of a record that was read, what a server takes back. */
+function takenBack(value: unknown, known: Known = ANYTHING): unknown {
+  if (known === ANYTHING || typeof value !== "object" || value === null) return value;
+  if (Array.isArray(value)) return value.map((entry) => takenBack(entry, known));
+
+  return Object.fromEntries(
+    Object.entries(value).flatMap(([field, inner]) => (known[field] ? [[field, takenBack(inner, known[field])]] : [])),
+  );
+}
+
 describe.each([
   ["our back end, where a colleague saves while the form is open", false],
   ["a plain server, which takes whole records only", true],
@@ -274,7 +286,8 @@ describe.each([
       if (created) await getClient().post(path, created);
       const id = created ? String((await read()).id) : "";
       const address = created ? `${path}/${id}` : path;
-      const colleagueSaves = async () => getClient().put(address, laidOver(await read(), theirs));
+      const known = KNOWN[`PUT ${path}${created ? "/:id" : ""}`];
+      const colleagueSaves = async () => getClient().put(address, laidOver(takenBack(await read(), known), theirs));
 
       const isMeanwhile = !plain || isReadAgain;
       if (!isMeanwhile) await colleagueSaves();

@@ -359,20 +359,20 @@ describe.each([
       const follow = async () => followTableOrder(await fetchOrder(burger().backendOrderId ?? ""));
 
       beforeEach(async () => {
-        const { backendOrderId } = burger();
-        const { menuItemId: productId, quantity, selectedOptions } = BURGER;
-        const options = selectedOptions.map(({ id, name }) => ({ id, name }));
-        const items = [{ productId, quantity, selectedOptions: options, isHeld: true }];
-        await getClient().patch(`/api/orders/${backendOrderId}/full-edit`, { items });
+        const { menuItemId: productId, quantity } = BURGER;
+        const selectedOptions = BURGER.selectedOptions.map(({ id, name }) => ({ id, name }));
+        const items = [{ productId, quantity, selectedOptions, isHeld: true }];
+        await getClient().patch(`/api/orders/${burger().backendOrderId}/full-edit`, { items });
         await follow();
         expect(burger().isKeptBack).toBe(true);
       });
 
-      it("is made now when its cooking is changed: the server knows no other dish that is added", async () => {
+      it(plain ? "is made now when its cooking is changed" : "waits on when its cooking is changed", async () => {
         stageLineOptions(T1, burger(), [option("bleu", "Bleu")], 16.5);
         expect(await sendTableModifications(T1)).toBe(1);
-        expect(burger().isKeptBack).toBe(false);
-        expect(await papers()).toContainEqual(expect.stringMatching(/1x Burger du Comptoir > MAINTENANT .*Bleu/));
+        expect(burger().isKeptBack).toBe(!plain);
+        const [paper] = await papers();
+        expect(paper).toMatch(plain ? /Burger du Comptoir > MAINTENANT .*Bleu/ : /^(?!.*MAINTENANT).*Bleu/);
       });
 
       it("is called for at the table that it goes to", async () => {

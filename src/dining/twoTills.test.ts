@@ -604,7 +604,6 @@ it("shows at its table a dish that another till keeps back, and calls for it the
   const call = demoClient(backEnd, "claire", "terrace");
   const { body } = await call("PATCH", `/api/orders/${order?.id}/full-edit`, {
     items: order?.items.map(({ id, productId, quantity }) => ({
-      id,
       productId,
       quantity,
       ...(id === salmon?.id ? { isHeld: true } : {}),

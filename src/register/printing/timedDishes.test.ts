@@ -150,7 +150,7 @@ describe.each([
 
     afterEach(() => tableStore.getState().closeSession(T6.id));
 
-    it("calls for a dish when its time has come, though its options were changed before", async () => {
+    it("calls for a dish once, though its options were changed before its time had come", async () => {
       fillCart();
       await sendCartToTable(T6, 2);
       expect(await firstTicket()).toEqual([expect.stringMatching(/Frites.* Dans 5 min.*Thé/)]);
@@ -159,10 +159,11 @@ describe.each([
       tableStore.getState().setItemPendingOptions(T6.id, line?.id ?? "", { selectedOptions: [], basePrice: 4.9 });
       await sendTableModifications(T6.id);
       expect(lines()[0]?.backendLineId).not.toBe(line?.backendLineId);
-      await papers();
+      // A plain server takes each dish that is added for one to be made now.
+      expect(await papers()).toEqual(plain ? [CALLED] : []);
       shell.clear(KITCHEN);
-      expect(await after(5.1)).toEqual([CALLED]);
-      expect(await after(1)).toEqual([CALLED]);
+      expect(await after(5.1)).toEqual(plain ? [] : [CALLED]);
+      expect(await after(1)).toEqual(plain ? [] : [CALLED]);
     });
 
     it("counts from when the server has it, where that was silent at first", async () => {
