@@ -160,7 +160,7 @@ describe.each([
       await sendTableModifications(T6.id);
       expect(lines()[0]?.backendLineId).not.toBe(line?.backendLineId);
       // A plain server takes each dish that is added for one to be made now.
-      expect(await papers()).toEqual(plain ? [CALLED] : []);
+      expect(await papers()).toEqual([plain ? CALLED : expect.stringMatching(/Frites maison > Dans 4 min/)]);
       shell.clear(KITCHEN);
       expect(await after(5.1)).toEqual(plain ? [] : [CALLED]);
       expect(await after(1)).toEqual(plain ? [] : [CALLED]);
