@@ -101,9 +101,8 @@ describe.each([
 
         const receipt = mergeTableOrders(orders, "T4") ?? expect.fail();
         await expectToAddUp(receipt);
-        const { vat, totalTVA } = (
-          await till("GET", `/api/admin/cash/x-report?openedAt=${openedAt}&deviceId=${deviceId}`)
-        ).body.xReport.sales;
+        const { vat, totalTVA } = (await till("GET", `/api/admin/cash/x-report?openedAt=${openedAt}`)).body.xReport
+          .sales;
         const { tvaBreakdown, tax } = buildReceiptPayload(receipt, { receiptCustomization: RECEIPT_LAYOUT_DEFAULTS });
         const books = vat.map(({ rate, ht, tva }: Record<string, unknown>) => [Number(rate), Number(ht), Number(tva)]);
         expect(Object.entries(tvaBreakdown ?? {}).map(([rate, { ht, tva }]) => [Number(rate), ht, tva])).toEqual(
