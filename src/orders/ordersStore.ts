@@ -36,8 +36,7 @@ import { sumOf } from "@/payments/split/splitPayment";
 import { tableStore } from "@/tables/store/tableStore";
 // The end of a card payment may come after a reload, before any order is looked at.
 import "./collectBalance";
-import { collectOrder, onOrderPaid } from "./collectOrder";
-import type { ConfirmedOrderPrints } from "./confirmedOrder";
+import { collectOrder, onOrderPaid, type OrderPrints } from "./collectOrder";
 import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./liveOrders";
 import { tellTableRest } from "./tellTableRest";
 
@@ -75,7 +74,7 @@ export interface OrdersState {
     order: Order,
     method?: CheckoutMethod,
     details?: PaymentDetails,
-    prints?: ConfirmedOrderPrints,
+    prints?: OrderPrints,
   ) => Promise<boolean>;
   rejectOrder: (orderId: string) => Promise<void>;
   cancelOrder: (orderId: string) => Promise<void>;
@@ -143,7 +142,7 @@ async function takeMoney(
   order: Order,
   method: CheckoutMethod,
   details?: PaymentDetails,
-  prints?: ConfirmedOrderPrints,
+  prints?: OrderPrints,
   others: readonly Order[] = [],
 ): Promise<boolean> {
   // A terminal that the till drives charges the complement of vouchers only: "CARD" was taken on another.
