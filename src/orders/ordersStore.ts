@@ -408,12 +408,6 @@ export class AmountChanged extends Error {
   }
 }
 
-/** Why `collectUnpaidOrder` failed. */
-export const collectFailureText = (error: unknown): string =>
-  error instanceof AmountChanged
-    ? error.message
-    : apiErrorMessage(error, tr("Encaissement impossible : réessaie ou vérifie la commande"));
-
 /** Our back end refuses another sum than the one on the screen. A plain server would book it, so the till compares. */
 async function openAsShown(shown: Order): Promise<Order> {
   const expected = amountToPay(shown);
@@ -438,7 +432,7 @@ const openUnlessPaid = (shown: Order): Promise<Order | undefined> =>
 /**
  * Collects an order that was left unpaid, with the `others` of its table where guests pay all at once, in cash or at
  * the counter. One that was handed over to be paid later had its kitchen ticket then; a sale that stopped at its
- * payment has none yet. Whoever asks for it says why it failed, by `collectFailureText`.
+ * payment has none yet. Screens ask for it by `takePayment`, which says why it failed.
  */
 export async function collectUnpaidOrder(
   shown: Order,
