@@ -9,6 +9,7 @@ import type { OrderDetailInputs } from "@/orders/detail/OrderDetailModal";
 import { HistoryOrderPanel } from "@/orders/history/HistoryOrderPanel";
 import { orderedText } from "@/payments/credits/owedText";
 import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
+import { otherTillsStore } from "@/tables/otherTills/otherTills";
 import { useOtherTills } from "@/tables/otherTills/useOtherTills";
 import type { TableBill } from "@/tables/store/billData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -77,7 +78,10 @@ export function TableBillsPage() {
   const [shown, show] = useState<Pick<OrderDetailInputs, "order" | "table">>();
   const list = useRef<HTMLDivElement>(null);
   // A table that is paid leaves the list, while a hand is on its way to the next one.
-  useEffect(() => heardOrders.subscribe(() => keepAim(list.current)), []);
+  useEffect(() => {
+    const stops = [heardOrders, otherTillsStore].map((store) => store.subscribe(() => keepAim(list.current)));
+    return () => stops.forEach((stop) => stop());
+  }, []);
   const own = useMemo(() => buildTablesToCollect(tables, sessions), [tables, sessions]);
   /** The orders of which the server may be slow to say so, or away: nobody pays them twice meanwhile. */
   const [paidIds, setPaidIds] = useState<readonly string[]>([]);
