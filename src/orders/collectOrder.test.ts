@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import type { Order } from "@/core/orders/order";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { openWindow, ordersOf, saleOf } from "@/core/testing/tillWindow";
-import { KITCHEN, openInShell } from "@/printing/testing/shell";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 
 const RESTAURANT = "resto-1";
 let backEnd: BackEnd;
@@ -54,7 +54,8 @@ it.each([false, true])(
       expect(page.toasts()).toEqual([
         expect.stringContaining(isFromCopy ? "Verifiez que ses tickets sont sortis" : "Paiement confirme"),
       ]);
-      expect(shell.tickets(KITCHEN).filter((ticket) => ticket.includes("Galette"))).toHaveLength(isFromCopy ? 0 : 1);
+      const tickets = () => shell.tickets(KITCHEN).filter((ticket) => ticket.includes("Galette"));
+      await vi.waitFor(() => expect(tickets()).toHaveLength(isFromCopy ? 0 : 1));
       page.close();
     } finally {
       shell.close();
@@ -101,4 +102,24 @@ it.each([
     expect.stringMatching(/^6,50\s€ à rendre/),
   ]);
   page.close();
+});
+
+it("lets nobody wait for a printer that does not answer", async () => {
+  const shell = openInShell();
+  const { printer } = shell.shell;
+  const asked: unknown[] = [];
+  shell.shell.printer = { ...printer!, print: (payload) => new Promise(() => void asked.push(payload)) };
+
+  try {
+    const page = await openPage();
+    const { deviceSettingsStore } = await import("@/settings/device/deviceSettingsStore");
+    deviceSettingsStore.getState().setPrinters(COUNTER, KITCHEN);
+    deviceSettingsStore.getState().setAutoPrintMode("both");
+    const { order } = await page.createOrder(saleOf(RESTAURANT, "Galette"));
+    await page.collectOrder({ order: (await page.startCounterPayment(order.id)).order, method: "CASH" });
+    await vi.waitFor(() => expect(asked).toHaveLength(3));
+    page.close();
+  } finally {
+    shell.close();
+  }
 });

@@ -1,15 +1,16 @@
-import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayOrderNumber";
+import { orderNumberText } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { amountToPay } from "@/core/orders/owedFor";
-import { withLoyaltyBalance } from "@/core/payments/loyaltyResult";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import type { PaymentDetails, CheckoutMethod } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
 import { isCookedAnyway, isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import { collect } from "@/payments/collect/collect";
 import {
+  type Booking,
   type Collection,
   defineCollector,
   isSilent,
@@ -25,10 +26,19 @@ import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/messag
 import { tellTrouble } from "@/payments/collect/messages/tellTrouble";
 import { cookWhileSilent } from "@/payments/collect/settle";
 import { shouldPrintButCannot, tellKitchenWord, withKitchenWord } from "@/register/checkout/kitchenWord";
-import { type ConfirmedOrderPrints, finishConfirmedOrder, printForTable, printInKitchen } from "./confirmedOrder";
+import { tableLabel } from "@/tables/tableName";
+import { tableOfOrder } from "@/tables/tableOfOrder";
+import { printForCustomer, printForTable, printInKitchen } from "./paidPapers";
+
+/** What must not print although this till prints it by itself, or not open. */
+export interface OrderPrints {
+  printReceipt?: boolean;
+  printKitchen?: boolean;
+  openDrawer?: boolean;
+}
 
 interface OrderWork {
-  prints?: ConfirmedOrderPrints | undefined;
+  prints?: OrderPrints | undefined;
   /** What the customer handed over in cash: it only serves their change. */
   given?: number | undefined;
 }
@@ -51,7 +61,48 @@ function tellOfKitchen(paid: Order): void {
     .catch((error: unknown) => reportError("collectOrder:kitchen", error));
 }
 
-async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Promise<void> {
+type Orders = Collection<OrderWork>;
+
+/** An order from outside is printed by whichever till hears that it is paid. */
+const isToPrint = ({ work: { prints }, isCooked = false }: Orders, order: Order): boolean =>
+  prints?.printKitchen !== false && (!isCooked || isOutsideOrder(order));
+
+/** `received`: what the cash that was handed over has paid for. */
+function giveChange(collection: Orders, received: readonly Booking[], isTold: boolean): void {
+  const [first] = received;
+  if (!first) return;
+
+  const { prints, given = 0 } = collection.work;
+
+  if (!isTold) {
+    const change = round2(received.reduce((rest, { order }) => rest - amountToPay(order), given));
+    const { tableName } = tableOfOrder(first.order);
+    tellChange(change, tableName && tableLabel(tableName));
+  }
+
+  if (prints?.openDrawer !== false)
+    openDrawerForCash({
+      method: first.method,
+      details: first.details,
+      orderId: first.order.id,
+      reason: `Paiement especes commande ${numbersOf(collection, orderNumberText)}`,
+      context: "ordersStore:openCashDrawer",
+    });
+}
+
+/** A printer that is off answers late: neither the panel nor the next customer waits for it. */
+function printPaid(collection: Orders, own: readonly PaidBooking[]): void {
+  for (const { order, paid } of own) if (isToPrint(collection, order)) void printInKitchen(paid);
+  if (collection.work.prints?.printReceipt === false) return;
+
+  // Of the others a message says that they are to be printed from the history.
+  const read = own.filter(({ taken }) => taken === "here");
+  if (collection.payments.length > 1) void printForTable(read);
+  else for (const booking of read) void printForCustomer(booking);
+}
+
+/** What follows the money of one order, or of several that the same guests have paid at once. */
+function endOrder(collection: Orders, outcome: Outcome): void {
   tellTrouble(collection, outcome);
   if (outcome.state === "refused")
     toast(
@@ -62,64 +113,45 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
     );
   if (outcome.state !== "booked") return;
 
-  const {
-    work: { prints, given = 0 },
-    isCooked = false,
-  } = collection;
-  // One from outside is printed by whichever till hears that it is paid.
-  const isToPrint = (order: Order) => prints?.printKitchen !== false && (!isCooked || isOutsideOrder(order));
-
   cookWhileSilent(collection, outcome, (order) => {
-    if (!isToPrint(order) || isOutsideOrder(order)) return;
+    if (!isToPrint(collection, order) || isOutsideOrder(order)) return;
     tellKitchenWord(order);
     tellOfKitchen(order);
     void printInKitchen(order);
   });
 
-  const ended: PaidBooking[] = [];
+  const paid = paidBookings(outcome);
+  for (const booking of paid) for (const listener of listeners) listener(booking.paid);
+
+  const own = paid.filter((booking) => !wasPaidBefore(booking));
+  const inDoubt = paid.filter(({ taken }) => taken === "perhaps here");
+  const byOthers = paid.filter(({ taken }) => taken === "before");
+  const { earlier } = collection;
+
+  // Their till has opened its drawer and printed.
+  if (byOthers[0])
+    toast(tr("Commande #{{p0}} déjà encaissée", { p0: numbersOf({ payments: byOthers }) }), "warning", {
+      link: aboutOrder(byOthers[0].order.id).link,
+    });
+  tellMaybePaidHere(...inDoubt);
+  // Its notes came back from a copy: what it prints may be out.
+  if (earlier?.isDoubted) return own.forEach((booking) => tellTicketsToCheck(booking.paid));
+
+  // Whoever took the money in doubt, its customer has just handed cash over here, and waits for the change.
+  const received = earlier ? own : [...own, ...inDoubt];
+  if (received.length === 0) return;
+
   // The server may have booked what it is silent about, and the same cash pays for it when it is asked again.
-  let change = outcome.bookings.reduce((rest, each) => (isSilent(each) ? rest - amountToPay(each.order) : rest), given);
-
-  for (const booking of paidBookings(outcome)) {
-    const { order, paid, taken } = booking;
-    for (const listener of listeners) listener(paid);
-    if (taken !== "before") change -= amountToPay(order);
-
-    if (taken === "perhaps here") tellMaybePaidHere(booking);
-    // Somebody else took the money: their till has opened its drawer and printed.
-    else if (taken === "before")
-      toast(tr("Commande #{{p0}} déjà encaissée", { p0: getDisplayOrderNumber(paid) }), "info");
-    // Its notes came back from a copy: what it prints may be out.
-    else if (collection.earlier?.isDoubted) tellTicketsToCheck(paid);
-    else ended.push(booking);
-  }
-
-  const [first] = ended;
-  if (!first) return;
-
-  const news = ended.filter(({ order }) => isToPrint(order) && !isCookedAnyway(order));
-  const message = tr("Paiement confirme");
+  const covered = [...received, ...outcome.bookings.filter(isSilent)];
   // What an earlier attempt had booked itself comes back as "before": whoever pressed knows the change since then.
-  if (!collection.earlier || !paidBookings(outcome).some(wasPaidBefore)) tellChange(round2(change));
-  toast(news.length > 0 ? withKitchenWord(message) : message, "success");
-  for (const { paid } of news) tellOfKitchen(paid);
-  if (prints?.openDrawer !== false)
-    openDrawerForCash({
-      method: first.method,
-      details: first.details,
-      orderId: first.paid.id,
-      reason: `Paiement especes commande ${numbersOf(collection, orderNumberText)}`,
-      context: "ordersStore:openCashDrawer",
-    });
+  giveChange(collection, covered, earlier !== undefined && own.length < paid.length);
+  if (own.length === 0) return;
 
-  const isTable = collection.payments.length > 1;
-  if (isTable) void printForTable(ended);
-  for (const { order, paid, loyalty, method, details } of ended)
-    await finishConfirmedOrder(withLoyaltyBalance(paid, loyalty), method, details, {
-      ...prints,
-      ...(isTable ? { printReceipt: false } : {}),
-      printKitchen: isToPrint(order),
-    });
+  const news = own.filter(({ order }) => isToPrint(collection, order) && !isCookedAnyway(order));
+  const message = tr("Paiement confirme");
+  toast(news.length > 0 ? withKitchenWord(message) : message, "success");
+  for (const booking of news) tellOfKitchen(booking.paid);
+  printPaid(collection, own);
 }
 
 defineCollector<OrderWork>(COLLECTOR, { end: endOrder });
@@ -131,7 +163,7 @@ export interface OrderCollection {
   method: CheckoutMethod;
   details?: PaymentDetails | undefined;
   cardAmount?: number;
-  prints?: ConfirmedOrderPrints | undefined;
+  prints?: OrderPrints | undefined;
 }
 
 /** Takes the money of an order of the lists, then opens the drawer and prints what this till prints by itself. */

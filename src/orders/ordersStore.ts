@@ -36,8 +36,7 @@ import { sumOf } from "@/payments/split/splitPayment";
 import { tableStore } from "@/tables/store/tableStore";
 // The end of a card payment may come after a reload, before any order is looked at.
 import "./collectBalance";
-import { collectOrder, onOrderPaid } from "./collectOrder";
-import type { ConfirmedOrderPrints } from "./confirmedOrder";
+import { collectOrder, onOrderPaid, type OrderPrints } from "./collectOrder";
 import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./liveOrders";
 import { tellTableRest } from "./tellTableRest";
 
@@ -75,7 +74,7 @@ export interface OrdersState {
     order: Order,
     method?: CheckoutMethod,
     details?: PaymentDetails,
-    prints?: ConfirmedOrderPrints,
+    prints?: OrderPrints,
   ) => Promise<boolean>;
   rejectOrder: (orderId: string) => Promise<void>;
   cancelOrder: (orderId: string) => Promise<void>;
@@ -143,7 +142,7 @@ async function takeMoney(
   order: Order,
   method: CheckoutMethod,
   details?: PaymentDetails,
-  prints?: ConfirmedOrderPrints,
+  prints?: OrderPrints,
   others: readonly Order[] = [],
 ): Promise<boolean> {
   // A terminal that the till drives charges the complement of vouchers only: "CARD" was taken on another.
@@ -409,12 +408,6 @@ export class AmountChanged extends Error {
   }
 }
 
-/** Why `collectUnpaidOrder` failed. */
-export const collectFailureText = (error: unknown): string =>
-  error instanceof AmountChanged
-    ? error.message
-    : apiErrorMessage(error, tr("Encaissement impossible : réessaie ou vérifie la commande"));
-
 /** Our back end refuses another sum than the one on the screen. A plain server would book it, so the till compares. */
 async function openAsShown(shown: Order): Promise<Order> {
   const expected = amountToPay(shown);
@@ -439,7 +432,7 @@ const openUnlessPaid = (shown: Order): Promise<Order | undefined> =>
 /**
  * Collects an order that was left unpaid, with the `others` of its table where guests pay all at once, in cash or at
  * the counter. One that was handed over to be paid later had its kitchen ticket then; a sale that stopped at its
- * payment has none yet. Whoever asks for it says why it failed, by `collectFailureText`.
+ * payment has none yet. Screens ask for it by `takePayment`, which says why it failed.
  */
 export async function collectUnpaidOrder(
   shown: Order,

@@ -175,7 +175,12 @@ describe("on a till with printers", () => {
     }
 
     backEnd.faults.dropAnswer = () => false;
-    expect(shell.tickets(KITCHEN)).toEqual([expect.stringContaining("tiroir"), expect.stringContaining("Blanquette")]);
+    await vi.waitFor(() =>
+      expect(shell.tickets(KITCHEN)).toEqual([
+        expect.stringContaining("tiroir"),
+        expect.stringContaining("Blanquette"),
+      ]),
+    );
     expect(toasts().at(-1)).toBe("Paiement confirme");
   });
 
@@ -259,11 +264,8 @@ describe("on a till with printers", () => {
     };
 
     await pay("Soupe");
-    await vi.waitFor(() => expect(shell.tickets(COUNTER)).toHaveLength(3));
-    expect([shell.tickets(COUNTER).join().includes("[tiroir-caisse ouvert]"), shell.tickets(KITCHEN).length]).toEqual([
-      true,
-      1,
-    ]);
+    await vi.waitFor(() => expect([COUNTER, KITCHEN].map((path) => shell.tickets(path).length)).toEqual([3, 1]));
+    expect(shell.tickets(COUNTER).join()).toContain("[tiroir-caisse ouvert]");
     shell.clear(COUNTER);
     await pay("Soupe", { printReceipt: false, printKitchen: false });
     await vi.waitFor(() => expect(shell.tickets(COUNTER)).toEqual(["[tiroir-caisse ouvert]\n"]));
@@ -273,7 +275,7 @@ describe("on a till with printers", () => {
     setAutoPrintMode("detailed");
     shell.setState(COUNTER, "off");
     await pay("Soupe");
-    expect(shell.tickets(KITCHEN)).toHaveLength(2);
+    await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(2));
     await vi.waitFor(() =>
       expect(toasts()).toEqual(
         expect.arrayContaining([

@@ -203,7 +203,7 @@ it.each<{ what: string; happens: Act; told: RegExp; change: string }>([
   isCutOff = false;
   await press(new RegExp(`^Confirmer — rendu ${change.replace(",", ".")}`));
   await vi.waitFor(() => expect(booked(orders)).toEqual([15.9, 2.2, 4.9]), 10_000);
-  await vi.waitFor(() => expect(toasts()).toContain(`${change} € à rendre en espèces`), 10_000);
+  await vi.waitFor(() => expect(toasts()).toContain(`${change} € à rendre en espèces (Terrasse ${table})`), 10_000);
 });
 
 it("takes no cash for a table that a colleague collects while it is counted", async () => {
@@ -232,4 +232,42 @@ it("takes a whole table from the unpaid orders too, and says on its receipt what
   expect(shell.tickets(COUNTER)[0]).toMatch(
     /TOTAL TTC: +23.00 €\s+Paiements:\s+Espèces +10.00 €\s+Terminal CB +13.00 €/,
   );
+});
+
+it("says once what goes back where a colleague takes the cash of the same table at that moment", async () => {
+  const orders = await orderThrice();
+  const [curry, ...others] = orders.map(getDisplayOrderNumber);
+  render(<HistoryOrderPanel order={orders[0]!} table={orders} onClose={cleanup} onChanged={() => undefined} />);
+  await press("Espèces", "50 €");
+
+  meanwhile = async () => {
+    for (const { id: orderId } of orders) await colleague("POST", CONFIRM, { orderId, paymentMethod: "CASH" });
+  };
+
+  await press(/^Confirmer/);
+  await vi.waitFor(
+    () =>
+      expect(toasts()).toEqual([
+        `Commande #${others.join(" + ")} déjà encaissée`,
+        expect.stringMatching(new RegExp(`^Commande #${curry} déjà .* Si un collègue l’a encaissée, rendez 15,90 €`)),
+        `34,10 € à rendre en espèces (Terrasse ${table})`,
+      ]),
+    10_000,
+  );
+  expect(booked(orders)).toEqual([15.9, 2.2, 4.9]);
+});
+
+it("takes the next unpaid order while the one before is being booked", async () => {
+  const orders = await orderThrice();
+  const [first = expect.unreachable(), second = expect.unreachable()] = orders;
+  for (const { id } of orders) await colleague("PUT", `/api/admin/kds/${id}/status`, { status: "PREPARING" });
+  let goOn = () => {};
+  meanwhile = () => new Promise<void>((resolve) => (goOn = resolve));
+  render(<UnpaidOrdersTab />);
+  await press(`#${getDisplayOrderNumber(first)}`, "TPE externe");
+  await vi.waitFor(() => expect(meanwhile).toBeUndefined(), 10_000);
+  await press(`#${getDisplayOrderNumber(second)}`, "TPE externe");
+  await vi.waitFor(() => expect(booked(orders)).toEqual([0, 2.2, 0]), 10_000);
+  goOn();
+  await vi.waitFor(() => expect(booked(orders)).toEqual([15.9, 2.2, 0]), 10_000);
 });

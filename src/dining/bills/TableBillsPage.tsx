@@ -1,13 +1,15 @@
 import { ArrowLeft, LayoutGrid, List, ReceiptText } from "lucide-react";
-import { type ReactNode, useMemo, useState } from "react";
+import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
+import { heardOrders } from "@/core/orders/service/orderCaches";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import type { OrderDetailInputs } from "@/orders/detail/OrderDetailModal";
 import { HistoryOrderPanel } from "@/orders/history/HistoryOrderPanel";
 import { orderedText } from "@/payments/credits/owedText";
 import { useOwedElsewhere } from "@/payments/credits/useOwedElsewhere";
+import { otherTillsStore } from "@/tables/otherTills/otherTills";
 import { useOtherTills } from "@/tables/otherTills/useOtherTills";
 import type { TableBill } from "@/tables/store/billData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -20,6 +22,7 @@ import {
   unpaidBillOrders,
 } from "@/tables/sync/externalBills";
 import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
+import { keepAim } from "@/ui/keyboard";
 import { cn, ds, EmptyState, PageHeader, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { OtherTillDialog, type OtherTillDialogProps } from "../plan/OtherTillDialog";
 import { CollectTableCard } from "./CollectTableCard";
@@ -69,11 +72,16 @@ export function TableBillsPage() {
   const { bills, error, refresh, noteDue } = useBillRequestedBills();
   const [view, setView] = useState(loadCollectView);
   const [openBillId, setOpenBillId] = useState<string | null>(null);
-  const [isBusy, setBusy] = useState(false);
   const [elsewhere, setElsewhere] = useState<OtherTillDialogProps["table"] | null>(null);
   const owed = useOwedElsewhere();
   /** Who presses a table's button means all that it owes. */
   const [shown, show] = useState<Pick<OrderDetailInputs, "order" | "table">>();
+  const list = useRef<HTMLDivElement>(null);
+  // A table that is paid leaves the list, while a hand is on its way to the next one.
+  useEffect(() => {
+    const stops = [heardOrders, otherTillsStore].map((store) => store.subscribe(() => keepAim(list.current)));
+    return () => stops.forEach((stop) => stop());
+  }, []);
   const own = useMemo(() => buildTablesToCollect(tables, sessions), [tables, sessions]);
   /** The orders of which the server may be slow to say so, or away: nobody pays them twice meanwhile. */
   const [paidIds, setPaidIds] = useState<readonly string[]>([]);
@@ -107,16 +115,15 @@ export function TableBillsPage() {
   };
 
   const pay = async (bill: TableBill, method: ExternalBillMethod) => {
-    setBusy(true);
     const paid = await payWaiterBill(bill, method, (due) => noteDue(bill.id, due));
 
     if (paid) {
-      setOpenBillId(null);
+      // The next table's may be open by now.
+      setOpenBillId((current) => (current === bill.id ? null : current));
       setPaidIds((before) => [...before, ...paid]);
     }
 
     await refresh();
-    setBusy(false);
   };
 
   const changeView = (next: CollectView) => {
@@ -127,6 +134,7 @@ export function TableBillsPage() {
   return (
     <div className="flex h-full bg-background text-main">
       <div
+        ref={list}
         className={cn(
           "min-w-0 flex-1 overflow-y-auto",
           // The next table's button stays where it is when the panel goes, and beside what is said of the payment.
@@ -204,10 +212,9 @@ export function TableBillsPage() {
                   bill={bill}
                   view={view}
                   isOpen={bill.id === openBillId}
-                  isBusy={isBusy}
                   mayCollect={can("process_payment")}
                   onCollect={() => void collect(bill)}
-                  onPay={(method) => void pay(bill, method)}
+                  onPay={(method) => pay(bill, method)}
                   onCancel={() => setOpenBillId(null)}
                 />
               ))}

@@ -1,4 +1,5 @@
 import { LoaderCircle } from "lucide-react";
+import { useState } from "react";
 import { formatMoney, tr } from "@/i18n";
 import { useOpenPayment } from "@/payments/collect/taking";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
@@ -21,24 +22,23 @@ export interface WaiterBillCardProps {
   view: CollectView;
   /** Its means of payment are shown. */
   isOpen: boolean;
-  isBusy: boolean;
   mayCollect: boolean;
   onCollect: () => void;
-  onPay: (method: ExternalBillMethod) => void;
+  onPay: (method: ExternalBillMethod) => Promise<void>;
   onCancel: () => void;
 }
 
 /** A table of the waiters' app that asked for the bill. */
-export function WaiterBillCard({
-  bill,
-  view,
-  isOpen,
-  isBusy,
-  mayCollect,
-  onCollect,
-  onPay,
-  onCancel,
-}: WaiterBillCardProps) {
+export function WaiterBillCard({ bill, view, isOpen, mayCollect, onCollect, onPay, onCancel }: WaiterBillCardProps) {
+  // Another table may be paid meanwhile.
+  const [isBusy, setBusy] = useState(false);
+
+  const pay = async (method: ExternalBillMethod) => {
+    setBusy(true);
+    await onPay(method);
+    setBusy(false);
+  };
+
   const isCompact = view === "list" && !isOpen;
   const collect = mayCollect && (
     <POSButton
@@ -77,7 +77,12 @@ export function WaiterBillCard({
           <WaiterBillLines bill={bill} />
           <BillHandoffList bill={bill} />
           {isOpen ? (
-            <PaymentPanel remaining={bill.remainingAmount} isBusy={isBusy} onPay={onPay} onCancel={onCancel} />
+            <PaymentPanel
+              remaining={bill.remainingAmount}
+              isBusy={isBusy}
+              onPay={(method) => void pay(method)}
+              onCancel={onCancel}
+            />
           ) : (
             collect
           )}
@@ -92,7 +97,12 @@ function PaymentPanel({
   isBusy,
   onPay,
   onCancel,
-}: { remaining: number; isBusy: boolean } & Pick<WaiterBillCardProps, "onPay" | "onCancel">) {
+}: {
+  remaining: number;
+  isBusy: boolean;
+  onPay: (method: ExternalBillMethod) => void;
+  onCancel: () => void;
+}) {
   useOpenPayment();
   const offered = useOfferedMethods(METHODS);
 

@@ -12,12 +12,12 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { ordersStore } from "@/orders/ordersStore";
 import { withDue } from "@/payments/credits/withDue";
+import { printTableReceipt } from "@/printing/service/tableReceipt";
 import { externalLines } from "@/tables/rules/externalLines";
 import type { TableBill } from "@/tables/store/billData";
 import { confirmExternalBillOrders, type ExternalBillMethod } from "@/tables/sync/externalBills";
 import { fetchBillRequestedTableBills, settleTableBill } from "@/tables/sync/tableBills";
 import { tableLabel } from "@/tables/tableName";
-import { printTableReceipt } from "../settlement/receipts/printTableReceipt";
 import { readUnsettled, reapplyTablePricing } from "../settlement/service/tablePricing";
 
 interface PricedBill {

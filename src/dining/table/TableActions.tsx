@@ -75,14 +75,13 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
 
     if (legs.total > 0 && !(await confirm(tr("Paiements déjà reçus"), question, "warning"))) return;
 
-    if (await whileBusy(() => cancelTable(tableId))) void navigate("/tables");
+    await whileBusy(() => cancelTable(tableId));
   };
 
   /** Paid, and the server has not heard of it: there is nothing to owe, and nothing to cancel. */
   const finish = async () => {
-    if (await whileBusy(async () => Boolean(await oneAtATime(tableId, () => finishBooking(tableId)))))
-      void navigate("/tables");
-    else if (tableStore.getState().sessions[tableId]?.booking)
+    await whileBusy(async () => Boolean(await oneAtATime(tableId, () => finishBooking(tableId))));
+    if (tableStore.getState().sessions[tableId]?.booking)
       toast(tr("L’argent est reçu : il reste à l’enregistrer au serveur. Ne fais pas payer à nouveau."), "error");
   };
 
@@ -156,11 +155,7 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
           allowCancel={can("cancel_order")}
           onClose={close}
           onCancelTable={() => void cancel()}
-          onDefer={(deferral) =>
-            void whileBusy(() => deferTableAsUnpaid(tableId, deferral, kitchenNote)).then((isDeferred) => {
-              if (isDeferred) void navigate("/tables");
-            })
-          }
+          onDefer={(deferral) => void whileBusy(() => deferTableAsUnpaid(tableId, deferral, kitchenNote))}
         />
       )}
       {(dialog === "transfer" || dialog === "merge") && (

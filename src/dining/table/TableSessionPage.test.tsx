@@ -1,6 +1,7 @@
-import { act, cleanup, render, screen } from "@testing-library/react";
+import { fireEvent, act, cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { MemoryRouter, Route, Routes } from "react-router";
+import type { ReactNode } from "react";
+import { Link, MemoryRouter, Route, Routes } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
 import { goOnWithAll } from "@/core/connection/networkRecovery";
@@ -52,9 +53,10 @@ beforeAll(async () => {
 afterEach(cleanup);
 afterAll(() => backEnd.dispose());
 
-const open = () =>
+const open = (beside?: ReactNode) =>
   render(
     <MemoryRouter initialEntries={[`/tables/${TABLE}`]}>
+      {beside}
       <Routes>
         <Route path="/tables/:tableId" element={<TableSessionPage />} />
         <Route path="/tables" element="the floor plan" />
@@ -126,6 +128,25 @@ it("books nothing after an outage, and says nothing of it, where the guests have
   await goOnWithAll();
   expect(tableStore.getState().sessions[TABLE]?.payments).toEqual([]);
   closeSession(TABLE);
+});
+
+it("stays at the next table when the one before is cancelled at last", async () => {
+  const { openSession, addLinesToTable, closeSession, tables } = tableStore.getState();
+  const next = tables.find(({ id }) => id !== TABLE)?.id ?? expect.unreachable();
+  for (const id of [TABLE, next]) openSession(id, 2);
+  const items = addLinesToTable(TABLE, [{ menuItemId: "custom-16", name: "Planche", price: 16, quantity: 1 }]);
+  await sendTableItemsToKitchen({ tableId: TABLE, tableName: "5", restaurantId: COMPTOIR.id, items });
+  open(<Link to={`/tables/${next}`}>The next table</Link>);
+  await press("Fermer la table");
+  await press(/^Rien n’a été servi/);
+  const cancel = await screen.findByRole("button", { name: "Annuler la table" });
+  fireEvent.click(cancel);
+  fireEvent.click(screen.getByText("The next table"));
+  expect(tableStore.getState().sessions[TABLE]).toBeDefined();
+  await vi.waitFor(() => expect(tableStore.getState().sessions[TABLE]).toBeUndefined(), 10_000);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(screen.queryByText("the floor plan")).toBeNull();
+  closeSession(next);
 });
 
 it("books what another window took of a share, and gives nothing back that is being booked", async () => {

@@ -1,10 +1,10 @@
-import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { KeepPanel } from "../detail/keepPanel";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
 import type { ConfirmPayment } from "../detail/usePayment";
-import { collectFailureText, collectUnpaidOrder, ordersStore } from "../ordersStore";
+import { ordersStore } from "../ordersStore";
 import { onlyOnce } from "../ordersUnderWay";
+import { takePayment } from "../takePayment";
 import type { useCardRetry } from "./useCardRetry";
 
 interface BoardOrderPanelProps {
@@ -18,22 +18,15 @@ interface BoardOrderPanelProps {
 /** An order of the board beside its columns, with all that can be done with it. */
 export function BoardOrderPanel({ order, card, keepPanel, onClose, onShow }: BoardOrderPanelProps) {
   const { rejectOrder, cancelOrder } = ordersStore.getState();
-  const run = (action: () => Promise<unknown>, tell?: (error: unknown) => void) =>
-    onlyOnce(order.id, async () => {
-      try {
-        await action();
-        onClose();
-      } catch (error) {
-        // The store says by itself why its own actions failed. The panel stays for another try.
-        tell?.(error);
-      }
-    });
+  const run = (action: () => Promise<unknown>) =>
+    // The store says by itself why it failed. The panel stays for another try.
+    onlyOnce(order.id, () => action().then(onClose, () => undefined));
   const isAwaiting = order.status === "AWAITING_PAYMENT";
-  const collect: ConfirmPayment = (...payment) =>
-    run(
-      () => collectUnpaidOrder(...payment),
-      (error) => toast(collectFailureText(error), "error"),
-    );
+
+  const collect: ConfirmPayment = async (...payment) => {
+    if (await takePayment(...payment)) onClose();
+  };
+
   const cardRetry = {
     onRetryCard: () => void card.retrySelected(),
     isRetryingCard: card.retryingId === order.id,

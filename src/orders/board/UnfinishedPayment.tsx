@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { CheckoutMethod } from "@/core/payments/paymentDetails";
 import { usePermissions } from "@/core/permissions/usePermissions";
@@ -11,8 +10,9 @@ import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { cn, POSButton } from "@/ui/kit";
 import { PaymentPlace } from "../detail/PaymentPlace";
 import { cardText, useCardQuestion } from "../detail/useCardQuestion";
-import { collectFailureText, collectUnpaidOrder, ordersStore } from "../ordersStore";
+import { ordersStore } from "../ordersStore";
 import { onlyOnce } from "../ordersUnderWay";
+import { takePayment } from "../takePayment";
 import { useTaker } from "../takerOf";
 
 export interface QuickCard {
@@ -46,15 +46,11 @@ export function UnfinishedPayment({
 
   const run = async (what: "confirm" | "reject", action: () => Promise<unknown>) => {
     setRunning(what);
-    await onlyOnce(order.id, action).catch(() => undefined);
+    await action().catch(() => undefined);
     setRunning(undefined);
   };
 
-  const take = (method: CheckoutMethod) =>
-    run("confirm", () =>
-      collectUnpaidOrder(order, method).catch((error: unknown) => toast(collectFailureText(error), "error")),
-    );
-
+  const take = (method: CheckoutMethod) => run("confirm", () => takePayment(order, method));
   const { can } = usePermissions();
   const { payAt, isUnderWay } = useTaker(order, isBusy);
   const { rejectOrder } = ordersStore.getState();
@@ -70,7 +66,8 @@ export function UnfinishedPayment({
   ];
 
   const reject = async () => {
-    if (await mayGoOn(tr("Annuler la commande"))) await run("reject", () => rejectOrder(order.id));
+    if (await mayGoOn(tr("Annuler la commande")))
+      await run("reject", () => onlyOnce(order.id, () => rejectOrder(order.id)));
   };
 
   const small = "h-11 min-w-0 px-2 text-sm";

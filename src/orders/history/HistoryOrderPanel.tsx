@@ -3,14 +3,13 @@ import { toast } from "@/core/notify/notifStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
-import { tableLabel } from "@/tables/tableName";
-import { tableOfOrder } from "@/tables/tableOfOrder";
 import { useCardRetry } from "../board/useCardRetry";
 import { type OrderDetailInputs, OrderDetailModal } from "../detail/OrderDetailModal";
 import type { ConfirmPayment } from "../detail/usePayment";
-import { collectFailureText, collectUnpaidOrder, ordersStore, settleLinkedNotice } from "../ordersStore";
+import { ordersStore, settleLinkedNotice } from "../ordersStore";
 import { onlyOnce } from "../ordersUnderWay";
 import { giveBack } from "../refunds";
+import { takePayment } from "../takePayment";
 
 interface HistoryOrderPanelProps extends Pick<OrderDetailInputs, "order" | "table" | "onShow"> {
   onClose: () => void;
@@ -20,31 +19,27 @@ interface HistoryOrderPanelProps extends Pick<OrderDetailInputs, "order" | "tabl
 
 /** An order of the list, with what can still be done about its money. */
 export function HistoryOrderPanel({ order, onClose, onChanged, ...shown }: HistoryOrderPanelProps) {
+  const end = () => {
+    onClose();
+    onChanged();
+  };
+
   const run = (action: () => Promise<void>, failureText: (error: unknown) => string) =>
     // The cash keypad closes the panel at once, and the order may be opened again meanwhile.
     onlyOnce(order.id, async () => {
       try {
         await action();
-        onClose();
-        onChanged();
+        end();
       } catch (error) {
         toast(failureText(error), "error");
       }
     });
 
-  const collect: ConfirmPayment = (...payment) =>
-    run(
-      async () => {
-        await collectUnpaidOrder(...payment);
-        settleLinkedNotice(order);
-      },
-      (error) => {
-        const text = collectFailureText(error);
-        const { tableName } = tableOfOrder(order);
-        // The panel of the next table may be open by then.
-        return tableName ? `${text} (${tableLabel(tableName)})` : text;
-      },
-    );
+  const collect: ConfirmPayment = async (...payment) => {
+    if (!(await takePayment(...payment))) return;
+    settleLinkedNotice(order);
+    end();
+  };
 
   const cancel = () => {
     if (trainingGuard()) return;
@@ -66,10 +61,7 @@ export function HistoryOrderPanel({ order, onClose, onChanged, ...shown }: Histo
     );
   };
 
-  const card = useCardRetry(order, () => {
-    onClose();
-    onChanged();
-  });
+  const card = useCardRetry(order, end);
   const cardRetry = {
     onRetryCard: () => openDrawerFirst(() => void card.retrySelected()),
     isRetryingCard: card.retryingId === order.id,

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { fetchDeferredOrders } from "@/core/cash/cashService";
 import { toast } from "@/core/notify/notifStore";
 import { isOlder, type Order } from "@/core/orders/order";
@@ -6,7 +6,8 @@ import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { describeReminderResult, sendCustomerReminders } from "@/customers/reminders";
 import { tr } from "@/i18n";
 import type { ConfirmPayment } from "@/orders/detail/usePayment";
-import { AmountChanged, collectFailureText, collectUnpaidOrder, onOrderHeard } from "@/orders/ordersStore";
+import { onOrderHeard } from "@/orders/ordersStore";
+import { takePayment } from "@/orders/takePayment";
 import { useMissedOrders } from "@/orders/useMissedOrders";
 import { useOwed } from "@/payments/credits/useOwed";
 import { useLoaded } from "@/ui/page/useLoaded";
@@ -47,7 +48,6 @@ export function useUnpaidOrders() {
   const orders = useMemo(() => known.filter(isDeferredUnpaid), [known]);
   const [selectedId, select] = useState<string>();
   const [isReminding, setReminding] = useState(false);
-  const isCollecting = useRef(false);
 
   const remind = async (ids: readonly string[]) => {
     if (isReminding || ids.length === 0) return;
@@ -64,20 +64,9 @@ export function useUnpaidOrders() {
   };
 
   const collect: ConfirmPayment = async (...payment) => {
-    if (isCollecting.current) return;
-    isCollecting.current = true;
-
-    try {
-      await collectUnpaidOrder(...payment);
-      // Somebody may have gone on to the next order.
-      select((current) => (current === selectedId ? undefined : current));
-      reload();
-    } catch (error) {
-      toast(collectFailureText(error), "error");
-      if (error instanceof AmountChanged) reload();
-    } finally {
-      isCollecting.current = false;
-    }
+    // Somebody may have gone on to the next order meanwhile.
+    if (await takePayment(...payment)) select((current) => (current === selectedId ? undefined : current));
+    reload();
   };
 
   return {

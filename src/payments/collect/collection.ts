@@ -64,7 +64,7 @@ export const isAbout = ({ payments }: Collection, orderId: string): boolean =>
 
 /** What people know its orders by. */
 export const numbersOf = (
-  { payments }: Collection,
+  { payments }: { payments: readonly Pick<OrderPayment, "order">[] },
   numberOf: (order: Order) => string = getDisplayOrderNumber,
 ): string => payments.map(({ order }) => numberOf(order)).join(" + ");
 

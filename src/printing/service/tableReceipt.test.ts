@@ -1,7 +1,9 @@
 import fc from "fast-check";
-import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
+import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { RECEIPT_LAYOUT_DEFAULTS } from "@/settings/receipts/layouts";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { demoClient } from "../../../server/testing/demoClient";
@@ -10,8 +12,9 @@ import { receiptHtmlBody, summaryReceiptHtml } from "../render/html/customerRece
 import { printedText } from "../testing/printed";
 import { expectToAddUp } from "../testing/receiptSums";
 import { paidSale } from "../testing/sale";
+import { COUNTER, openInShell } from "../testing/shell";
 import { buildReceiptPayload } from "./receiptPayload";
-import { mergeTableOrders } from "./tableReceipt";
+import { mergeTableOrders, printTableReceipt } from "./tableReceipt";
 
 it("makes one receipt of the orders of a table", () => {
   const order = (id: string, totalAmount: number, paymentMethod: string, fiscalNumber: number) =>
@@ -113,4 +116,34 @@ describe.each([
       { numRuns: 40 },
     );
   }, 60_000);
+});
+
+it("hands both receipts of a table over at once: the page may be gone before the first is out", () => {
+  const { shell, close } = openInShell();
+  const handedOver: unknown[] = [];
+  globalThis.varnoShell = {
+    ...shell,
+    printer: {
+      ...shell.printer,
+      print: (payload: { isSimplified?: boolean }) =>
+        new Promise(() => void handedOver.push(payload.isSimplified === true)),
+    } as never,
+  };
+  deviceSettingsStore.setState({ printerCaisse: COUNTER, autoPrintMode: "both" });
+  void printTableReceipt([paidSale], "T4");
+  expect(handedOver).toEqual([false, true]);
+  close();
+});
+
+it("prints from its message what did not come out", async () => {
+  const shell = openInShell();
+  deviceSettingsStore.setState({ printerCaisse: COUNTER, autoPrintMode: "both" });
+  shell.setState(COUNTER, "off");
+  await printTableReceipt([paidSale], "T4");
+  const [told, ...others] = notifStore.getState().notifs;
+  expect([told?.message, others]).toEqual([expect.stringMatching(/^Ticket de caisse non imprimé pour T4 : /), []]);
+  shell.setState(COUNTER, "ok");
+  told?.action?.run();
+  await vi.waitFor(() => expect(shell.tickets(COUNTER)).toHaveLength(2));
+  shell.close();
 });

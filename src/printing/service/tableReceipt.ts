@@ -1,10 +1,17 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { reportError } from "@/core/errors/reportError";
 import { round2 } from "@/core/lib/money";
+import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { CheckoutMethod, PaymentLine } from "@/core/payments/paymentDetails";
+import { printerErrorMessage } from "@/core/payments/paymentRules";
+import { tr } from "@/i18n";
 import { addVat } from "@/pricing/vat";
-import { bareTableName } from "@/tables/tableName";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
+import { bareTableName, tableLabel } from "@/tables/tableName";
 import { orderVat, type ReceiptOrder } from "../model/orderAmounts";
+import { retryPrint } from "./printResult";
+import { printReceipt, printSimplifiedReceipt } from "./receipts";
 
 interface Leg {
   method: CheckoutMethod;
@@ -37,11 +44,17 @@ function discountWords(orders: readonly Order[]): Partial<Order> {
   };
 }
 
+interface Paid {
+  /** How all of it was paid. */
+  legs?: readonly Leg[];
+  covers?: number | undefined;
+}
+
 /** All orders of a table as one receipt. It keeps the id of the first, which the print is noted on. */
 export function mergeTableOrders(
   orders: readonly Order[],
   tableName: string,
-  { legs = [], covers }: { legs?: readonly Leg[]; covers?: number } = {},
+  { legs = [], covers }: Paid = {},
 ): ReceiptOrder | null {
   if (!orders[0]) return null;
 
@@ -70,4 +83,50 @@ export function mergeTableOrders(
     ...(covers === undefined ? {} : { covers }),
     ...(paymentLines.length > 0 ? { paymentLines } : {}),
   };
+}
+
+type Print = (receipt: ReceiptOrder) => Promise<void>;
+
+/** Whoever is asked for what did not come out has it printed from the message: the history has each order apart. */
+async function printOrTell(receipt: ReceiptOrder, tableName: string, prints: readonly Print[]): Promise<void> {
+  const failed: Print[] = [];
+  let reason: unknown;
+
+  // All at once: one that waited for the other would be lost with the page.
+  await Promise.all(
+    prints.map((print) =>
+      retryPrint(() => print(receipt)).catch((error: unknown) => {
+        reportError("tableReceipt:print", error);
+        failed.push(print);
+        reason = error;
+      }),
+    ),
+  );
+
+  if (failed.length === 0) return;
+
+  toast(
+    tr("Ticket de caisse non imprimé pour {{p0}} : {{p1}}", {
+      p0: tableLabel(tableName),
+      p1: printerErrorMessage(reason),
+    }),
+    "error",
+    {
+      // Only the latest waits: with the printer off all evening, the header would name nothing else.
+      about: "table-receipt",
+      action: { label: tr("Imprimer"), run: () => void printOrTell(receipt, tableName, failed) },
+    },
+  );
+}
+
+/** The receipt of a whole table, as this till prints receipts by itself. Never fails. */
+export async function printTableReceipt(orders: readonly Order[], tableName: string, paid?: Paid): Promise<void> {
+  const { autoPrintMode } = getPrinterSettings();
+  const receipt = mergeTableOrders(orders, tableName, paid);
+  if (!receipt || autoPrintMode === "none") return;
+
+  await printOrTell(receipt, tableName, [
+    ...(autoPrintMode === "simplified" ? [] : [(order: ReceiptOrder) => printReceipt(order)]),
+    ...(autoPrintMode === "detailed" ? [] : [(order: ReceiptOrder) => printSimplifiedReceipt(order)]),
+  ]);
 }

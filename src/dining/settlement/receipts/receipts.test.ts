@@ -1,10 +1,6 @@
 import { expect, it } from "vitest";
-import { paidSale } from "@/printing/testing/sale";
-import { COUNTER, openInShell } from "@/printing/testing/shell";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { TableLine } from "@/tables/store/tableData";
 import { buildPaidItemsReceipt } from "./paidItemsReceipt";
-import { printTableReceipt } from "./printTableReceipt";
 
 const line: TableLine = {
   id: "l1",
@@ -42,21 +38,4 @@ it("explains why a guest paid less than their items cost", () => {
       leg: { method: "CASH", amount: 1 },
     }),
   ).toBeNull();
-});
-
-it("hands both receipts of a table over at once: the page may be gone before the first is out", () => {
-  const { shell, close } = openInShell();
-  const handedOver: unknown[] = [];
-  globalThis.varnoShell = {
-    ...shell,
-    printer: {
-      ...shell.printer,
-      print: (payload: { isSimplified?: boolean }) =>
-        new Promise(() => void handedOver.push(payload.isSimplified === true)),
-    } as never,
-  };
-  deviceSettingsStore.setState({ printerCaisse: COUNTER, autoPrintMode: "both" });
-  void printTableReceipt([paidSale], "T4");
-  expect(handedOver).toEqual([false, true]);
-  close();
 });

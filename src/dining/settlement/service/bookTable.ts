@@ -15,7 +15,7 @@ import { tr } from "@/i18n";
 import { tellOrderedElsewhere } from "@/orders/tellTableRest";
 import { collect } from "@/payments/collect/collect";
 import { type PaidBooking, wasPaidBefore } from "@/payments/collect/collection";
-import { receiptPaymentLines } from "@/printing/service/tableReceipt";
+import { printTableReceipt, receiptPaymentLines } from "@/printing/service/tableReceipt";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { bookedLegs, givenLegs, isOrderPaid, paidAhead, spentElsewhere, withoutLegs } from "@/tables/rules/money";
 import { settleShares } from "@/tables/server/loyaltyShares";
@@ -30,7 +30,6 @@ import {
   printsPartReceipts,
   type ReceiptTable,
 } from "../receipts/paymentReceipts";
-import { printTableReceipt } from "../receipts/printTableReceipt";
 import { settlementPayments } from "../rules/legs";
 import { PATIENTLY, readEach } from "./readEach";
 import { raiseDeposits } from "./tableDeposits";
@@ -150,7 +149,7 @@ async function beginFinalReceipt(
 
   try {
     const orders = await readEach(ownIds, fetchOrder, PATIENTLY);
-    void printTableReceipt(orders, tableName, legs, session.couverts);
+    void printTableReceipt(orders, tableName, { legs, covers: session.couverts });
   } catch (error) {
     reportError("TableSessionPage:tableReceipt", error);
     toast(

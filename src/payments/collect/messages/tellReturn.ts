@@ -7,11 +7,11 @@ const TOPIC = "change";
 
 /**
  * Says what a customer gets back, to be called where the drawer opens: the pad that showed it has gone by then. It
- * stays while a hand counts the coins.
+ * stays while a hand counts the coins. The next table's cash may be counted by then, so the message has its `table`.
  */
-export function tellChange(change: number): void {
-  if (change > 0)
-    toast(tr("{{p0}} à rendre en espèces", { p0: formatMoney(change) }), "info", { topic: TOPIC, untilPressed: true });
+export function tellChange(change: number, table?: string): void {
+  const text = tr("{{p0}} à rendre en espèces", { p0: formatMoney(change) });
+  if (change > 0) toast(table ? `${text} (${table})` : text, "info", { topic: TOPIC, untilPressed: true });
   // What the customer before got back must not be taken for this one's.
   else notifStore.getState().settleNotif(TOPIC);
 }

@@ -4,7 +4,8 @@ import type { Order } from "@/core/orders/order";
 import { amountToPay } from "@/core/orders/owedFor";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
-import type { PaidBooking } from "../collection";
+import { sumOf } from "../../split/splitPayment";
+import { numbersOf, type PaidBooking } from "../collection";
 
 /** The order was paid before the page was loaded anew, and its tickets may be out: who looks prints what is missing. */
 export const tellTicketsToCheck = (order: Order): void =>
@@ -17,14 +18,24 @@ export const tellTicketsToCheck = (order: Order): void =>
     aboutOrder(order.id),
   );
 
-/** The same for an order that this till may have booked without hearing of it. If it has not, its money goes back. */
-export const tellMaybePaidHere = ({ order, paid }: PaidBooking): void =>
+/**
+ * The same for what this till may have booked without hearing of it. If a colleague has taken it, the money that was
+ * handed over here goes back.
+ */
+export function tellMaybePaidHere(...payments: readonly PaidBooking[]): void {
+  const [first] = payments;
+  if (!first) return;
+
   toast(
     tr(
       "Commande #{{p0}} déjà encaissée, peut-être ici sans réponse du serveur. Vérifiez que ses tickets sont sortis, sinon réimprimez-les depuis l'historique. Si un collègue l’a encaissée, rendez {{p1}} au client.",
-      { p0: getDisplayOrderNumber(paid), p1: formatMoney(amountToPay(order)) },
+      {
+        p0: numbersOf({ payments }),
+        p1: formatMoney(sumOf(payments.map(({ order }) => ({ amount: amountToPay(order) })))),
+      },
     ),
     "error",
     // What was said of its payment before ends with that.
-    { ...aboutOrder(order.id), about: `doubted:${order.id}` },
+    { ...aboutOrder(first.order.id), about: `doubted:${first.order.id}` },
   );
+}

@@ -1,7 +1,7 @@
+/** What this till prints by itself once orders of a list are paid. It never fails, and says what did not come out. */
 import { toast } from "@/core/notify/notifStore";
 import { amountToPay } from "@/core/orders/owedFor";
-import type { OrderWithLoyalty } from "@/core/payments/loyaltyResult";
-import type { PaymentDetails } from "@/core/payments/paymentDetails";
+import { type OrderWithLoyalty, withLoyaltyBalance } from "@/core/payments/loyaltyResult";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
@@ -9,20 +9,11 @@ import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import { asPaidTicket, printOwnTicket } from "@/kitchen/queue/printTicket";
 import type { PaidBooking } from "@/payments/collect/collection";
 import { sumOf } from "@/payments/split/splitPayment";
-import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { retryPrint } from "@/printing/service/printResult";
 import { withPaymentLines } from "@/register/printing/saleOrders";
 import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
 import { tableOfOrder } from "@/tables/tableOfOrder";
 
-/** What must not print although this till prints it by itself, or not open. */
-export interface ConfirmedOrderPrints {
-  printReceipt?: boolean;
-  printKitchen?: boolean;
-  openDrawer?: boolean;
-}
-
-/** The sale is made: a print that fails is told, and the next one still comes out. */
 async function orWarn(message: (reason: string) => string, print: () => Promise<unknown>) {
   try {
     await print();
@@ -31,7 +22,6 @@ async function orWarn(message: (reason: string) => string, print: () => Promise<
   }
 }
 
-/** Never fails. */
 export async function printInKitchen(order: OrderWithLoyalty): Promise<void> {
   if (isOutsideOrder(order)) return printExternalOrderKitchenTicket(order);
   if (!getPrinterSettings().autoPrintKitchen || !hasKitchenPrinter()) return;
@@ -41,14 +31,14 @@ export async function printInKitchen(order: OrderWithLoyalty): Promise<void> {
   );
 }
 
-/** `receiptOf` may fetch code that only prints need. */
-async function printForCustomer(receiptOf: () => Promise<ReceiptOrder | null>): Promise<void> {
+/** The customer's receipt of one order. */
+export async function printForCustomer({ paid, loyalty, method, details }: PaidBooking): Promise<void> {
   const mode = getPrinterSettings().autoPrintMode;
+  const receipt = withPaymentLines(withLoyaltyBalance(paid, loyalty), method, details);
   const print = (name: "printReceipt" | "printSimplifiedReceipt", message: (reason: string) => string) =>
     orWarn(message, async () => {
       const receipts = await import("@/printing/service/receipts");
-      const receipt = await receiptOf();
-      if (receipt) await retryPrint(() => receipts[name](receipt));
+      await retryPrint(() => receipts[name](receipt));
     });
 
   // Both at once: one that waited for the other would be lost with the page.
@@ -60,34 +50,22 @@ async function printForCustomer(receiptOf: () => Promise<ReceiptOrder | null>): 
   ]);
 }
 
-/** The paper that their table's own till would print, for guests who have paid several orders at once. */
-export function printForTable(bookings: readonly PaidBooking[]): Promise<void> {
+/** The one receipt of guests who have paid several orders at once, as their table's own till would print it. */
+export async function printForTable(bookings: readonly PaidBooking[]): Promise<void> {
   // Some of it may have been paid in cash at the table.
-  const paid = bookings.flatMap(
+  const lines = bookings.flatMap(
     ({ order, paid: { paymentLines }, method }) => paymentLines ?? [{ method, amount: amountToPay(order) }],
   );
-  const legs = [...new Set(paid.map(({ method }) => method))].map((method) => ({
+  const legs = [...new Set(lines.map(({ method }) => method))].map((method) => ({
     method,
-    amount: sumOf(paid.filter((leg) => leg.method === method)),
+    amount: sumOf(lines.filter((line) => line.method === method)),
   }));
-  const orders = bookings.map((booking) => booking.paid);
+  const orders = bookings.map(({ paid }) => paid);
   // Their last order says where they sit.
   const tableName = orders.map((order) => tableOfOrder(order).tableName).at(-1) ?? "";
 
-  return printForCustomer(async () => {
-    const { mergeTableOrders } = await import("@/printing/service/tableReceipt");
-    return mergeTableOrders(orders, tableName, { legs });
-  });
-}
-
-/** What an order prints once it is paid at the counter: the customer's receipts, the kitchen's ticket. */
-export async function finishConfirmedOrder(
-  order: OrderWithLoyalty,
-  method: string,
-  details?: PaymentDetails,
-  { printReceipt = true, printKitchen = true }: ConfirmedOrderPrints = {},
-): Promise<void> {
-  // A receipt printer without paper answers late: neither the kitchen nor the next customer waits for it.
-  if (printReceipt) void printForCustomer(async () => withPaymentLines(order, method, details));
-  if (printKitchen) await printInKitchen(order);
+  await orWarn(
+    (reason) => tr("Ticket non imprime — {{p0}}", { p0: reason }),
+    async () => (await import("@/printing/service/tableReceipt")).printTableReceipt(orders, tableName, { legs }),
+  );
 }
