@@ -66,6 +66,12 @@ it("goes on with all that an earlier version has left on the till", async () => 
 
   await page.goto(`${till.server.url}/#/tables/table-5`);
   await page.getByText("20,90 €", { exact: true }).waitFor();
+  const { openedAt } = JSON.parse(device.stored.caisse_cash_session ?? "");
+  const expectedCash = async () =>
+    (await demoClient(till.server)("GET", `/api/admin/cash/x-report?openedAt=${openedAt}`)).body.xReport.expectedCash;
+
+  // The float (100), the sale (17) and the soup (8.90), without what was paid for bread (12).
+  expect(await expectedCash()).toBe("113.90");
   await page.getByRole("button", { name: "Appeler l'addition" }).click();
   const bill = page.getByRole("dialog", { name: "Addition de la table" });
   await bill.getByRole("button", { name: /2 parts payées/ }).click();
@@ -85,10 +91,7 @@ it("goes on with all that an earlier version has left on the till", async () => 
 
   expect([taken("CASH"), taken("COUNTER")].map((sum) => sum.toFixed(2))).toEqual(["46.80", "5.00"]);
 
-  const { openedAt } = JSON.parse(device.stored.caisse_cash_session ?? "");
-  const { body } = await demoClient(till.server)("GET", `/api/admin/cash/x-report?openedAt=${openedAt}`);
-  // The float (100), the sale (17) and the table (29.80), without what was paid for bread (12).
-  expect(body.xReport).toMatchObject({ expectedCash: "134.80" });
+  expect(await expectedCash()).toBe("134.80");
   await page.context().close();
 });
 
