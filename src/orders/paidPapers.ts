@@ -5,7 +5,7 @@ import { type OrderWithLoyalty, withLoyaltyBalance } from "@/core/payments/loyal
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
-import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
+import { isOutsideOrder, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { asPaidTicket, printOwnTicket } from "@/kitchen/queue/printTicket";
 import type { PaidBooking } from "@/payments/collect/collection";
 import { sumOf } from "@/payments/split/splitPayment";
@@ -25,9 +25,11 @@ async function orWarn(message: (reason: string) => string, print: () => Promise<
 export async function printInKitchen(order: OrderWithLoyalty): Promise<void> {
   if (isOutsideOrder(order)) return printExternalOrderKitchenTicket(order);
   if (!getPrinterSettings().autoPrintKitchen || !hasKitchenPrinter()) return;
+  // The note of a table's order begins with the table.
+  const ticket = tableOfOrder(order).tableName ? ticketToReprint(order) : order;
   await orWarn(
     (reason) => tr("Bon cuisine non imprime — {{p0}}", { p0: reason }),
-    () => printOwnTicket(asPaidTicket(order)),
+    () => printOwnTicket(asPaidTicket(ticket)),
   );
 }
 

@@ -1,9 +1,8 @@
-import { isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { getDesktopShell } from "@/core/platform/desktopShell";
-import { authStore } from "@/core/session/authStore";
+import { authStore, storedInfo } from "@/core/session/authStore";
 import { TOKEN_KEY } from "@/core/session/tokenVault";
-import type { RestaurantInfo, User } from "@/core/session/user";
+import { storedUser } from "@/core/session/user";
 
 /** Puts the stored session in force, with the server it was opened on. An unreadable one changes nothing. */
 export function restoreSession(): void {
@@ -11,15 +10,14 @@ export function restoreSession(): void {
   // Read with its user: another window may have signed somebody else in since this one began to start. Inside the shell
   // the token has just moved to its secret store; one still found here could not be moved.
   const token = storage.get(TOKEN_KEY) ?? (getDesktopShell() ? null : current.token);
-  const user = storage.getJson("caisse_user");
-  if (!token || !isRecord(user)) return;
+  const user = storedUser();
+  if (!token || !user) return;
 
-  const info = storage.getJson("caisse_restaurant_info");
   authStore.setState({
     token,
-    user: user as User,
+    user,
     apiUrl: storage.get("caisse_api_url") || current.apiUrl,
-    restaurantInfo: isRecord(info) ? (info as RestaurantInfo) : current.restaurantInfo,
+    restaurantInfo: storedInfo() ?? current.restaurantInfo,
     posId: storage.get("caisse_pos_id"),
   });
 }

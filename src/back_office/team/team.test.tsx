@@ -143,11 +143,15 @@ it("tells a member that does not exist from a server that does not answer", asyn
   expect(await screen.findByText("Membre introuvable.", {})).toBeTruthy();
 });
 
-it("reads what a member sold as numbers, however the server writes them", async () => {
-  const { stats } = await fetchMemberActivity(authStore.getState().user?.id ?? "", "2020-01-01", "2020-01-02");
-  // The page says in the colour of a warning what is not zero.
-  expect(stats).toMatchObject({ revenue: 0, discountAmount: 0, refundedAmount: 0, tips: 0 });
-});
+it.each(["plain", "ours"])(
+  "reads what a member sold as numbers, however the server writes them: %s",
+  async (server) => {
+    if (server === "ours") backEnd.knowAdditions();
+    const { stats } = await fetchMemberActivity(authStore.getState().user?.id ?? "", "2020-01-01", "2020-01-02");
+    // The page says in the colour of a warning what is not zero.
+    expect(stats).toMatchObject({ revenue: 0, discountAmount: 0, refundedAmount: 0, tips: 0 });
+  },
+);
 
 it("opens on what somebody with the rights' right alone may read, without a word of error", async () => {
   const id = backEnd.addMember("bistro", "ines@bistro.test", "CASHIER");

@@ -125,7 +125,8 @@ export async function fetchMemberActivity(memberId: string, from: string, to: st
   const { data } = await getClient().get(`/api/admin/team/members/${encodeURIComponent(memberId)}/activity`, {
     params: { from, to },
   });
-  const { stats, trace, tips } = dataOf(data);
+  // Some servers answer with the record itself.
+  const { stats, trace, tips } = asRecord(asRecord(data).data ?? data);
 
   return {
     stats: readStats(stats as MemberStats),

@@ -51,14 +51,13 @@ function load(key: string): OfflineSaleEntry[] {
   if (last?.text === text) return last.entries;
 
   const value = storage.getJson(key);
+  const entries = asList(value).filter(isEntry);
 
-  if (!Array.isArray(value)) {
+  if (!Array.isArray(value) || entries.length < value.length) {
     console.error(`[offline] ${key} does not parse`);
-    // These may be sales: the next write must not destroy the only trace of them.
-    storage.set(`${key}_unreadable`, text);
+    storage.setAside(key);
   }
 
-  const entries = asList(value).filter(isEntry);
   known.set(key, { text, entries });
   return entries;
 }

@@ -52,9 +52,7 @@ it("brings what an earlier version has stored to this one's, and leaves alone wh
     vi.resetModules();
     const { STORAGE_STEPS } = await import("./storageSteps");
     const steps = STORAGE_STEPS as Array<(typeof STORAGE_STEPS)[number]>;
-    steps.splice(
-      0,
-      steps.length,
+    steps.push(
       { test_sales: (sales) => ({ sales }), test_gone: () => undefined },
       { test_sales: (former) => ({ ...(former as object), isWhole: true }) },
     );

@@ -158,6 +158,18 @@ export const storage = {
   setJson(key: string, value: unknown): boolean {
     return storage.set(key, storedJson(value));
   },
+  /**
+   * For whoever finds money or unsent work there and cannot read it: kept beside for somebody who can, before anything
+   * is written over it.
+   */
+  setAside(key: string): void {
+    const text = storage.get(key);
+    if (text === null || storage.set(`${key}_unreadable`, text)) return;
+
+    // A nearly full storage has no room for the text twice.
+    storage.remove(key);
+    storage.set(`${key}_unreadable`, text);
+  },
 };
 
 /** What a window leaves to itself over a reload: no other window of the till sees it. */

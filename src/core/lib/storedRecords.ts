@@ -9,6 +9,8 @@ interface StoredRecordsOptions<T> {
    * done meanwhile.
    */
   doubted?: (record: T) => T;
+  /** Adds what an earlier version did not write down. */
+  completed?: (value: unknown) => unknown;
 }
 
 /**
@@ -19,12 +21,18 @@ export function storedRecords<T>(
   key: string,
   isRecord: (value: unknown) => value is T,
   idOf: (record: T) => string,
-  { most = Number.POSITIVE_INFINITY, doubted }: StoredRecordsOptions<T> = {},
+  { most = Number.POSITIVE_INFINITY, doubted, completed = (value) => value }: StoredRecordsOptions<T> = {},
 ) {
   keptKey(key);
   /** What the device had no room for. This page still goes by it, or it would do the same thing twice. */
   let unstored: readonly T[] = [];
-  const stored = (): T[] => asList(storage.getJson(key)).filter(isRecord);
+  const stored = (): T[] => asList(storage.getJson(key)).map(completed).filter(isRecord);
+
+  const isReadable = (): boolean => {
+    const value = storage.getJson(key);
+    return value === undefined ? storage.get(key) === null : Array.isArray(value) && stored().length === value.length;
+  };
+
   const read = (): T[] =>
     unstored.length === 0
       ? stored()
@@ -34,6 +42,7 @@ export function storedRecords<T>(
   /** False when the device's storage is full. */
   const write = (records: readonly T[]): boolean => {
     let isWritten = true;
+    if (!isReadable()) storage.setAside(key);
     if (records.length > 0) isWritten = storage.setJson(key, records);
     else storage.remove(key);
     const known = isWritten ? [] : stored();

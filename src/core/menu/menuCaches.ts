@@ -1,4 +1,4 @@
-import { isRecord, storedJson } from "@/core/lib/json";
+import { isRecord, type JsonRecord, storedJson } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { type Combo, flattenCategories, type MenuCategory, type OptionGroup, type Product } from "./menu";
 
@@ -63,6 +63,28 @@ function unpackMenu(packed: Shelf<PackedProduct>[], groups: OptionGroup[]): Menu
 /** What this window last read or wrote, so that an unchanged menu stays the same object for whoever compares. */
 const lastRead = new Map<string, { text: string; record: unknown }>();
 
+const isListOf = (value: unknown, isEntry: (entry: JsonRecord) => boolean): boolean =>
+  Array.isArray(value) && value.every((entry) => isRecord(entry) && isEntry(entry));
+const isNamed = ({ id, name }: JsonRecord): boolean => typeof id === "string" && typeof name === "string";
+
+const isProduct = (product: JsonRecord): boolean =>
+  isNamed(product) && Array.isArray(product.optionGroups ?? product.groupPlaces);
+const isCategory = (category: JsonRecord): boolean =>
+  isNamed(category) &&
+  isListOf(category.items, isProduct) &&
+  (!category.children || isListOf(category.children, isCategory));
+const isCombo = ({ steps }: JsonRecord): boolean =>
+  isListOf(steps, ({ products }) => isListOf(products, ({ product }) => isRecord(product)));
+
+/** Half a menu would keep the register from opening. The server gives it again. */
+function readWhole(stored: unknown, isEntry: (entry: JsonRecord) => boolean): unknown {
+  const list = isRecord(stored) ? (stored.categories ?? stored.combos) : stored;
+  if (!isListOf(list, isEntry)) return undefined;
+  // The menu may stand there as it is, without such groups.
+  if (!isRecord(stored) || !Array.isArray(stored.groups)) return stored;
+  return { ...stored, categories: unpackMenu(list as Shelf<PackedProduct>[], stored.groups as OptionGroup[]) };
+}
+
 function readRecord({ key, list }: Cache): unknown {
   const text = storage.get(key);
   if (text === null) return undefined;
@@ -70,33 +92,22 @@ function readRecord({ key, list }: Cache): unknown {
   const last = lastRead.get(key);
   if (last?.text === text) return last.record;
 
-  const stored = storage.getJson(key);
-  // The menu may stand there as it is, without such groups.
-  const isPacked = list !== "combos" && isRecord(stored) && Array.isArray(stored.groups);
-  const record = isPacked
-    ? { ...stored, categories: unpackMenu(stored.categories as Shelf<PackedProduct>[], stored.groups as OptionGroup[]) }
-    : stored;
-
+  const record = readWhole(storage.getJson(key), list === "combos" ? isCombo : isCategory);
   lastRead.set(key, { text, record });
   return record;
 }
 
-/** A category without its dishes, or a combo without its steps, would keep the register from opening. */
-const ifWhole = (list: unknown): unknown[] | undefined =>
-  Array.isArray(list) && list.every((entry) => isRecord(entry) && Array.isArray(entry.items ?? entry.steps))
-    ? list
-    : undefined;
-
 /** The stored menu of this restaurant. A bare list does not say whose it is. */
 function read(cache: Cache, restaurantId: string | undefined): unknown[] | undefined {
   const stored = readRecord(cache);
-  if (Array.isArray(stored)) return ifWhole(stored);
+  if (Array.isArray(stored)) return stored;
   if (!isRecord(stored)) return undefined;
 
   const isOfAnother = restaurantId !== undefined && stored.restaurantId && stored.restaurantId !== restaurantId;
   if (isOfAnother) return undefined;
 
-  return ifWhole(stored[cache.list]);
+  const content = stored[cache.list];
+  return Array.isArray(content) ? content : undefined;
 }
 
 /**

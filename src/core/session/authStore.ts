@@ -5,7 +5,7 @@ import { windowRole } from "@/core/lib/windowRole";
 import { ensureRestaurantSession, switchRestaurantSession } from "./restaurantSession";
 import { normalizeApiUrl, resolveInitialApiUrl } from "./serverUrl";
 import { forgetToken, isKeptToken, persistToken, TOKEN_KEY } from "./tokenVault";
-import type { RestaurantInfo, User } from "./user";
+import { type RestaurantInfo, storedUser, type User } from "./user";
 
 const USER_KEY = keptKey("caisse_user");
 const API_URL_KEY = keptKey("caisse_api_url");
@@ -34,26 +34,19 @@ export interface AuthState {
   setApiUrl: (url: string) => void;
 }
 
-function storedRecord<T>(key: string): T | null {
-  const text = storage.get(key);
-  if (text === null) return null;
-
-  try {
-    const value = JSON.parse(text) as unknown;
-    return isRecord(value) ? (value as T) : null;
-  } catch (error) {
-    console.error(`[session] ${key} does not parse`, error);
-    return null;
-  }
+/** Nothing when it cannot be read: the server gives it again. */
+export function storedInfo(): RestaurantInfo | null {
+  const info = storage.getJson(RESTAURANT_INFO_KEY);
+  return isRecord(info) ? (info as RestaurantInfo) : null;
 }
 
 /** The till's signed-in session. A session exists when `token` and `user` are both set: see `hasSession`. */
 export const authStore = createStore<AuthState>()((set, get) => ({
   // The customer's screen knows the restaurant and has no session: a token renewed there would be lost to the till.
   token: windowRole === "display" ? null : storage.get(TOKEN_KEY),
-  user: storedRecord<User>(USER_KEY),
+  user: storedUser(),
   apiUrl: resolveInitialApiUrl(storage.get(API_URL_KEY)),
-  restaurantInfo: storedRecord<RestaurantInfo>(RESTAURANT_INFO_KEY),
+  restaurantInfo: storedInfo(),
   posId: storage.get(POS_ID_KEY),
 
   setToken: (token) => {

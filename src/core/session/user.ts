@@ -1,4 +1,5 @@
 import * as z from "zod/mini";
+import { storage } from "@/core/lib/storage";
 import { checkedRecord } from "@/core/lib/validation";
 
 const userSchema = z.looseObject({
@@ -23,6 +24,12 @@ export interface RestaurantInfo {
   siret: string | null;
   tvaNumber: string | null;
   [field: string]: unknown;
+}
+
+/** The account that this device was signed in with, if that can be read. */
+export function storedUser(): User | null {
+  const { success, data } = userSchema.safeParse(storage.getJson("caisse_user"));
+  return success ? data : null;
 }
 
 export const parseUser = (value: unknown): User => checkedRecord("Utilisateur", userSchema, value);

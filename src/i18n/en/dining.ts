@@ -333,6 +333,8 @@ export const diningTexts = {
   Réimprimer: "Print again",
   "Imprimer un reçu": "Print a receipt",
   "Montant payé sans choisir d’articles (partage).": "Amount paid without choosing items (split).",
+  "Heure non enregistrée (ancienne version)": "Time not recorded (earlier version)",
+  "Paiement enregistré": "Payment recorded",
   "Parts payées": "Shares paid",
   "{{n}} paiement": "{{n}} payment",
   "{{n}} paiements": "{{n}} payments",

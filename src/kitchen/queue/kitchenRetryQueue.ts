@@ -1,5 +1,5 @@
 import { reportError } from "@/core/errors/reportError";
-import { isRecord } from "@/core/lib/json";
+import { asRecord, isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { timeLeft } from "@/core/lib/wait";
 import { signedInRestaurant } from "@/core/session/authStore";
@@ -96,6 +96,7 @@ const isEntry = (value: unknown): value is KitchenRetryEntry =>
 const queue = storedRecords("caisse_kitchen_retry_queue", isEntry, ({ orderId }) => orderId, {
   // Of a ticket that any till may print, the server knows whether it is out.
   doubted: (entry): KitchenRetryEntry => (isAnybodys(entry) ? entry : { ...entry, state: { step: "doubted" } }),
+  completed: (entry) => ({ state: { step: "late" }, owned: false, ...asRecord(entry) }),
 });
 
 /** In the order in which they come out. On paper an outage's sale keeps the number that the customer was given. */

@@ -44,18 +44,23 @@ function placed(table: FloorTable, index: number, rooms: readonly FloorRoom[]): 
   };
 }
 
-/** Mends a stored record part by part. Sessions and history are money owed and taken: they stay as they are. */
+/** The entries of a list that have these texts: what is drawn cannot do without them. */
+const withTexts = <T>(list: readonly T[], ...fields: Array<keyof T & string>): T[] =>
+  list.filter((entry) => isRecord(entry) && fields.every((field) => typeof entry[field] === "string"));
+
+/** Mends a stored record part by part. Sessions are money that is owed: whoever stores them sees to them. */
 export function normalizeTableData(value: unknown): TableData {
   const data: Partial<TableData> = isRecord(value) ? value : {};
-  const rooms = Array.isArray(data.rooms) && data.rooms.length > 0 ? data.rooms : [DEFAULT_ROOM];
-  const tables = Array.isArray(data.tables) ? data.tables : DEFAULT_TABLES;
+  const stored = Array.isArray(data.rooms) ? withTexts(data.rooms, "id", "name") : [];
+  const rooms = stored.length > 0 ? stored : [DEFAULT_ROOM];
+  const tables = Array.isArray(data.tables) ? withTexts(data.tables, "id", "name") : DEFAULT_TABLES;
 
   return {
     rooms,
     tables: tables.map((table, index) => placed(table, index, rooms)),
-    decor: Array.isArray(data.decor) ? data.decor : [],
+    decor: Array.isArray(data.decor) ? withTexts(data.decor, "id") : [],
     sessions: data.sessions ?? {},
     currentRoomId: data.currentRoomId ?? rooms[0]?.id ?? null,
-    history: Array.isArray(data.history) ? data.history : [],
+    history: Array.isArray(data.history) ? withTexts(data.history, "tableName", "closedAt") : [],
   };
 }

@@ -174,6 +174,7 @@ export interface PaidItem {
 /** What one guest has paid at the table. */
 export interface TablePaymentRecord {
   id: string;
+  /** Empty when an earlier version took it and did not write down when. */
   at: string;
   /** Empty when loyalty paid the whole share. */
   legs: PaymentLeg[];

@@ -1,7 +1,8 @@
-import { asList, asRecord, isRecord, type JsonRecord } from "@/core/lib/json";
+import { asRecord, isRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import { normalizeTableData } from "./defaultFloor";
 import type { FloorRoom } from "./floorData";
+import { readSession } from "./storedSession";
 import type { TableData } from "./tableData";
 
 export const DATA_KEY = keptKey("caisse_table_data");
@@ -23,28 +24,11 @@ function readPhotos(): Record<string, string> {
   return isRecord(photos) ? (photos as Record<string, string>) : {};
 }
 
-/**
- * These are tables that still have to pay: what cannot be read is kept for whoever can, before anything is written over
- * it.
- */
-function setAside(text: string, error: unknown) {
+/** These are tables that still have to pay. */
+function setAside(error: unknown) {
   console.error("[TableStore]", error);
-  const asideKey = `${DATA_KEY}_unreadable`;
-  if (storage.set(asideKey, text)) return;
-
-  // A nearly full storage has no room for the text twice.
-  storage.remove(DATA_KEY);
-  storage.set(asideKey, text);
+  storage.setAside(DATA_KEY);
 }
-
-const isListOfRecords = (value: unknown): value is JsonRecord[] => Array.isArray(value) && value.every(isRecord);
-
-/** All screens reckon with every open table: with another one among them, none would open. */
-const isSession = (value: unknown): boolean =>
-  isRecord(value) &&
-  typeof value.openedAt === "string" &&
-  [value.items, value.orders, value.payments].every(isListOfRecords) &&
-  asList(value.payments).every((payment) => isListOfRecords(asRecord(payment).legs));
 
 function readRecord(): unknown {
   seen = storage.get(DATA_KEY);
@@ -55,12 +39,18 @@ function readRecord(): unknown {
     if (!isRecord(record) || (record.sessions && !isRecord(record.sessions)))
       throw new Error("This is no record of tables");
 
-    const sessions = Object.entries(asRecord(record.sessions));
-    const known = sessions.filter(([, session]) => isSession(session));
-    if (known.length < sessions.length) setAside(seen, new Error("Not every open table can be read"));
-    return { ...record, sessions: Object.fromEntries(known) };
+    const sessions = Object.entries(asRecord(record.sessions)).flatMap(([tableId, session]) => {
+      try {
+        return [[tableId, readSession(tableId, session)]];
+      } catch (error) {
+        setAside(error);
+        return [];
+      }
+    });
+
+    return { ...record, sessions: Object.fromEntries(sessions) };
   } catch (error) {
-    setAside(seen, error);
+    setAside(error);
     return undefined;
   }
 }

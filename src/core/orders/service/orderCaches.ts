@@ -1,7 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { compareTexts } from "@/core/lib/compareTexts";
-import { asRecords, storedJson } from "@/core/lib/json";
+import { asRecords, isRecord, type JsonRecord, storedJson } from "@/core/lib/json";
 import { replaceableKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { textFinder } from "@/core/lib/text";
@@ -101,12 +101,15 @@ function noteDebts(orders: readonly Order[], gone?: string): void {
   debts.write([...[...known].filter((id) => !changed.has(id)), ...news.filter(isDebt).map(({ id }) => id)]);
 }
 
+const isOrder = ({ id, createdAt, items }: JsonRecord): boolean =>
+  typeof id === "string" && typeof createdAt === "string" && Array.isArray(items) && items.every(isRecord);
+
 function readStored(cache: Cache): Order[] {
   const text = storage.get(cache.key) ?? "";
   if (cache.orders && cache.text === text) return cache.orders;
 
   cache.text = text;
-  cache.orders = asRecords(storage.getJson(cache.key)) as unknown as Order[];
+  cache.orders = asRecords(storage.getJson(cache.key)).filter(isOrder) as unknown as Order[];
   return cache.orders;
 }
 

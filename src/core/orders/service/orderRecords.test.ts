@@ -159,9 +159,8 @@ it.each([
   expect(readTableNote(moved).tableName).toBe("Terrasse 2");
 });
 
-it.each([tableNote("Terrasse 2", "sans sel", ["4", "7"]), "Table Terrasse 2 (#4, #7) — sans sel"])(
-  "finds the table and what its guests have ordered before in %j",
-  (note) => {
-    expect(readTableNote(note)).toEqual({ tableName: "Terrasse 2", formerOrders: ["4", "7"], rest: "sans sel" });
-  },
-);
+it("finds the table in its note, and what its guests have ordered before", () => {
+  const note = tableNote("Terrasse 2", "sans sel", ["4", "7"]);
+  expect(note).toBe("Table Terrasse 2 — (#4, #7) sans sel");
+  expect(readTableNote(note)).toEqual({ tableName: "Terrasse 2", formerOrders: ["4", "7"], rest: "sans sel" });
+});

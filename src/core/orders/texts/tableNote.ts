@@ -3,9 +3,6 @@ export const KITCHEN_NOTE_LENGTH = 200;
 
 const TABLE_NOTE = /^Table ([^—\r\n]+)(?:—\s*)?(?:\(#([^()]+)\)\s*)?/;
 
-/** Notes of an earlier version have the numbers before the dash. */
-const NUMBERS_IN_NAME = /\s*\(#([^()]+)\)\s*$/;
-
 interface TableNote {
   tableName: string | undefined;
   /** The numbers of what the same guests had ordered before, here or at another table. */
@@ -20,10 +17,10 @@ interface TableNote {
  */
 export function readTableNote(note: string | null | undefined): TableNote {
   const match = TABLE_NOTE.exec(note ?? "");
-  const [, named = "", numbers = NUMBERS_IN_NAME.exec(named)?.[1]] = match ?? [];
+  const [, named = "", numbers] = match ?? [];
 
   return {
-    tableName: named.replace(NUMBERS_IN_NAME, "").trim() || undefined,
+    tableName: named.trim() || undefined,
     formerOrders: numbers?.split(", #") ?? [],
     rest: (note ?? "").slice(match?.[0].length ?? 0).trim(),
   };

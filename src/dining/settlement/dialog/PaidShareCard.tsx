@@ -41,11 +41,11 @@ export function PaidShareCard({ record, index, latest, now, onPrint }: PaidShare
             <span className={cn(badge, ds.badge.neutral)}>
               {legs.length > 1 ? tr("Mixte") : methodLabel(legs[0]?.method)}
             </span>
-            {items.length === 0 && <span className={cn(badge, ds.badge.neutral)}>{tr("Acompte")}</span>}
+            {items.length === 0 && at && <span className={cn(badge, ds.badge.neutral)}>{tr("Acompte")}</span>}
             {latest && <span className={cn(badge, ds.badge.success)}>{tr("Dernière")}</span>}
           </div>
           <p className="text-sm text-muted">
-            {`${formatTime(at)} · ${relativeTimeLabel(at, now)}`}
+            {at ? `${formatTime(at)} · ${relativeTimeLabel(at, now)}` : tr("Heure non enregistrée (ancienne version)")}
             {by && ` · ${by}`}
           </p>
         </div>
@@ -86,23 +86,29 @@ export function PaidShareCard({ record, index, latest, now, onPrint }: PaidShare
           · {tr("points crédités à la clôture de la table")}
         </p>
       )}
-      <div className="mt-2 flex flex-wrap items-center justify-between gap-2 border-t border-border pt-2 text-sm">
-        <span className={status === "failed" ? "text-error" : "text-muted"}>{RECEIPT_STATUS_TEXTS[status]()}</span>
-        {onPrint && (
-          <POSButton variant="secondary" size="sm" onClick={() => onPrint(record)}>
-            <Printer aria-hidden size={16} />
-            {status === "printed" ? tr("Réimprimer") : tr("Imprimer un reçu")}
-          </POSButton>
-        )}
-      </div>
+      {at && (
+        <div className="mt-2 flex flex-wrap items-center justify-between gap-2 border-t border-border pt-2 text-sm">
+          <span className={status === "failed" ? "text-error" : "text-muted"}>{RECEIPT_STATUS_TEXTS[status]()}</span>
+          {onPrint && (
+            <POSButton variant="secondary" size="sm" onClick={() => onPrint(record)}>
+              <Printer aria-hidden size={16} />
+              {status === "printed" ? tr("Réimprimer") : tr("Imprimer un reçu")}
+            </POSButton>
+          )}
+        </div>
+      )}
     </article>
   );
 }
 
 function PaidItems({ record }: { record: TablePaymentRecord }) {
-  const { items } = record;
+  const { at, items } = record;
   if (items.length === 0)
-    return <p className="mt-2 text-sm text-muted">{tr("Montant payé sans choisir d’articles (partage).")}</p>;
+    return (
+      <p className="mt-2 text-sm text-muted">
+        {at ? tr("Montant payé sans choisir d’articles (partage).") : tr("Paiement enregistré")}
+      </p>
+    );
   const showPrices = recordShowsItemPrices(record);
 
   return (
