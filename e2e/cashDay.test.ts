@@ -234,7 +234,7 @@ it("closes a tablet that broke from another till, and has the sale that it could
   await tablet.context().close();
 
   await page.getByRole("button", { name: "Cloture", exact: true }).click();
-  await closing.getByRole("button", { name: "200 €", exact: true }).click();
+  await page.keyboard.type("200", { delay: 90 });
   await closing.getByRole("button", { name: "Cloturer la caisse" }).click();
   await closing.getByText("Rapport Z — Clôture").waitFor();
   expect(await rowsOf(closing)).toMatchObject({ "CA session": "8.50 €", Commandes: "1", "Ecart de caisse": "+0.00 €" });

@@ -90,7 +90,7 @@ export async function* dine(
   return party;
 
   async function order(at: string): Promise<void> {
-    await service.order(at);
+    await service.order();
     party.sends += 1;
   }
 
@@ -188,7 +188,7 @@ export async function changeTills(
   ];
 
   await before.seat(table, "Libre");
-  await before.order(table);
+  await before.order();
   await before.leave();
   if (random() < 0.7) party.paid += await before.takePart(table);
   // Whoever goes over to the other till takes a moment: by then the back end knows the table.
@@ -197,7 +197,7 @@ export async function changeTills(
 
   if (random() < 0.5) {
     await after.look(table);
-    await after.order(table);
+    await after.order();
     await after.leave();
     party.sends += 1;
   }
