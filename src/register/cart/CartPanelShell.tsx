@@ -61,7 +61,7 @@ export function CartPanelShell(props: CartPanelShellProps) {
   } = props;
   const { ref, endHidden, scrollToEnd } = useScrollEnd();
   const hasPay = Boolean(props.payLabel && props.onPay);
-  // Messages lie over the last lines, but over the toolbar where there is one: the next course of a table is at the end.
+  // Messages lie over the last lines, or over the toolbar: the next course of a table stands at the end.
   const toasts = toolbar ? undefined : "cart";
 
   const lines = isEmpty ? (
