@@ -714,10 +714,10 @@ it("leaves all that is pressed on a phone to the finger while it says how the sa
   await ring("Dame blanche", "Crêpes", "Tarte", "Crème", "Café gourmand");
   const later = await page.getByRole("main").getByRole("button", { name: "Plus tard" }).all();
   for (const hold of later.slice(1).reverse()) await hold.click();
-  await button(/^Envoyer en cuisine/).click();
-  // Its lines say themselves that they were sent.
-  await button(/^Envoyer les 4 en attente/).waitFor();
+  // What was said of the sales before.
   const message = page.locator(".toasts > *");
+  await expect.poll(() => message.count(), { timeout: 20_000 }).toBe(0);
+  await button(/^Envoyer en cuisine/).click();
   await message.filter({ hasText: "Bon cuisine non imprimé" }).waitFor();
   await page.setViewportSize(TABLET);
   await drawn();
