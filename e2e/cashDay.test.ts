@@ -122,7 +122,7 @@ it("closes a day to the cent: on screen, on paper, in CSV and in the spreadsheet
 
   await page.getByRole("button", { name: "Cloture", exact: true }).click();
   const closing = page.getByRole("dialog", { name: "Cloture de caisse" });
-  await closing.getByRole("button", { name: "200 €" }).click();
+  await page.keyboard.type("200", { delay: 90 });
   await closing.getByRole("button", { name: "Cloturer la caisse" }).click();
   await closing.getByText("Rapport Z — Clôture").waitFor();
   // 20 − 5 + 12.50 + 9 + 28 + 5 + 15; the float of 150 with 10 + 15 of sales, 50 put in and 20 taken out.
@@ -219,7 +219,7 @@ it("closes a tablet that broke from another till, and has the sale that it could
   expect(await findViolations(page)).toEqual([]);
   await page.getByRole("button", { name: /^Compter/ }).click();
   const closing = page.getByRole("dialog", { name: "Cloture de caisse" });
-  await closing.getByRole("button", { name: "150 €", exact: true }).click();
+  await page.keyboard.type("150", { delay: 90 });
   expect(await findViolations(page)).toEqual([]);
   await closing.getByRole("button", { name: "Cloturer la caisse" }).click();
   await closing.getByText("Rapport Z — Clôture").waitFor();
@@ -234,7 +234,7 @@ it("closes a tablet that broke from another till, and has the sale that it could
   await tablet.context().close();
 
   await page.getByRole("button", { name: "Cloture", exact: true }).click();
-  await closing.getByRole("button", { name: "200 €", exact: true }).click();
+  await page.keyboard.type("200", { delay: 90 });
   await closing.getByRole("button", { name: "Cloturer la caisse" }).click();
   await closing.getByText("Rapport Z — Clôture").waitFor();
   expect(await rowsOf(closing)).toMatchObject({ "CA session": "8.50 €", Commandes: "1", "Ecart de caisse": "+0.00 €" });

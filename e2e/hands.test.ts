@@ -714,15 +714,18 @@ it("leaves all that is pressed on a phone to the finger while it says how the sa
   await ring("Dame blanche", "Crêpes", "Tarte", "Crème", "Café gourmand");
   const later = await page.getByRole("main").getByRole("button", { name: "Plus tard" }).all();
   for (const hold of later.slice(1).reverse()) await hold.click();
+  // What was said of the sales before.
+  const message = page.locator(".toasts > *");
+  await expect.poll(() => message.count(), { timeout: 20_000 }).toBe(0);
   await button(/^Envoyer en cuisine/).click();
-  const sent = page.locator(".toasts > *").filter({ hasText: "Table 9 : envoyé en cuisine" });
-  await sent.waitFor();
+  await message.filter({ hasText: "Bon cuisine non imprimé" }).waitFor();
   await page.setViewportSize(TABLET);
   await drawn();
-  // The next course stands at the end of the table's lines.
-  expect((await missed()).filter((control) => control.includes("Envoyer maintenant"))).toEqual([]);
-  // At the next table, its link would lead back to this one.
-  const { x: end = 0 } = (await sent.boundingBox()) ?? {};
+  // Of all that is at the table, only what moves or ends the whole of it waits.
+  const whole = ["Transférer", "Changer", "Fusionner", "Fermer"];
+  expect((await missed()).filter((control) => !whole.includes(control))).toEqual([]);
+  // At the next table, the link of one that has it would lead back to this one.
+  const { x: end = 0 } = (await message.boundingBox()) ?? {};
   const categories = await Promise.all(
     (await page.locator("main [data-taps] button").all()).map((one) => one.boundingBox()),
   );

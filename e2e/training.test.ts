@@ -42,10 +42,7 @@ it("lets a new colleague try everything, and neither the drawer nor the tables o
   await sitDown();
   await addSoup();
   await page.getByRole("button", { name: "Envoyer en cuisine (1)" }).click();
-  await page
-    .getByText(/envoyé en cuisine/)
-    .first()
-    .waitFor();
+  await page.getByText("Envoyé", { exact: true }).waitFor();
 
   await playWaiter(["order", "7", "frites"], { url: till.server.url, say: () => undefined });
 

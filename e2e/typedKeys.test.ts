@@ -140,14 +140,14 @@ it("leaves the search of the history whole when the orders arrive late", async (
   expect(await search.inputValue()).toBe("limonade maison");
 });
 
-it("counts what was typed over a usual amount, also after a look at the report", async () => {
+it("counts what was typed over another amount, also after a look at the report", async () => {
   await visit(page, {
     name: "the closing",
     address: "/sales?tab=movements",
     open: press(["button", "Compter la caisse"]),
   });
   const closing = dialog("Cloture de caisse");
-  await closing.getByRole("button", { name: "100 €", exact: true }).click();
+  await page.keyboard.type("100", HAND);
   await correct("Cloture de caisse", "8");
   await page.keyboard.press("Enter");
   await closing.getByRole("button", { name: "Voir rapport X" }).click();

@@ -131,7 +131,7 @@ it.each([
     await page.keyboard.press("Escape");
     await page.getByRole("button", { name: "Cloture", exact: true }).click();
     const closing = page.getByRole("dialog", { name: "Cloture de caisse" });
-    await closing.getByRole("button", { name: "200 €" }).click();
+    await page.keyboard.type("200", { delay: 90 });
     await closing.getByRole("button", { name: "Cloturer la caisse" }).click();
     await closing.getByText("Rapport Z — Clôture").waitFor();
     expect((await closing.locator("dl").first().innerText()).replace(/\s+/g, " ")).toMatch(

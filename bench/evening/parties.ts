@@ -89,8 +89,8 @@ export async function* dine(
 
   return party;
 
-  async function order(at: string): Promise<void> {
-    await service.order(at);
+  async function order(): Promise<void> {
+    await service.order();
     party.sends += 1;
   }
 
@@ -102,12 +102,12 @@ export async function* dine(
       await service.nameCustomer(party.customer);
     }
 
-    await order(table);
+    await order();
     await service.leave();
     yield;
     await service.look(table);
     const change = random();
-    if (change < 0.35 || random() < 0.5) await order(table);
+    if (change < 0.35 || random() < 0.5) await order();
     let own = [table];
 
     if (change < 0.35) {
@@ -120,7 +120,7 @@ export async function* dine(
     } else if (change < 0.85) {
       // Friends who came later and sat down elsewhere.
       await service.seat(other, "Libre");
-      await order(other);
+      await order();
       await service.joinTable(table);
     }
 
@@ -188,7 +188,7 @@ export async function changeTills(
   ];
 
   await before.seat(table, "Libre");
-  await before.order(table);
+  await before.order();
   await before.leave();
   if (random() < 0.7) party.paid += await before.takePart(table);
   // Whoever goes over to the other till takes a moment: by then the back end knows the table.
@@ -197,7 +197,7 @@ export async function changeTills(
 
   if (random() < 0.5) {
     await after.look(table);
-    await after.order(table);
+    await after.order();
     await after.leave();
     party.sends += 1;
   }

@@ -102,12 +102,18 @@ export class TableService {
     await this.cashier.page.waitForFunction((end) => location.hash.endsWith(end), `/table-${table}`);
   }
 
-  async order(
-    table: string,
-    dishes: readonly Touch[] = [...pick(this.random, DISHES), ...pick(this.random, DISHES)],
-  ): Promise<void> {
+  async order(dishes: readonly Touch[] = [...pick(this.random, DISHES), ...pick(this.random, DISHES)]): Promise<void> {
     await this.touch([...dishes, { write: "Note pour toute la commande", text: this.mark }]);
-    await this.untilSaid(new RegExp(`${table} : envoyé en cuisine`), [tap(SEND)]);
+    await this.touch([tap(SEND)]);
+    // The lines say themselves that they were sent.
+    const toSend = this.cashier.page.getByRole("button", { name: /^(Envoyer en cuisine|Envoi\.)/ }).first();
+    const isSent = () =>
+      toSend.waitFor({ state: "detached", timeout: A_MOMENT_MS }).then(
+        () => true,
+        () => undefined,
+      );
+
+    await this.until(isSent, [tap(SEND)]);
   }
 
   async giveDiscount(percent: number): Promise<void> {

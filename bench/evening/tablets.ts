@@ -74,7 +74,7 @@ async function dine(dinner: Dinner): Promise<Party> {
   };
 
   const order = async (dish: Dish) => {
-    await service.order(table, [tap(`^${CARD[dish].category}`), tap(`^${CARD[dish].name}`, 2)]);
+    await service.order([tap(`^${CARD[dish].category}`), tap(`^${CARD[dish].name}`, 2)]);
     served.dishes[dish] = 2;
   };
 

@@ -94,7 +94,14 @@ export async function closeTill(cashier: Cashier, manager: Manager): Promise<Clo
   const { x, readClosing } = await manager.countDrawer(deviceId);
   await touch(
     cashier.page,
-    [tap("^Cloture$"), tap("^200 €"), tap("^Cloturer la caisse"), { read: "Rapport Z — Clôture" }, tap("^Fermer$")],
+    [
+      tap("^Cloture$"),
+      tap("^2$"),
+      tap("^0$", 2),
+      tap("^Cloturer la caisse"),
+      { read: "Rapport Z — Clôture" },
+      tap("^Fermer$"),
+    ],
     60_000,
   );
   return { till: cashier.till, deviceId, x, z: await readClosing() };

@@ -36,7 +36,7 @@ export async function dineTogether(
   };
 
   const orderAtTill = async (dish: Dish) => {
-    await service.order(table, [tap(`^${CARD[dish].category}`), tap(`^${CARD[dish].name}`, 2)]);
+    await service.order([tap(`^${CARD[dish].category}`), tap(`^${CARD[dish].name}`, 2)]);
     add(dish, 2);
   };
 

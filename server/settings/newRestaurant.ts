@@ -27,7 +27,8 @@ export function makeRestaurant({ store, sessions, now }: Context, name: string):
   const id = addressOf(name);
   const there = store.restaurants("account");
   if (there.includes(id)) return undefined;
-  if (there.length > 0) return `This data folder has another restaurant. For "${name}", set DATA_DIR to a new folder.`;
+  if (there.length > 0)
+    return `This data folder has another restaurant. For "${name}", set DATA_DIR to a folder of its own: that of its first start, or a new one.`;
 
   const email = `owner@${id}.example`;
   const password = drawPassword();

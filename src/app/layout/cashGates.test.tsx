@@ -44,7 +44,19 @@ it("asks for the float once the server is there, and not between a customer and 
   act(closeCheckoutDialogs);
   expect(question()).not.toBeNull();
 
-  fireEvent.click(screen.getByRole("button", { name: /^Ouvrir la caisse/ }));
+  const open = screen.getByRole("button", { name: /^Ouvrir la caisse/ });
+
+  // What is typed after a usual float stands alone, but for a zero or a point.
+  for (const [float, keys, counted] of [
+    ["100 €", "0", "1 000,00"],
+    ["150 €", ".4", "150,40"],
+    ["150 €", "210.4", "210,40"],
+  ] as const) {
+    for (const name of [float, ...keys]) fireEvent.click(screen.getByRole("button", { name }));
+    expect(open.textContent?.replace(/\s/g, " ")).toContain(` ${counted}`);
+  }
+
+  fireEvent.click(open);
   await waitFor(() => expect(cashSessionStore.getState().session?.isOpen).toBe(true));
   expect(question()).toBeNull();
 });

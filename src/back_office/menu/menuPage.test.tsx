@@ -536,7 +536,8 @@ it("names what a search hides before it deletes it with the others", async () =>
   }
 
   await press("Supprimer");
-  await screen.findByText("Fondant au chocolat, Chocolat chaud");
+  const question = await screen.findByRole("alertdialog");
+  expect(question.textContent).toContain("Supprimer 2 articles ?Chocolat chaudFondant au chocolat");
 });
 
 it("puts a new subcategory below the only main category there is", async () => {

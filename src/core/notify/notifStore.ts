@@ -12,6 +12,10 @@ let readConfirmation: string | undefined;
 /** Slow enough to read while a customer talks: a long error says what to do next, and is shown only once. */
 const READING_MS_PER_CHARACTER = 50;
 
+/** Who stands at the table sees its dishes turn to "Envoyé": words about it would only lie over the next ones. */
+const isSeenThere = (type: NotifKind, { link, about }: NotifOptions): boolean =>
+  type === "success" && !about && link !== undefined && globalThis.location.hash === `#${link}`;
+
 const asWaiting = (notif: Notif): Notif => (notif.about ? { ...notif, isWaiting: true } : notif);
 
 /** After the press has done its work: it may have been meant for what the message covers. */
@@ -37,6 +41,8 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
     const { link, about, topic, action, untilPressed = false } = options;
     const subject = about ?? topic;
     if (subject) get().settleNotif(subject);
+    if (isSeenThere(type, options)) return;
+
     set((state) => ({
       notifs: [
         // Of what waits anyway, only the latest lies over the page.

@@ -316,7 +316,7 @@ export const paymentsTexts = {
   "Réglés ce mois": "Paid this month",
   "Réglés{{p0}}": "Paid{{p0}}",
   "Saisissez le fond de caisse compte en fermeture": "Enter the cash counted at closing",
-  "(tout l'argent du tiroir)": "(all the money in the drawer)",
+  "Tout l'argent du tiroir, fond compris": "All the money in the drawer, the float included",
   "Selectionne une periode puis consulte ou fige un Z.": "Choose a period, then view or freeze a Z report.",
   "Session ouverte": "Session open",
   "Session ouverte depuis {{p0}}": "Session open since {{p0}}",

@@ -5,7 +5,6 @@ import { DialogBody } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { typeAmount } from "../cash/amountKeypad";
 import { AmountPad } from "../cash/AmountPad";
-import { FloatPresets } from "../cash/FloatPresets";
 import type { useTypedAmount } from "../cash/useTypedAmount";
 import { ClosingMessage } from "./ClosingMessage";
 import { OpenTables } from "./OpenTables";
@@ -14,7 +13,7 @@ import type { CashClosing } from "./useCashClosing";
 
 interface ClosingInputProps {
   closing: CashClosing;
-  count: Pick<ReturnType<typeof useTypedAmount<string>>, "choose" | "type">;
+  count: Pick<ReturnType<typeof useTypedAmount<string>>, "type">;
   onCancel: () => void;
 }
 
@@ -41,16 +40,15 @@ export function ClosingInput({ closing, count, onCancel }: ClosingInputProps) {
                 )}
           </p>
         )}
-        <p className="mt-1 font-medium">
-          {tr("Saisissez le fond de caisse compte en fermeture")} <strong>{tr("(tout l'argent du tiroir)")}</strong>
-        </p>
-        <output
-          className="my-3 block truncate text-center font-display text-4xl font-bold tabular-nums sideways:order-first sideways:my-0"
-          dir="ltr"
-        >
-          {floatText} <span className="text-muted">{currencySymbol()}</span>
-        </output>
-        <FloatPresets amount={Number(floatText) || 0} onChoose={count.choose} />
+        <p className="mt-1 font-medium">{tr("Saisissez le fond de caisse compte en fermeture")}</p>
+        {/* No usual float is offered here: whoever takes the one that stays in the drawer has the day's cash as a shortage,
+            in a Z that nobody can correct. */}
+        <div className="my-3 text-center sideways:order-first sideways:my-0">
+          <p className="font-bold">{tr("Tout l'argent du tiroir, fond compris")}</p>
+          <output className="block truncate font-display text-4xl font-bold tabular-nums" dir="ltr">
+            {floatText} <span className="text-muted">{currencySymbol()}</span>
+          </output>
+        </div>
         <AmountPad onKey={(key) => count.type((current) => typeAmount(current, key))} className="mt-2" />
         <ClosingMessage text={closing.message} />
         <div className="mt-3 grid grid-cols-2 gap-2">

@@ -157,24 +157,20 @@ it("tells a till without a session, and finds the one that only the server knows
   await till().closeSession(100);
 });
 
-it("counts what is typed after a usual float alone, on the pad and on a keyboard: no Z is ever corrected", async () => {
+it("counts what is typed, on the pad and on a keyboard, and offers no usual float: no Z is ever corrected", async () => {
   await till().openSession(150);
   render(<ZReportModal onClose={onClose} />);
   const typeOnPad = async (key: string) => press(key);
   const typeOnKeyboard = async (key: string) => void fireEvent.keyDown(screen.getByRole("dialog"), { key });
 
-  for (const type of [typeOnPad, typeOnKeyboard])
-    for (const [float, keys, counted] of [
-      ["100 €", "0", "1000 €"],
-      ["150 €", ".4", "150.4 €"],
-      ["150 €", "210.4", "210.4 €"],
-    ] as const) {
-      await press(float);
-      for (const key of keys) await type(key);
-      // A keyboard's keys wait a moment: a scanner types too.
-      await waitFor(() => expect(screen.getByRole("status").textContent).toBe(counted));
-    }
+  for (const type of [typeOnPad, typeOnKeyboard]) {
+    for (const key of "210.4") await type(key);
+    // A keyboard's keys wait a moment: a scanner types too.
+    await waitFor(() => expect(screen.getByRole("status").textContent).toBe("210.4 €"));
+    if (type === typeOnPad) for (const _ of "210.4") await press("Effacer");
+  }
 
+  expect(screen.queryByRole("button", { name: /€/ })).toBeNull();
   await press("Cloturer la caisse");
   expect((await screen.findByText("Ecart de caisse")).parentElement?.textContent).toContain("+60.40 €");
 });

@@ -61,8 +61,8 @@ export function CartPanelShell(props: CartPanelShellProps) {
   } = props;
   const { ref, endHidden, scrollToEnd } = useScrollEnd();
   const hasPay = Boolean(props.payLabel && props.onPay);
-  // Of a table, or of an order that is changed, the next dish comes at the end: messages lie over the toolbar.
-  const toasts = toolbar ? "page" : "cart";
+  // Messages lie over the last lines, or over the toolbar: the next course of a table stands at the end.
+  const toasts = toolbar ? undefined : "cart";
 
   const lines = isEmpty ? (
     <div className="flex flex-1 flex-col items-center justify-center gap-1 px-6 py-4 text-center">

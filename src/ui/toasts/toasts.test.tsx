@@ -99,6 +99,18 @@ it("does not pile up what was done at one table after the other", () => {
   expect(tables()).toEqual([]);
 });
 
+it("says nothing of what the page on the screen shows: it would lie over the table's lines", () => {
+  const options = { link: "/tables/7" };
+  window.location.hash = "#/tables/7";
+  act(() => addNotif("Table 7 : envoyé en cuisine", "success", options));
+  act(() => addNotif("Table 7 : changée ailleurs", "info", options));
+  act(() => addNotif("Table 8 : envoyé en cuisine", "success", { link: "/tables/8" }));
+  act(() => addNotif("À rendre : 12 €", "success", { ...options, about: "table-7" }));
+  window.location.hash = "";
+  expect(shown()).toEqual(["Table 7 : changée ailleurs", "Table 8 : envoyé en cuisine", "À rendre : 12 €"]);
+  notifStore.setState({ notifs: [] });
+});
+
 it("leaves a long error up long enough to be read", () => {
   act(() => addNotif("Total recalculé : rien n'a été encaissé. ".repeat(5), "error"));
   act(() => void vi.advanceTimersByTime(8000));

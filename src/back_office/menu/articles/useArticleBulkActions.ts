@@ -73,7 +73,7 @@ export function useArticleBulkActions({ selected, products, menu, confirm, onDon
         return tr("{{p0}} article{{p1}} en rupture", { p0: count, p1: plural(count) });
       }),
     onDelete: async () => {
-      const chosen = products.filter(({ id }) => productIds.includes(id));
+      const chosen = productIds.flatMap((id) => products.find((product) => product.id === id) ?? []);
       const question = withNames(deletionQuestion(count, menu), chosen);
       if (!(await confirm(tr("Supprimer"), question, "danger"))) return;
       await run("bulk:delete", async () => {

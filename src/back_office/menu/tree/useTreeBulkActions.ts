@@ -77,7 +77,7 @@ export function useTreeBulkActions({ selected, products, menu, confirm, onDone }
         setStock(() => OFF_SALE),
       ),
     onDelete: async () => {
-      const chosen = products.filter(({ id }) => selected.has(id));
+      const chosen = [...selected].flatMap((id) => products.find((product) => product.id === id) ?? []);
       const question = withNames(deletionQuestion(selected.size, menu), chosen);
       if (await confirm(tr("Supprimer"), question, "danger")) await run("delete", deleteProduct);
     },

@@ -72,7 +72,7 @@ export function CatalogTab() {
   const { items, entries } = catalog.value ?? NOTHING_YET;
   const { reload } = catalog;
   const bulk = useCatalogBulkActions({
-    selected: items.filter(({ sampleId }) => selection.ids.has(sampleId)),
+    selected: [...selection.ids].flatMap((id) => items.find(({ sampleId }) => sampleId === id) ?? []),
     entries,
     confirm,
     onDone: () => {
