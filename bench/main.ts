@@ -15,7 +15,8 @@ try {
   const figures = {
     ...pricing,
     ...(await measureRegister(till)),
-    ...(await measureTable(till)),
+    ...(await measureTable(till, 60)),
+    ...(await measureTable(till, 120)),
     ...(await measureScrolling(till)),
     ...(await measureOfflineSales(till)),
     ...(await measureBoard(till)),

@@ -35,7 +35,7 @@ function seatParty(count: number): string {
   return tableId;
 }
 
-export async function measureTable(till: MeasuredTill, lines = 60): Promise<Figures> {
+export async function measureTable(till: MeasuredTill, lines: number): Promise<Figures> {
   const { folder, device } = await newKeptDevice();
   const first = await openRegister({ ...till, newDevice: async () => device });
   await useRegister(first);

@@ -62,8 +62,11 @@ function unitsOf(lines: ReadonlyMap<string, SharedLine>, deals: readonly SharedD
   return { sets, rest };
 }
 
-/** What the reduction of each line leaves of each euro. */
+/** What the reduction of each line leaves of each euro; nothing for a line that keeps all of it. */
 function keptOf(shared: readonly SharedLine[], deals: readonly SharedDeal[]): Map<string, number> {
+  // Most bills have none, and a large table is worked out at every tap.
+  if (shared.every(({ reduction }) => !reduction)) return new Map();
+
   const { sets, rest } = unitsOf(new Map(shared.map((line) => [line.id, line])), deals);
 
   return new Map(

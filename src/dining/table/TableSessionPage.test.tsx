@@ -1,4 +1,4 @@
-import { fireEvent, act, cleanup, render, screen } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import type { ReactNode } from "react";
 import { Link, MemoryRouter, Route, Routes } from "react-router";
@@ -526,4 +526,33 @@ it.each([
     .filter(({ deviceId, method }) => deviceId === getDeviceId() && method === "CASH");
 
   expect(cash.reduce((sum, { amount }) => sum + amount, 0)).toBeCloseTo(4.9, 2);
+});
+
+it("leaves the cursor where a note is typed when a dish before it is taken off", async () => {
+  const { openSession, addLinesToTable, removeItem, closeSession } = tableStore.getState();
+  openSession(TABLE, 8);
+  const dishes = Array.from({ length: 25 }, (_, index) => ({
+    menuItemId: `custom-${index}`,
+    name: `Plat ${index}`,
+    price: 5,
+    quantity: 1,
+  }));
+  const lines = addLinesToTable(TABLE, dishes);
+  open();
+
+  for (const [noted, gone] of [
+    [10, 0],
+    [20, 10],
+  ] as const) {
+    const line = await screen.findByRole("article", { name: `Plat ${noted}` });
+    await userEvent.click(within(line).getByRole("button", { name: "Ajouter une note" }));
+    await userEvent.keyboard("sans ");
+    act(() => removeItem(TABLE, lines[gone]?.id ?? ""));
+    await userEvent.keyboard("sel");
+    expect(tableStore.getState().sessions[TABLE]?.items.find(({ id }) => id === lines[noted]?.id)?.note).toBe(
+      "sans sel",
+    );
+  }
+
+  closeSession(TABLE);
 });

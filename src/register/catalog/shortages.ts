@@ -45,6 +45,9 @@ export interface Shortage {
 /** By product. */
 export type Shortages = ReadonlyMap<string, Shortage>;
 
+/** Always the same one: what shows the lines is not drawn again for it. */
+const NO_SHORTAGES: Shortages = new Map();
+
 /**
  * The dishes of which these lines take more than is left: the server would refuse them. `ordered` is what their order
  * has taken out of the stock already.
@@ -56,16 +59,16 @@ export function shortagesOf(
 ): Shortages {
   const had = unitsOf(ordered);
 
-  return new Map(
-    [...unitsOf(lines)].flatMap(([id, units]) => {
-      const product = menu.get(id);
-      if (!product) return [];
+  const short = [...unitsOf(lines)].flatMap(([id, units]): Array<[string, Shortage]> => {
+    const product = menu.get(id);
+    if (!product) return [];
 
-      const left = getAvailabilityStatus(product) === "available" ? (product.stock?.quantity ?? Infinity) : 0;
-      const most = left + (had.get(id) ?? 0);
-      return units > most ? [[id, { name: product.name, most }]] : [];
-    }),
-  );
+    const left = getAvailabilityStatus(product) === "available" ? (product.stock?.quantity ?? Infinity) : 0;
+    const most = left + (had.get(id) ?? 0);
+    return units > most ? [[id, { name: product.name, most }]] : [];
+  });
+
+  return short.length > 0 ? new Map(short) : NO_SHORTAGES;
 }
 
 export const shortageText = (most: number): string => (most > 0 ? tr("Plus que {{p0}}", { p0: most }) : tr("Rupture"));

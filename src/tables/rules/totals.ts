@@ -113,6 +113,10 @@ const sharedLines = (session: Pick<TableSession, "items" | "orders" | "discount"
     return { id, quantity, amount, ...(ofEachEuro > 0 ? { reduction: amount * ofEachEuro } : {}) };
   });
 
+/** A large table is worked out at every tap: as long as nobody has paid, there are no shares to be told apart. */
+const isAllLeft = ({ items }: Pick<TableSession, "items">): boolean =>
+  items.every(({ paidQuantity }) => paidQuantity === 0);
+
 const unpaidUnits = ({ items }: Pick<TableSession, "items">): BillPart =>
   Object.fromEntries(items.map((line) => [line.id, unpaidQuantity(line)]));
 
@@ -171,9 +175,10 @@ export function computeSessionTotals(
   const creditApplied = creditFor(session, costOfRest(session, { full, formulaDiscount, discountAmount }));
   const worthOfAll = full - ofOrders - deals.reduce((sum, { saving }) => sum + saving, 0);
   const ratio = worthOfAll <= 0 ? 1 : Math.max(0, (base - discountAmount - creditApplied) / worthOfAll);
-  const paid = paidParts(session);
-  const worths = worthOfParts(sharedLines(session), deals, [...paid.map(({ units }) => units), unpaidUnits(session)]);
-  const remainingWorth = deals.length > 0 || ofOrders > 0 ? (worths.at(-1) ?? 0) : remainingFull;
+  const paid = ofOrders === 0 && isAllLeft(session) ? [] : paidParts(session);
+  const parts = paid.length > 0 ? [...paid.map(({ units }) => units), unpaidUnits(session)] : [];
+  const worths = worthOfParts(sharedLines(session), deals, parts);
+  const remainingWorth = deals.length > 0 || ofOrders > 0 ? (worths.at(-1) ?? worthOfAll) : remainingFull;
   const amountPaid = paidAhead(session);
   // What is paid is paid, whatever the same dishes would cost by now.
   const paidLess = paid.reduce(
@@ -204,8 +209,7 @@ export function computeSessionTotals(
 
 /** What each deal takes off the dishes that are left: what is paid has had its part. */
 export function savingsLeft(session: TableSession, { deals }: Pick<SessionTotals, "deals">): number[] {
-  // A large table has many, and is worked out at every tap.
-  if (session.items.every(({ paidQuantity }) => paidQuantity === 0)) return deals.map(({ saving }) => saving);
+  if (isAllLeft(session)) return deals.map(({ saving }) => saving);
 
   const lines = sharedLines({ ...session, orders: [] });
   const parts = [...paidParts(session).map(({ units }) => units), unpaidUnits(session)];

@@ -137,5 +137,5 @@ export function chargedOrdersOf(
   session: TableSession,
 ): ChargedOrder[] | null | undefined {
   const bill = bills[session.tableId];
-  return bill?.key === billKey(session) ? bill.orders : undefined;
+  return bill && bill.key === billKey(session) ? bill.orders : undefined;
 }

@@ -12,7 +12,7 @@ import { CartPanelShell } from "@/register/cart/CartPanelShell";
 import { loadLineIcons } from "@/register/cart/lines/lineIcons";
 import { QuickAction } from "@/register/cart/panel/QuickAction";
 import { catalogStore } from "@/register/catalog/catalogStore";
-import { shortageIn, shortagesOf } from "@/register/catalog/shortages";
+import { shortagesOf } from "@/register/catalog/shortages";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { SessionTotals } from "@/tables/rules/totals";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
@@ -26,7 +26,8 @@ import { OrderedElsewhereBanner } from "./OrderedElsewhereBanner";
 import { OtherTillBanner } from "./OtherTillBanner";
 import { TableCustomerButton } from "./TableCustomerButton";
 import { TableDiscountButtons } from "./TableDiscountButtons";
-import { type LineRequest, type LineRights, TableLineRow } from "./TableLineRow";
+import type { LineRequest, LineRights } from "./TableLineRow";
+import { TableLines } from "./TableLines";
 import { TableTotalRows } from "./TableTotalRows";
 
 export interface TableCartProps {
@@ -66,12 +67,6 @@ export function TableCart(props: TableCartProps) {
   const noted = notedLine(items, noteLineId);
   // The kitchen has the note as it was sent: what is typed after it would reach nobody.
   if (noteLineId && (!noted || noted.sent)) setNoteLineId(null);
-
-  // Whoever is typing keeps the field under the cursor, although the answer has made another line of it.
-  const keyOf = ({ id }: TableLine) => {
-    if (id === noted?.id) return noteLineId;
-    return id === noteLineId ? `${id}-sent` : id;
-  };
 
   useEffect(loadLineIcons, []);
 
@@ -120,20 +115,20 @@ export function TableCart(props: TableCartProps) {
       isEmpty={items.length === 0}
       emptyLabel={tr("Panier vide")}
       emptyHint={tr("Ajoute un article pour demarrer la commande.")}
-      items={items.map((line) => (
-        <TableLineRow
-          key={keyOf(line)}
+      items={
+        <TableLines
+          lines={items}
           tableId={tableId}
-          line={line}
-          product={products.get(line.productId ?? line.menuItemId)}
-          shortage={line.sent ? undefined : shortageIn(line, shortages)}
-          isNoteOpen={noted?.id === line.id}
+          products={products}
+          shortages={shortages}
+          notedId={noted?.id}
+          noteLineId={noteLineId}
           {...mayDo}
           onNote={setNoteLineId}
           onShowInfo={onShowInfo}
           onRequest={onLineRequest}
         />
-      ))}
+      }
       banner={
         <>
           <TableHistoryButton handoffs={session.handoffs} cancelled={session.cancelledItems} />

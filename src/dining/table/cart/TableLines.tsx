@@ -1,0 +1,74 @@
+import { memo, useState } from "react";
+import type { Product } from "@/core/menu/menu";
+import { type Shortages, shortageIn } from "@/register/catalog/shortages";
+import { unpaidQuantity } from "@/tables/rules/lines";
+import type { TableLine } from "@/tables/store/tableData";
+import { TableLineRow, type TableLineRowProps } from "./TableLineRow";
+
+const BLOCK_LINES = 10;
+
+interface TableLinesProps extends Omit<TableLineRowProps, "line" | "product" | "shortage" | "isNoteOpen"> {
+  lines: readonly TableLine[];
+  products: ReadonlyMap<string, Product>;
+  shortages: Shortages;
+  /** The line that a note is typed on, and the one that it was when the field was opened. */
+  notedId: string | undefined;
+  noteLineId: string | null;
+}
+
+/**
+ * The lines in blocks of about ten. A line stays in its block, whatever is taken out before it: built anew, it would
+ * scroll into view, and a field in it lose its cursor.
+ */
+function blocksOf(lines: readonly TableLine[], blockOf: Map<string, number>): TableLine[][] {
+  const blocks: TableLine[][] = [[]];
+  const firstAdded = lines.findLastIndex(({ id }) => blockOf.has(id)) + 1;
+
+  for (const [index, line] of lines.entries()) {
+    const last = blocks.length - 1;
+    const isNext = index >= firstAdded && (blocks[last]?.length ?? 0) >= BLOCK_LINES;
+    const block = Math.max(last, blockOf.get(line.id) ?? (isNext ? last + 1 : last));
+    blockOf.set(line.id, block);
+    while (blocks.length <= block) blocks.push([]);
+    blocks[block]?.push(line);
+  }
+
+  return blocks;
+}
+
+const isSameBlock = ({ lines: before, ...others }: TableLinesProps, { lines, ...now }: TableLinesProps): boolean =>
+  lines.length === before.length &&
+  lines.every((line, index) => line === before[index]) &&
+  Object.entries(now).every(([name, value]) => value === others[name as keyof typeof others]);
+
+const TableLineBlock = memo(function TableLineBlock(props: TableLinesProps) {
+  const { lines, products, shortages, notedId, noteLineId, ...row } = props;
+  if (lines.every((line) => unpaidQuantity(line) <= 0)) return null;
+
+  // Whoever is typing keeps the field under the cursor, although the answer has made another line of it.
+  const keyOf = ({ id }: TableLine) => {
+    if (id === notedId) return noteLineId;
+    return id === noteLineId ? `${id}-sent` : id;
+  };
+
+  return (
+    <div className="[content-visibility:auto] [contain-intrinsic-height:auto_830px]">
+      {lines.map((line) => (
+        <TableLineRow
+          key={keyOf(line)}
+          {...row}
+          line={line}
+          product={products.get(line.productId ?? line.menuItemId)}
+          shortage={line.sent ? undefined : shortageIn(line, shortages)}
+          isNoteOpen={notedId === line.id}
+        />
+      ))}
+    </div>
+  );
+}, isSameBlock);
+
+/** A large party has sixty lines, and a tap changes one. The blocks of the others are not drawn again, nor painted. */
+export function TableLines({ lines, ...props }: TableLinesProps) {
+  const [blockOf] = useState(() => new Map<string, number>());
+  return blocksOf(lines, blockOf).map((block, index) => <TableLineBlock key={index} lines={block} {...props} />);
+}
