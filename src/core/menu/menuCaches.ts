@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord, storedJson } from "@/core/lib/json";
+import { asList, asRecord, isRecord, type JsonRecord, storedJson } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { type Combo, flattenCategories, type MenuCategory, type OptionGroup, type Product } from "./menu";
 
@@ -51,11 +51,10 @@ function packMenu(menu: readonly MenuCategory[]): string {
   return `"categories":${storedJson(packed)},"groups":[${groups.join(",")}]`;
 }
 
-function unpackMenu(packed: Shelf<PackedProduct>[], groups: OptionGroup[]): MenuCategory[] {
-  const unpack = ({ groupPlaces, ...product }: PackedProduct): Product => ({
-    ...product,
-    optionGroups: groupPlaces.flatMap((place) => groups[place] ?? []),
-  });
+/** The menu may also stand there as it is, without places. */
+function unpackMenu(packed: Shelf<Partial<PackedProduct>>[], groups: readonly OptionGroup[]): MenuCategory[] {
+  const unpack = ({ groupPlaces = [], ...product }: Partial<PackedProduct>) =>
+    ({ optionGroups: groupPlaces.flatMap((place) => groups[place] ?? []), ...product }) as Product;
 
   return packed.map((category) => mapProducts(category, unpack));
 }
@@ -68,7 +67,7 @@ const isListOf = (value: unknown, isEntry: (entry: JsonRecord) => boolean): bool
 const isNamed = ({ id, name }: JsonRecord): boolean => typeof id === "string" && typeof name === "string";
 
 const isProduct = (product: JsonRecord): boolean =>
-  isNamed(product) && Array.isArray(product.optionGroups ?? product.groupPlaces);
+  isNamed(product) && Array.isArray(product.optionGroups ?? product.groupPlaces ?? []);
 const isCategory = (category: JsonRecord): boolean =>
   isNamed(category) &&
   isListOf(category.items, isProduct) &&
@@ -77,22 +76,26 @@ const isCombo = ({ steps }: JsonRecord): boolean =>
   isListOf(steps, ({ products }) => isListOf(products, ({ product }) => isRecord(product)));
 
 /** Half a menu would keep the register from opening. The server gives it again. */
-function readWhole(stored: unknown, isEntry: (entry: JsonRecord) => boolean): unknown {
-  const list = isRecord(stored) ? (stored.categories ?? stored.combos) : stored;
-  if (!isListOf(list, isEntry)) return undefined;
-  // The menu may stand there as it is, without such groups.
-  if (!isRecord(stored) || !Array.isArray(stored.groups)) return stored;
-  return { ...stored, categories: unpackMenu(list as Shelf<PackedProduct>[], stored.groups as OptionGroup[]) };
+function readWhole(stored: unknown, { list }: Cache): unknown {
+  const { categories, combos, groups } = Array.isArray(stored)
+    ? { categories: stored, combos: stored }
+    : asRecord(stored);
+  if (list === "combos") return isListOf(combos, isCombo) ? stored : undefined;
+  if (!isListOf(categories, isCategory)) return undefined;
+
+  const menu = unpackMenu(categories as Shelf<Partial<PackedProduct>>[], asList(groups) as OptionGroup[]);
+  return Array.isArray(stored) ? menu : { ...asRecord(stored), categories: menu };
 }
 
-function readRecord({ key, list }: Cache): unknown {
+function readRecord(cache: Cache): unknown {
+  const { key } = cache;
   const text = storage.get(key);
   if (text === null) return undefined;
 
   const last = lastRead.get(key);
   if (last?.text === text) return last.record;
 
-  const record = readWhole(storage.getJson(key), list === "combos" ? isCombo : isCategory);
+  const record = readWhole(storage.getJson(key), cache);
   lastRead.set(key, { text, record });
   return record;
 }
