@@ -117,10 +117,13 @@ it.each([
   if (additions) backEnd.knowAdditions();
   stageLineOptions(T1, lineNamed(BURGER.name), [option("bleu", "Bleu")], 16.5);
   expect(await sendTableModifications(T1)).toBe(1);
-  const { backendOrderId = "", backendLineId, ...line } = lineNamed(BURGER.name);
-  expect(line).toMatchObject({ note: "sans sel", selectedOptions: [{ id: "bleu" }] });
-  const atServer = (await fetchOrder(backendOrderId)).items.find(({ id }) => id === backendLineId);
+  const { backendOrderId = "", backendLineId } = lineNamed(BURGER.name);
+  const order = await fetchOrder(backendOrderId);
+  const atServer = order.items.find(({ id }) => id === backendLineId);
   expect(atServer?.note).toBe(additions ? "sans sel" : undefined);
+  // The till hears of its own change too, and must not take it for a colleague's.
+  expect(store().followOrder(order)).toBeNull();
+  expect(lineNamed(BURGER.name)).toMatchObject({ note: "sans sel", selectedOptions: [{ id: "bleu" }] });
 });
 
 it("keeps a cancellation as it is until the server has answered, and cancels no more than that", async () => {

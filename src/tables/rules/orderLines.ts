@@ -89,7 +89,10 @@ export function followedOrder(
 
   for (const lineId of new Set(own.map(({ backendLineId }) => backendLineId))) {
     const lines = own.filter(({ backendLineId }) => backendLineId === lineId);
-    const item = order.items.find(({ id }) => id === lineId);
+    const found = order.items.find(({ id }) => id === lineId);
+    // A plain server is not told the note of a dish that gets other options: what the table knows of it stays.
+    const note = found?.note || lines[0]?.note;
+    const item = found && { ...found, ...(note ? { note } : {}) };
     if (!lineId || lines.some(isWaiting)) continue;
 
     const wanted = item?.quantity ?? 0;
