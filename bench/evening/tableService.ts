@@ -14,7 +14,7 @@ const LEFT: Touch = { read: "(?:Reste à payer|pas au comptoir) ?([\\d\\s]+,\\d\
 /** Nothing was taken: the guest is asked again. */
 const IS_REFUSED = /rien n.a été encaissé|injoignable|est annulée|est déjà encaissée|la table reste ouverte/i;
 /** It was taken, though an order changed before it was booked: the till goes on from there. */
-const IS_KEPT = /Confirmation backend echouee/;
+const IS_KEPT = /Confirmation backend echouee|argent est reçu/;
 
 /** "T3", not "T30". */
 const chosen = (table: string): Touch => tap(`^${table}(?!\\d)`);

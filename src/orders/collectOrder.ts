@@ -91,13 +91,14 @@ function giveChange(collection: Orders, received: readonly Booking[], isTold: bo
 }
 
 /** A printer that is off answers late: neither the panel nor the next customer waits for it. */
-function printPaid(collection: Orders, own: readonly PaidBooking[]): void {
+function printPaid(collection: Orders, own: readonly PaidBooking[], inDoubt: readonly PaidBooking[]): void {
   for (const { order, paid } of own) if (isToPrint(collection, order)) void printInKitchen(paid);
   if (collection.work.prints?.printReceipt === false) return;
 
   // Of the others a message says that they are to be printed from the history.
   const read = own.filter(({ taken }) => taken === "here");
-  if (collection.payments.length > 1) void printForTable(read);
+  // The guests of a table have had all of it, whichever answer was lost.
+  if (collection.payments.length > 1) void printForTable([...inDoubt, ...read]);
   else for (const booking of read) void printForCustomer(booking);
 }
 
@@ -151,7 +152,7 @@ function endOrder(collection: Orders, outcome: Outcome): void {
   const message = tr("Paiement confirme");
   toast(news.length > 0 ? withKitchenWord(message) : message, "success");
   for (const booking of news) tellOfKitchen(booking.paid);
-  printPaid(collection, own);
+  printPaid(collection, own, inDoubt);
 }
 
 defineCollector<OrderWork>(COLLECTOR, { end: endOrder });

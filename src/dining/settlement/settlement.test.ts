@@ -228,7 +228,9 @@ it("asks nobody for money again whose booking got no answer, also after a reload
   // The first order is booked; nobody hears of the second.
   backEnd.faults.dropAnswer = ({ url }) => url === CONFIRM && ++confirmations > 1;
   expect(await first.pay("rest", "COUNTER", 25)).toBe("refused");
-  expect(first.messages()).toContain("Confirmation backend echouee pour 1 commande(s). La table reste ouverte.");
+  expect(first.messages()).toContainEqual(
+    expect.stringMatching(/ : L’argent est reçu .* Ne fais pas payer à nouveau\.$/),
+  );
   expect(first.session()).toMatchObject({
     orders: [{ paid: "here" }, { id: expect.any(String) }],
     booking: { orders: [{ method: "COUNTER" }, { method: "COUNTER" }] },

@@ -14,7 +14,7 @@ import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
 import { tellOrderedElsewhere } from "@/orders/tellTableRest";
 import { collect } from "@/payments/collect/collect";
-import { type PaidBooking, wasPaidBefore } from "@/payments/collect/collection";
+import { isSilent, type PaidBooking, wasPaidBefore } from "@/payments/collect/collection";
 import { printTableReceipt, receiptPaymentLines } from "@/printing/service/tableReceipt";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { bookedLegs, givenLegs, isOrderPaid, paidAhead, spentElsewhere, withoutLegs } from "@/tables/rules/money";
@@ -57,9 +57,9 @@ const isPaidByThis = (booking: PaidBooking, { method }: BookedOrder): boolean =>
   !wasPaidBefore(booking) || booking.paid.paymentMethod === method;
 
 /** A refusal will not turn into a yes: the money stays with the table, and its orders are shared out anew. */
-function stayOpen(tableId: string, p0: number, isLater = false): false {
+function stayOpen(tableId: string, p0: number): false {
   toast(tr("Confirmation backend echouee pour {{p0}} commande(s). La table reste ouverte.", { p0 }), "error");
-  if (!isLater) tableStore.getState().endBooking(tableId);
+  tableStore.getState().endBooking(tableId);
   return false;
 }
 
@@ -117,8 +117,12 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
     if (entry.state === "unsettled") toast(`${nameOf(tableId)} : ${entry.problem}`, "error");
 
   const open = payments.length - paid.length;
-  const isLater = bookings.some((entry) => entry.state === "unconfirmed" && entry.answer === "later");
-  return open === 0 || stayOpen(tableId, open, isLater);
+  if (!bookings.some(isSilent)) return open === 0 || stayOpen(tableId, open);
+
+  // The till books the rest by itself as soon as the server answers.
+  const received = tr("L’argent est reçu : il reste à l’enregistrer au serveur. Ne fais pas payer à nouveau.");
+  toast(`${tableLabel(nameOf(tableId))} : ${received}`, "info", { topic: `silent:${tableId}` });
+  return false;
 }
 
 /** What the last guest had, when the paper of the others already says what they had. */
