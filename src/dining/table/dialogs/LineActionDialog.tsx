@@ -116,15 +116,19 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
             )}
           </div>
         ) : (
-          <TargetTable tables={tables} selectedTableId={tableId} onPick={setTableId} view={view} onView={setView} />
+          <>
+            {/* Below the plan, a tablet would not show it: the cook's paper sends the dish to the former table. */}
+            {line.sent && (
+              <p className="text-sm text-muted">
+                {tr("Déjà envoyé en cuisine : il part sur l’autre table sans nouveau bon.")}
+              </p>
+            )}
+            <TargetTable tables={tables} selectedTableId={tableId} onPick={setTableId} view={view} onView={setView} />
+          </>
         )}
-        {line.sent && (
+        {isCancel && line.sent && (
           <p className="text-sm text-muted">
-            {isCancel
-              ? tr(
-                  "Déjà envoyé en cuisine : l’annulation est enregistrée avec son motif et reste visible sur la table.",
-                )
-              : tr("Déjà envoyé en cuisine : il part sur l’autre table sans nouveau bon.")}
+            {tr("Déjà envoyé en cuisine : l’annulation est enregistrée avec son motif et reste visible sur la table.")}
           </p>
         )}
       </div>
