@@ -80,6 +80,7 @@ function readWhole(stored: unknown, { list }: Cache): unknown {
   const { categories, combos, groups } = Array.isArray(stored)
     ? { categories: stored, combos: stored }
     : asRecord(stored);
+
   if (list === "combos") return isListOf(combos, isCombo) ? stored : undefined;
   if (!isListOf(categories, isCategory)) return undefined;
 

@@ -112,8 +112,8 @@ async function printOrTell(receipt: ReceiptOrder, tableName: string, prints: rea
     }),
     "error",
     {
-      // Only the latest waits: with the printer off all evening, the header would name nothing else.
-      about: "table-receipt",
+      // The history prints one order at a time: this is the only way to their receipt.
+      about: `table-receipt:${receipt.id}`,
       action: { label: tr("Imprimer"), run: () => void printOrTell(receipt, tableName, failed) },
     },
   );
