@@ -176,8 +176,10 @@ export function computeSessionTotals(
   const worthOfAll = full - ofOrders - deals.reduce((sum, { saving }) => sum + saving, 0);
   const ratio = worthOfAll <= 0 ? 1 : Math.max(0, (base - discountAmount - creditApplied) / worthOfAll);
   const paid = ofOrders === 0 && isAllLeft(session) ? [] : paidParts(session);
-  const parts = paid.length > 0 ? [...paid.map(({ units }) => units), unpaidUnits(session)] : [];
-  const worths = worthOfParts(sharedLines(session), deals, parts);
+  const worths =
+    paid.length > 0
+      ? worthOfParts(sharedLines(session), deals, [...paid.map(({ units }) => units), unpaidUnits(session)])
+      : [];
   const remainingWorth = deals.length > 0 || ofOrders > 0 ? (worths.at(-1) ?? worthOfAll) : remainingFull;
   const amountPaid = paidAhead(session);
   // What is paid is paid, whatever the same dishes would cost by now.
