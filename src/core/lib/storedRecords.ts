@@ -30,7 +30,8 @@ export function storedRecords<T>(
 
   const isReadable = (): boolean => {
     const value = storage.getJson(key);
-    return value === undefined ? storage.get(key) === null : Array.isArray(value) && stored().length === value.length;
+    if (value === undefined) return storage.get(key) === null;
+    return Array.isArray(value) && value.every((entry) => isRecord(completed(entry)));
   };
 
   const read = (): T[] =>
