@@ -1,16 +1,13 @@
 import { type DBSchema, openDB } from "idb";
-import type { Copies } from "./copies";
+import { type Copies, STAMP_KEY } from "./copies";
 
 interface CopiesSchema extends DBSchema {
   /** Null for what was removed. */
   values: { key: string; value: string | null };
 }
 
-/**
- * A browser's own second copy: it is on the disk soon, which the page's storage is up to a minute later. `lastKey` is
- * written when all else is, and takes it along to the disk: a wait for the disk at each value would take too long.
- */
-export async function openBrowserCopies(lastKey: string): Promise<Copies> {
+/** A browser's own second copy: it is on the disk at once, which the page's storage is up to a minute later. */
+export async function openBrowserCopies(): Promise<Copies> {
   const db = await openDB<CopiesSchema>("caisse-kept-copies", 1, {
     upgrade: (created) => void created.createObjectStore("values"),
   });
@@ -19,10 +16,10 @@ export async function openBrowserCopies(lastKey: string): Promise<Copies> {
     get: async (name) => (await db.get("values", name)) ?? null,
     names: () => db.getAllKeys("values"),
     // All of them or none: a paid sale without its emptied cart would be sold again.
-    write: async (changes) => {
-      const durability = changes.has(lastKey) ? "strict" : "relaxed";
-      const { store, done } = db.transaction("values", "readwrite", { durability });
+    write: async (changes, stamp) => {
+      const { store, done } = db.transaction("values", "readwrite", { durability: "strict" });
       const writes = [...changes].map(([name, value]) => store.put(value, name));
+      if (stamp !== undefined) writes.push(store.put(stamp, STAMP_KEY));
 
       return Promise.all([...writes, done]).then(
         () => [],

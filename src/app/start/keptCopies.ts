@@ -5,7 +5,7 @@ import { wait } from "@/core/lib/wait";
 import { nativePlugin } from "@/core/platform/nativePlugins";
 import { isNativePlatform } from "@/core/platform/platform";
 import { openBrowserCopies } from "./browserCopies";
-import { type Copies, NAMES_KEY } from "./copies";
+import { type Copies, NAMES_KEY, STAMP_KEY } from "./copies";
 import { nativeCopies } from "./nativeCopies";
 
 /*
@@ -16,9 +16,6 @@ import { nativeCopies } from "./nativeCopies";
 
 /** Gone exactly when the system has emptied the storage. Holds the names of the copies that could not be read since. */
 const MARKER_KEY = "caisse_storage_kept";
-
-/** Counts the changes: a storage that has lost its last ones is behind its copy. */
-const STAMP_KEY = "caisse_kept_stamp";
 
 /** Changes with each return of the copies. */
 const RESTORED_KEY = "caisse_restored_stamp";
@@ -36,7 +33,7 @@ const openCopies = async (): Promise<Copies | undefined> => {
 
   try {
     // Some browsers never open it after an update: the till does not wait for that.
-    return await Promise.race([openBrowserCopies(STAMP_KEY), wait(OPENING_PATIENCE_MS).then(() => undefined)]);
+    return await Promise.race([openBrowserCopies(), wait(OPENING_PATIENCE_MS).then(() => undefined)]);
   } catch {
     // A private window, or a browser without such a store.
     return undefined;
@@ -116,9 +113,8 @@ export function mirrorKeptValues(): void {
       const changes = new Map(waiting);
       waiting.clear();
       for (const name of changes.keys()) refused.delete(name);
-      for (const name of await copies.write(changes)) refused.add(name);
-      // All that has changed so far is there.
-      if (waiting.size + refused.size === 0) await copies.write(new Map([[STAMP_KEY, storage.get(STAMP_KEY) ?? "0"]]));
+      const stamp = refused.size === 0 ? (storage.get(STAMP_KEY) ?? "0") : undefined;
+      for (const name of await copies.write(changes, stamp)) refused.add(name);
     }
 
     isCopying = false;

@@ -1,7 +1,7 @@
 import { asTexts } from "@/core/lib/json";
 import { retry } from "@/core/lib/retry";
 import type { NativePlugins } from "@/core/platform/nativePlugins";
-import { type Copies, NAMES_KEY } from "./copies";
+import { type Copies, NAMES_KEY, STAMP_KEY } from "./copies";
 
 /** Looked for also where no list says which copies there are. */
 const PERSISTED_KEYS = [
@@ -62,9 +62,10 @@ export function nativeCopies(preferences: NativePlugins["preferences"]): Copies 
   return {
     names,
     get: (name) => preferences.get(name),
-    write: async (changes) => {
+    write: async (changes, stamp) => {
       const refused: string[] = [];
       for (const [name, value] of changes) await write(name, value).catch(() => refused.push(name));
+      if (stamp !== undefined && refused.length === 0) await write(STAMP_KEY, stamp).catch(() => undefined);
       return refused;
     },
   };
