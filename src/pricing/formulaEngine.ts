@@ -107,15 +107,12 @@ interface Candidates {
   free: number;
 }
 
-interface Taken {
-  unit: FormulaUnit;
-  discount: number;
-}
-
 /** What one formula would do to the units still free. */
 interface Offer {
   saving: number;
-  picks: Taken[];
+  units: FormulaUnit[];
+  /** Each unit's share of the saving. Most offers lose, and theirs are never asked for. */
+  discounts: () => number[];
 }
 
 export const matchesFormulaGroup = (
@@ -180,44 +177,53 @@ class Rounds {
     this.gone[unit.id] = 1;
   }
 
-  use(unit: FormulaUnit): void {
-    this.usedIn[unit.id] = this.evaluation;
-  }
-
-  /** The first free units of the group in its order; null when there are fewer than asked. */
-  pick(candidates: Candidates, count: number): FormulaUnit[] | null {
-    const units = this.firstFree(candidates, count);
-    if (units.length < count) return null;
-    for (const unit of units) this.use(unit);
-    return units;
-  }
-
-  firstFree(candidates: Candidates, count: number): FormulaUnit[] {
+  /** Takes the first free units of the group, in its order. False when there are fewer than asked. */
+  pick(candidates: Candidates, picked: FormulaUnit[], count = candidates.group.quantity, dearerThan = -1): boolean {
     const { units } = candidates;
     while (candidates.start < units.length && this.isGone(units[candidates.start] as FormulaUnit))
       candidates.start += 1;
-    const found: FormulaUnit[] = [];
+    let missing = count;
 
-    for (let index = candidates.start; index < units.length && found.length < count; index += 1) {
+    for (let index = candidates.start; index < units.length && missing > 0; index += 1) {
       const unit = units[index] as FormulaUnit;
-      if (!this.isGone(unit) && this.usedIn[unit.id] !== this.evaluation) found.push(unit);
+      if (this.isGone(unit) || this.usedIn[unit.id] === this.evaluation) continue;
+      if (unit.price <= dearerThan) break;
+
+      this.usedIn[unit.id] = this.evaluation;
+      picked.push(unit);
+      missing -= 1;
     }
 
-    return found;
+    return missing <= 0;
   }
 }
 
 type Evaluate = (rounds: Rounds) => Offer | null;
 
-const offerOf = (picks: Taken[]): Offer | null => {
-  const saving = round2(picks.reduce((sum, pick) => sum + pick.discount, 0));
-  return saving > 0 ? { saving, picks } : null;
-};
+/**
+ * The step with the fewest candidates chooses first, or a wider step would take what only it can use. There are two or
+ * three of them, and a tap at a large table asks hundreds of times: the browser's own sort would make lists each time.
+ */
+function scarcestFirst(steps: readonly Candidates[]): Candidates[] {
+  const sorted = [...steps];
 
-const percentOff = (unit: FormulaUnit, percent: number): Taken => ({
-  unit,
-  discount: round2((unit.price * percent) / 100),
-});
+  for (let index = 1; index < sorted.length; index += 1) {
+    const step = sorted[index] as Candidates;
+    let place = index;
+    for (; place > 0 && (sorted[place - 1] as Candidates).free > step.free; place -= 1)
+      sorted[place] = sorted[place - 1] as Candidates;
+    sorted[place] = step;
+  }
+
+  return sorted;
+}
+
+/** A percentage off all of them but the first, which are merely bought. */
+function percentOff(units: FormulaUnit[], bought: number, percent: number): Offer | null {
+  const discountOf = ({ price }: FormulaUnit, index: number) => (index < bought ? 0 : round2((price * percent) / 100));
+  const saving = round2(units.reduce((sum, unit, index) => sum + discountOf(unit, index), 0));
+  return saving > 0 ? { saving, units, discounts: () => units.map(discountOf) } : null;
+}
 
 function fixedPrice(formula: Formula, groups: Candidates[]): Evaluate | null {
   const price = amountOf(formula.price);
@@ -228,36 +234,32 @@ function fixedPrice(formula: Formula, groups: Candidates[]): Evaluate | null {
     return null;
 
   return (rounds) => {
-    // The step with the fewest candidates chooses first, or a wider step would take what only it can use.
-    const scarcestFirst = mandatory.length > 1 ? [...mandatory].sort((a, b) => a.free - b.free) : mandatory;
     const units: FormulaUnit[] = [];
+    if (!scarcestFirst(mandatory).every((candidates) => rounds.pick(candidates, units))) return null;
 
-    for (const candidates of scarcestFirst) {
-      const picked = rounds.pick(candidates, candidates.group.quantity);
-      if (!picked) return null;
-      units.push(...picked);
-    }
+    const setSaving = round2(units.reduce((sum, unit) => sum + unit.price, 0) - price);
+    if (setSaving <= 0) return null;
 
-    const saving = round2(units.reduce((sum, unit) => sum + unit.price, 0) - price);
-    if (saving <= 0) return null;
+    const inSet = units.length;
+    const extras: number[] = [];
 
-    const portions = spreadFormulaSaving(
-      units.map((unit) => unit.price),
-      saving,
-    );
-    const picks = units.map((unit, index): Taken => ({ unit, discount: portions[index] ?? 0 }));
-
-    for (const candidates of optional) {
+    optional.forEach((candidates) => {
       const addOn = Math.max(0, amountOf(candidates.group.addOnPrice) || 0);
+      rounds.pick(candidates, units, candidates.group.quantity, addOn);
+      units.slice(inSet + extras.length).forEach((unit) => extras.push(round2(unit.price - addOn)));
+    });
 
-      for (const unit of rounds.firstFree(candidates, candidates.group.quantity)) {
-        if (unit.price <= addOn) continue;
-        rounds.use(unit);
-        picks.push({ unit, discount: round2(unit.price - addOn) });
-      }
-    }
-
-    return offerOf(picks);
+    return {
+      saving: round2(extras.reduce((sum, extra) => sum + extra, setSaving)),
+      units,
+      discounts: () => [
+        ...spreadFormulaSaving(
+          units.slice(0, inSet).map((unit) => unit.price),
+          setSaving,
+        ),
+        ...extras,
+      ],
+    };
   };
 }
 
@@ -269,11 +271,8 @@ function buyAndGet(formula: Formula, groups: Candidates[]): Evaluate | null {
   if (!candidates || buy < 1 || get < 1 || percent <= 0 || candidates.free < buy + get) return null;
 
   return (rounds) => {
-    const units = rounds.pick(candidates, buy + get);
-
-    return (
-      units && offerOf(units.map((unit, index) => (index < buy ? { unit, discount: 0 } : percentOff(unit, percent))))
-    );
+    const units: FormulaUnit[] = [];
+    return rounds.pick(candidates, units, buy + get) ? percentOff(units, buy, percent) : null;
   };
 }
 
@@ -289,21 +288,10 @@ function percentOnTargets(formula: Formula, groups: Candidates[]): Evaluate | nu
     return null;
 
   return (rounds) => {
-    const picks: Taken[] = [];
-
-    for (const candidates of triggers) {
-      const units = rounds.pick(candidates, candidates.group.quantity);
-      if (!units) return null;
-      for (const unit of units) picks.push({ unit, discount: 0 });
-    }
-
-    for (const candidates of targets) {
-      const units = rounds.pick(candidates, candidates.group.quantity);
-      if (!units) return null;
-      for (const unit of units) picks.push(percentOff(unit, percent));
-    }
-
-    return offerOf(picks);
+    const units: FormulaUnit[] = [];
+    if (!triggers.every((candidates) => rounds.pick(candidates, units))) return null;
+    const bought = units.length;
+    return targets.every((candidates) => rounds.pick(candidates, units)) ? percentOff(units, bought, percent) : null;
   };
 }
 
@@ -322,9 +310,6 @@ interface Contender {
   stale: boolean;
 }
 
-const DEAREST_FIRST = (a: FormulaUnit, b: FormulaUnit) => b.price - a.price || a.id - b.id;
-const CHEAPEST_FIRST = (a: FormulaUnit, b: FormulaUnit) => a.price - b.price || a.id - b.id;
-
 /**
  * The units of a cart by where a group looks for them. Most groups take little of it, and asking every unit for each of
  * them would be felt at every tap at a large table.
@@ -336,18 +321,28 @@ class Units {
   private readonly byCategory = new Map<string, number[]>();
 
   constructor(private readonly lines: readonly FormulaLineInput[]) {
-    this.ofLine = lines.map((line, index) => {
+    this.ofLine = lines.map(({ locked, unitPrice, quantity }, line) => {
       const units: FormulaUnit[] = [];
-      if (line.locked || !(line.unitPrice > 0)) return units;
+      if (locked || !(unitPrice > 0)) return units;
 
-      const price = round2(line.unitPrice);
-      for (let count = Math.floor(line.quantity); count > 0; count -= 1)
-        units.push({ id: this.size++, line: index, price });
-      if (line.productId !== null) Units.list(this.byProduct, line.productId, index);
-      for (const id of line.categoryIds) Units.list(this.byCategory, id, index);
+      const price = round2(unitPrice);
+      for (let count = Math.floor(quantity); count > 0; count -= 1) units.push({ id: this.size++, line, price });
       return units;
     });
+
+    // Sorted once for all groups.
+    const sorted = lines.map((_, line) => line).filter((line) => this.ofLine[line]?.length);
+
+    sorted.sort(this.dearestFirst).forEach((line) => {
+      const { productId, categoryIds } = lines[line] as FormulaLineInput;
+      if (productId !== null) Units.list(this.byProduct, productId, line);
+      categoryIds.forEach((id) => Units.list(this.byCategory, id, line));
+    });
   }
+
+  private readonly priceOf = (line: number) => this.ofLine[line]?.[0]?.price ?? 0;
+  private readonly cheapestFirst = (a: number, b: number) => this.priceOf(a) - this.priceOf(b) || a - b;
+  private readonly dearestFirst = (a: number, b: number) => this.priceOf(b) - this.priceOf(a) || a - b;
 
   private static list(places: Map<string, number[]>, id: string, line: number): void {
     const known = places.get(id);
@@ -357,19 +352,16 @@ class Units {
 
   /** The same lines as `matchesFormulaGroup` finds. */
   candidatesFor(group: FormulaGroup, formulaId: string): Candidates {
-    let lines: readonly number[] = [];
+    const found = [
+      ...group.productIds.map((id) => this.byProduct.get(id)),
+      ...group.categoryIds.map((id) => this.byCategory.get(id)),
+    ].filter((lines) => lines !== undefined);
 
-    const add = (found: readonly number[] | undefined) => {
-      if (found) lines = lines.length === 0 ? found : [...new Set([...lines, ...found])];
-    };
-
-    for (const id of group.productIds) add(this.byProduct.get(id));
-    for (const id of group.categoryIds) add(this.byCategory.get(id));
+    let lines = found.length > 1 ? [...new Set(found.flat())].sort(this.dearestFirst) : (found[0] ?? []);
     if (lines.some((line) => this.lines[line]?.closedFormulaIds))
       lines = lines.filter((line) => !this.lines[line]?.closedFormulaIds?.has(formulaId));
-    const units: FormulaUnit[] = [];
-    for (const line of lines) units.push(...(this.ofLine[line] ?? []));
-    if (units.length > 1) units.sort(group.role === "TRIGGER" ? CHEAPEST_FIRST : DEAREST_FIRST);
+    if (group.role === "TRIGGER") lines = [...lines].sort(this.cheapestFirst);
+    const units = lines.flatMap((line) => this.ofLine[line] ?? []);
     return { group, lines, units, start: 0, free: units.length };
   }
 }
@@ -385,23 +377,28 @@ function toContender(formula: Formula, units: Units): Contender | null {
 
 function toApplication(
   formula: Formula,
-  { saving, picks }: Offer,
+  { saving, units, discounts }: Offer,
   lines: readonly FormulaLineInput[],
 ): FormulaApplication {
-  const allocations = new Map<string, FormulaAllocation>();
+  const allocations: FormulaAllocation[] = [];
 
-  for (const { unit, discount } of picks) {
-    const key = (lines[unit.line] as FormulaLineInput).key;
-    const known = allocations.get(key) ?? { key, quantity: 0, discount: 0 };
-    allocations.set(key, { key, quantity: known.quantity + 1, discount: round2(known.discount + discount) });
-  }
+  discounts().forEach((discount, index) => {
+    const { key } = lines[(units[index] as FormulaUnit).line] as FormulaLineInput;
+    let part = allocations.find((known) => known.key === key);
+    if (!part) allocations.push((part = { key, quantity: 0, discount: 0 }));
+    part.quantity += 1;
+    part.discount = round2(part.discount + discount);
+  });
 
-  return { formulaId: formula.id, name: formula.name, saving, allocations: [...allocations.values()] };
+  return { formulaId: formula.id, name: formula.name, saving, allocations };
 }
 
 /**
  * Finds which formulas apply: round after round, the one that saves the most on the units still free; on
  * equal savings the first of the list. The server does the same sum, so every rounding here is binding.
+ *
+ * Every tap at a table asks it, mostly before the browser has compiled it. Until then `for … of` makes an object for
+ * each step, thousands at a large table, hence `forEach`.
  */
 export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: readonly Formula[]): FormulaResult {
   const units = new Units(formulas.length > 0 ? lines : []);
@@ -411,40 +408,45 @@ export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: r
   /** By line: who loses a candidate when one of its units is taken. */
   const takers = lines.map((): Array<{ contender: Contender; candidates: Candidates }> => []);
 
-  for (const contender of contenders) {
-    for (const candidates of contender.groups)
-      for (const line of candidates.lines) takers[line]?.push({ contender, candidates });
-  }
+  contenders.forEach((contender) =>
+    contender.groups.forEach((candidates) =>
+      candidates.lines.forEach((line) => takers[line]?.push({ contender, candidates })),
+    ),
+  );
 
   const rounds = new Rounds(units.size);
   const applications: FormulaApplication[] = [];
 
   while (applications.length < MAX_FORMULA_ROUNDS) {
     let best: Contender | undefined;
+    let most = 0;
 
-    for (const contender of contenders) {
+    contenders.forEach((contender) => {
       if (contender.stale) {
         rounds.begin();
         contender.offer = contender.evaluate(rounds);
         contender.stale = false;
       }
 
-      if (contender.offer && contender.offer.saving > (best?.offer?.saving ?? 0)) best = contender;
-    }
+      if (contender.offer && contender.offer.saving > most) {
+        best = contender;
+        most = contender.offer.saving;
+      }
+    });
 
     if (!best?.offer) break;
 
     const { offer } = best;
     applications.push(toApplication(best.formula, offer, lines));
 
-    for (const { unit } of offer.picks) {
+    offer.units.forEach((unit) => {
       rounds.remove(unit);
 
-      for (const { contender, candidates } of takers[unit.line] ?? []) {
+      takers[unit.line]?.forEach(({ contender, candidates }) => {
         candidates.free -= 1;
         contender.stale = true;
-      }
-    }
+      });
+    });
   }
 
   const lineDiscounts = new Map<string, number>();
