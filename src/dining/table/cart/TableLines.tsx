@@ -36,15 +36,6 @@ function blocksOf(lines: readonly TableLine[], blockOf: Map<string, number>): Ta
   return blocks;
 }
 
-/**
- * A long bill opens with the lines in view. Those that have been there stay drawn: each block that goes or comes back
- * while the list scrolls to the next dish would have the page painted a second time.
- */
-const stayDrawn = (block: HTMLElement | null) =>
-  block?.addEventListener("contentvisibilityautostatechange", (event) => {
-    if (!(event as ContentVisibilityAutoStateChangeEvent).skipped) block.style.contentVisibility = "visible";
-  });
-
 const isSameBlock = ({ lines: before, ...others }: TableLinesProps, { lines, ...now }: TableLinesProps): boolean =>
   lines.length === before.length &&
   lines.every((line, index) => line === before[index]) &&
@@ -61,10 +52,7 @@ const TableLineBlock = memo(function TableLineBlock(props: TableLinesProps) {
   };
 
   return (
-    <div
-      ref={stayDrawn}
-      className="[contain:layout_paint_style] [content-visibility:auto] [contain-intrinsic-height:auto_830px]"
-    >
+    <div className="[contain:layout_paint_style]">
       {lines.map((line) => (
         <TableLineRow
           key={keyOf(line)}
