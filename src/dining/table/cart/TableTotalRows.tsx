@@ -2,6 +2,7 @@ import { ChevronRight } from "lucide-react";
 import { round2 } from "@/core/lib/money";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { DiscountNote } from "@/register/cart/panel/DiscountNote";
+import { FormulaRows } from "@/register/cart/panel/FormulaRows";
 import { TotalRow } from "@/register/cart/panel/TotalRow";
 import { recordPaidValue } from "@/tables/rules/paymentRecords";
 import { savingsLeft, type SessionTotals } from "@/tables/rules/totals";
@@ -27,6 +28,7 @@ export function TableTotalRows({ session, totals, formulas, onShowPayments }: Ta
   // What neither deals nor a discount take off has been paid: somebody's beer cost more before there were four.
   const paidAhead = discountAmount > 0 ? amountPaid : rest;
   const discountLeft = round2(rest - paidAhead);
+  const deals = formulas.applications.map((deal, index) => ({ ...deal, saving: savings[index] ?? 0 }));
   const less = (amount: number) => `-${formatMoney(amount)}`;
 
   return (
@@ -40,11 +42,7 @@ export function TableTotalRows({ session, totals, formulas, onShowPayments }: Ta
           </span>
         </POSButton>
       )}
-      {formulas.applications.map(({ formulaId, name }, index) => {
-        const saving = savings[index] ?? 0;
-        const label = tr("Formule {{p0}}", { p0: name });
-        return saving > 0 && <TotalRow key={`${formulaId}-${index}`} isSaving label={label} amount={less(saving)} />;
-      })}
+      <FormulaRows deals={deals.filter(({ saving }) => saving > 0)} money={formatMoney} />
       <DiscountNote
         isFormulaBetter={Boolean(discount && !formulas.discount)}
         isFormulaEqual={formulas.isFormulaEqual}

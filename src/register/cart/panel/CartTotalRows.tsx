@@ -6,6 +6,7 @@ import { CartStore, useCartTotals } from "../CartStore";
 import { groupConflictText, hasGroupConflict } from "../groupConflict";
 import { servedCart } from "../serving";
 import { DiscountNote } from "./DiscountNote";
+import { FormulaRows } from "./FormulaRows";
 import { TotalRow } from "./TotalRow";
 
 const money = (amount: number) => formatMoney(amount, { compact: true });
@@ -27,14 +28,7 @@ export function CartTotalRows({ deliveryFee, creditNoteApplied, deposit, toRetur
 
   return (
     <>
-      {formulaResult.applications.map(({ formulaId, name, saving }, index) => (
-        <TotalRow
-          key={`${formulaId}-${index}`}
-          isSaving
-          label={tr("Formule {{p0}}", { p0: name })}
-          amount={`-${money(saving)}`}
-        />
-      ))}
+      <FormulaRows deals={formulaResult.applications} money={money} />
       <DiscountNote {...totals} />
       {group && groupDiscountAmount > 0 && (
         <TotalRow

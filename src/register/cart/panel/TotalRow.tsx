@@ -1,8 +1,8 @@
-import type { ReactNode } from "react";
+import { memo, type ReactNode } from "react";
 import { cn } from "@/ui/kit";
 
 /** A step on the way from the lines to the amount due. */
-export function TotalRow({
+export const TotalRow = memo(function TotalRow({
   label,
   amount,
   isSaving = false,
@@ -17,4 +17,4 @@ export function TotalRow({
       <span className="shrink-0 font-semibold tabular-nums">{amount}</span>
     </div>
   );
-}
+});
