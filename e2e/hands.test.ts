@@ -890,13 +890,16 @@ it("opens a table, and serves there by heart from the category that is touched i
   await button(/^Entrées/).click();
   await toPlan();
   // Wherever the plan has it: what matters is that the finger stays.
-  await table.evaluate((drawn, { x, y }) => {
+  const way = await table.evaluate((drawn, { x, y }) => {
     const box = drawn.getBoundingClientRect();
     const scale = box.width / (drawn as HTMLElement).offsetWidth;
     const [left, top] = [x - box.x - box.width / 2, y - box.y - box.height / 2];
-    (drawn as HTMLElement).style.translate = `${left / scale}px ${top / scale}px`;
+    return `${left / scale}px ${top / scale}px`;
   }, above);
+  // The plan may draw the table anew before the finger comes.
+  const moved = await page.addStyleTag({ content: `#table-table-5 { translate: ${way} }` });
   await tapByHeart(650, above, above, espresso);
+  await moved.evaluate((style) => (style as Element).remove());
   await button("Envoyer en cuisine (1)").click();
   await expect.poll(soldLast).toEqual(["1 expresso"]);
 });
