@@ -13,7 +13,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/tableStatusSync";
 import { bareTableName, tableLabel, tableNameOf } from "@/tables/tableName";
 import type { Confirm } from "@/ui/dialogs";
-import { finishBooking } from "../settlement/service/bookTable";
+import { finishBooking, tellReceived } from "../settlement/service/bookTable";
 import { oneAtATime } from "../settlement/service/oneAtATime";
 import { dueAt } from "../settlement/service/payTable";
 import { cancelTable, deferTableAsUnpaid, summarizePendingLegs } from "./actions/closeTable";
@@ -81,8 +81,7 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
   /** Paid, and the server has not heard of it: there is nothing to owe, and nothing to cancel. */
   const finish = async () => {
     await whileBusy(async () => Boolean(await oneAtATime(tableId, () => finishBooking(tableId))));
-    if (tableStore.getState().sessions[tableId]?.booking)
-      toast(tr("L’argent est reçu : il reste à l’enregistrer au serveur. Ne fais pas payer à nouveau."), "error");
+    if (tableStore.getState().sessions[tableId]?.booking) tellReceived(tableId, "error");
   };
 
   const closeTable = () => {

@@ -56,6 +56,12 @@ function detailsOf(
 const isPaidByThis = (booking: PaidBooking, { method }: BookedOrder): boolean =>
   !wasPaidBefore(booking) || booking.paid.paymentMethod === method;
 
+/** While the server is silent. The till books the rest by itself as soon as it answers. */
+export function tellReceived(tableId: string, type: "info" | "error"): void {
+  const received = tr("L’argent est reçu : il reste à l’enregistrer au serveur. Ne fais pas payer à nouveau.");
+  toast(`${tableLabel(nameOf(tableId))} : ${received}`, type, { topic: `silent:${tableId}` });
+}
+
 /** A refusal will not turn into a yes: the money stays with the table, and its orders are shared out anew. */
 function stayOpen(tableId: string, p0: number): false {
   toast(tr("Confirmation backend echouee pour {{p0}} commande(s). La table reste ouverte.", { p0 }), "error");
@@ -119,9 +125,7 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
   const open = payments.length - paid.length;
   if (!bookings.some(isSilent)) return open === 0 || stayOpen(tableId, open);
 
-  // The till books the rest by itself as soon as the server answers.
-  const received = tr("L’argent est reçu : il reste à l’enregistrer au serveur. Ne fais pas payer à nouveau.");
-  toast(`${tableLabel(nameOf(tableId))} : ${received}`, "info", { topic: `silent:${tableId}` });
+  tellReceived(tableId, "info");
   return false;
 }
 
