@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
 import { playCustomers } from "../server/demo/onlineOrders";
 import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
-import { openTill, type Place, placeOf, startTill, tap, type Till } from "./harness";
+import { hasComeIn, openTill, type Place, placeOf, startTill, tap, type Till } from "./harness";
 
 const WIDE = { width: 1280, height: 1000 };
 const DESK = { width: 1280, height: 800 };
@@ -37,11 +37,17 @@ const soldLast = () =>
     .at(-1)
     ?.items.map(({ productId, quantity }) => `${quantity} ${productId}`);
 
+/** Whoever is sent on before the register is drawn does not leave the page on which they are. */
+async function toRegister(): Promise<void> {
+  await page.evaluate(() => void (location.hash = "#/manual"));
+  await page.locator("nav [aria-current=page]").filter({ hasText: "Caisse" }).waitFor({ state: "attached" });
+}
+
 let before = 0;
 beforeEach(async () => {
   before = orders().length;
   await page.setViewportSize(WIDE);
-  await page.evaluate(() => void (location.hash = "#/manual"));
+  await toRegister();
 });
 
 const button = (name: string | RegExp, within: Pick<Locator, "getByRole"> = page) =>
@@ -63,13 +69,6 @@ const rest = async () => {
 
 const drawn = () =>
   page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done(null)))));
-
-/** A dialog grows a little as it comes in. */
-async function hasComeIn(shown: Locator): Promise<void> {
-  await shown.waitFor();
-  await drawn();
-  await shown.evaluate((element) => Promise.all(element.getAnimations().map(({ finished }) => finished)));
-}
 
 /** As hands do that know the way: one place after the other, without a look at what has come there. */
 async function tapByHeart(pace: number, ...places: readonly Place[]): Promise<void> {
@@ -302,7 +301,6 @@ it.each(PACES)("sells the burger menu to a thumb that stays where it goes on, on
     await button(/^Formule Menu burger/i).click();
     const steps = dialog("Composition de la formule");
     const options = dialog("Options du produit");
-    await hasComeIn(steps);
     // Frites and the first drink lie there in their steps.
     const first = await placeOf(button(/^Burger du Comptoir/, steps));
     await button(/^Burger du Comptoir/, steps).click();
@@ -663,7 +661,6 @@ it("asks on a phone for the payment as soon as a discount is given, and not by t
       .last()
       .click();
     await button(percent, dialog("Remise sur la commande")).click();
-    await hasComeIn(dialog("Remise sur la commande"));
   };
 
   await choose("10 %");
@@ -837,10 +834,9 @@ it("opens a table by heart, however much all have said who may sit down there", 
   const opening = dialog("Ouverture de table");
 
   const places = async () => {
-    await page.evaluate(() => void (location.hash = "#/manual"));
+    await toRegister();
     await page.evaluate(() => void (location.hash = "#/tables"));
     await button(/^3.*Libre/).click();
-    await hasComeIn(opening);
     return Promise.all(["Un couvert de plus", "Ouvrir la table"].map((name) => placeOf(button(name, opening))));
   };
 
@@ -1017,7 +1013,6 @@ it("leaves the ways to pay where they were when a guest's dishes are touched, at
   const beforeAndAfter = async (asked: string, ...controls: readonly RegExp[]) => {
     const split = dialog(asked);
     const places = () => Promise.all(controls.map((name) => placeOf(button(name, split))));
-    await hasComeIn(split);
     const before = await places();
     await button(/^Crêpes/, split).click();
     await button(/^Tarte/, split).click();

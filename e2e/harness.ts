@@ -230,7 +230,18 @@ export interface Place {
   y: number;
 }
 
+/** Resolves when it stands where it stays: a dialog grows a little as it comes in. */
+export async function hasComeIn(shown: Locator): Promise<void> {
+  await shown.evaluate((element) => {
+    const moves: Animation[] = [];
+    for (let around: Element | null = element; around; around = around.parentElement)
+      moves.push(...around.getAnimations());
+    return Promise.allSettled(moves.map(({ finished }) => finished));
+  });
+}
+
 export const placeOf = async (control: Locator): Promise<Place> => {
+  await hasComeIn(control);
   await control.scrollIntoViewIfNeeded();
   const box = await control.boundingBox();
   if (!box) throw new Error(`${control} is not on the screen`);
