@@ -114,7 +114,11 @@ export function CartItemCard({
               onShowInfo();
             }}
             data-line-icon={LINE_ICONS.info}
-            className="touch-room flex size-11 shrink-0 items-center justify-center text-muted [--room:13px] can-hover:bg-surface-2 active:bg-surface-2"
+            className={cn(
+              "touch-room flex size-11 shrink-0 items-center justify-center text-muted [--room:13px] can-hover:bg-surface-2 active:bg-surface-2",
+              // Above a line of details it would reach over the buttons of the line before.
+              details && "-mt-1 h-[35px] border-t-4",
+            )}
           />
         )}
         <span className="shrink-0 font-bold tabular-nums">
@@ -136,13 +140,12 @@ export function CartItemCard({
   );
 
   return (
-    // Contained, the other lines keep their layout and their painting when one changes.
     <article
       ref={ref}
       aria-label={name}
       {...asButton}
       className={cn(
-        "flex [contain:layout_paint_style] flex-col gap-0.5 border-b border-border bg-surface px-3 py-1 text-main",
+        "flex flex-col gap-0.5 border-b border-border bg-surface px-3 py-1 text-main",
         onClick && "focus-halo can-hover:bg-surface-2 active:bg-surface-2",
         className,
       )}

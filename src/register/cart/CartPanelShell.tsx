@@ -125,7 +125,8 @@ function CheckoutBlock(props: CartPanelShellProps) {
   const { quickActions, quickActionsGrid, expandedPanels, banner, note, footerRows } = props;
 
   return (
-    <div className="shrink-0 border-t border-border">
+    // Contained, it keeps its painting while only the lines change.
+    <div className="shrink-0 border-t border-border [contain:layout_paint_style]">
       {quickActions && (
         <div
           className={cn(

@@ -5,7 +5,7 @@ import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine } from "@/tables/store/tableData";
 import { TableLineRow, type TableLineRowProps } from "./TableLineRow";
 
-const BLOCK_LINES = 10;
+const BLOCK_LINES = 5;
 
 interface TableLinesProps extends Omit<TableLineRowProps, "line" | "product" | "shortage" | "isNoteOpen"> {
   lines: readonly TableLine[];
@@ -17,7 +17,7 @@ interface TableLinesProps extends Omit<TableLineRowProps, "line" | "product" | "
 }
 
 /**
- * The lines in blocks of about ten. A line stays in its block, whatever is taken out before it: built anew, it would
+ * The lines in blocks of about five. A line stays in its block, whatever is taken out before it: built anew, it would
  * scroll into view, and a field in it lose its cursor.
  */
 function blocksOf(lines: readonly TableLine[], blockOf: Map<string, number>): TableLine[][] {
@@ -53,16 +53,19 @@ const TableLineBlock = memo(function TableLineBlock(props: TableLinesProps) {
 
   return (
     <div className="[contain:layout_paint_style]">
-      {lines.map((line) => (
-        <TableLineRow
-          key={keyOf(line)}
-          {...row}
-          line={line}
-          product={products.get(line.productId ?? line.menuItemId)}
-          shortage={line.sent ? undefined : shortageIn(line, shortages)}
-          isNoteOpen={notedId === line.id}
-        />
-      ))}
+      {/* The browser keeps the painting of a contained block only where something positioned is in it. */}
+      <div className="relative">
+        {lines.map((line) => (
+          <TableLineRow
+            key={keyOf(line)}
+            {...row}
+            line={line}
+            product={products.get(line.productId ?? line.menuItemId)}
+            shortage={line.sent ? undefined : shortageIn(line, shortages)}
+            isNoteOpen={notedId === line.id}
+          />
+        ))}
+      </div>
     </div>
   );
 }, isSameBlock);

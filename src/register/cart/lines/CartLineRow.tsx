@@ -184,7 +184,8 @@ export const CartLineRow = memo(function CartLineRow({
       }
       extraActions={extraActions}
       onClick={edit}
-      className={isGone ? "invisible" : undefined}
+      // Contained, the other lines keep their layout and their painting when one changes.
+      className={cn("[contain:layout_paint_style]", isGone && "invisible")}
     />
   );
 });
