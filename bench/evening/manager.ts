@@ -59,7 +59,7 @@ export class Manager {
   private async ask<T>(path: string, body?: unknown, method = "POST"): Promise<T> {
     const headers = {
       "content-type": "application/json",
-      "idempotency-key": randomUUID(),
+      ...(REPEATS_SAFELY ? { "idempotency-key": randomUUID() } : {}),
       ...(this.token ? { authorization: `Bearer ${this.token}` } : {}),
     };
     const request = body === undefined ? { headers } : { method, headers, body: JSON.stringify(body) };

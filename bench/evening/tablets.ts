@@ -192,6 +192,8 @@ async function collectOrder({ page, heard }: Cashier, { table, mark, number, doo
       await touch(page, [{ tap: "^Commande #", at: `^#${number} .*À régler.*\\b${mark}\\b` }], PATIENCE_MS);
   }
 
+  // Who has ordered twice is asked for the whole table.
+  await touch(page, [{ read: "Encaisser par" }, { try: `^#${number}\\b`, at: "une commande à la fois" }], PATIENCE_MS);
   const panel = `^Details de la commande .*\\b${mark}\\b.*Encaisser par`;
   const [due] = await touch(page, [{ read: ".*(?:Reste dû|Total TTC) ?([\\d\\s]+,\\d\\d)", at: panel }], PATIENCE_MS);
   const from = heard.length;
