@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
 import { playCustomers } from "../server/demo/onlineOrders";
 import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
-import { hasComeIn, openTill, type Place, placeOf, startTill, tap, type Till } from "./harness";
+import { hasComeIn, openTill, type Place, placeOf, placesOf, startTill, tap, type Till } from "./harness";
 
 const WIDE = { width: 1280, height: 1000 };
 const DESK = { width: 1280, height: 800 };
@@ -182,7 +182,7 @@ it("serves the next customer by heart while the till still says what to give bac
 it("has every way of serving under the same finger in an outage", async () => {
   const away = /\/api\/|\/health/;
   const modes = ["Sur place", "A emporter", "Livraison"];
-  const placesNow = () => Promise.all(modes.map((mode) => placeOf(button(mode))));
+  const placesNow = () => placesOf(modes.map((mode) => button(mode)));
   const under = (places: readonly Place[]) =>
     page.evaluate(
       (spots) => spots.map(({ x, y }) => document.elementFromPoint(x, y)?.closest("button")?.title),
@@ -476,7 +476,7 @@ it.each([
     till.server.context.realtime.emit(COMPTOIR.id, "menu:updated", {});
     const shown = page.getByRole("listitem").filter({ hasText: new RegExp(`^ ?(${names.join("|")})$`) });
     await expect.poll(() => shown.count()).toBe(count);
-    return Promise.all([...(await tiles().all()), button(/^Cafés/i), button("Article libre")].map(placeOf));
+    return placesOf([...(await tiles().all()), button(/^Cafés/i), button("Article libre")]);
   };
 
   await page.setViewportSize(size);
@@ -837,7 +837,7 @@ it("opens a table by heart, however much all have said who may sit down there", 
     await toRegister();
     await page.evaluate(() => void (location.hash = "#/tables"));
     await button(/^3.*Libre/).click();
-    return Promise.all(["Un couvert de plus", "Ouvrir la table"].map((name) => placeOf(button(name, opening))));
+    return placesOf(["Un couvert de plus", "Ouvrir la table"].map((name) => button(name, opening)));
   };
 
   await page.setViewportSize(PHONE);
@@ -1012,7 +1012,7 @@ it.each([
 it("leaves the ways to pay where they were when a guest's dishes are touched, at the counter and at a table", async () => {
   const beforeAndAfter = async (asked: string, ...controls: readonly RegExp[]) => {
     const split = dialog(asked);
-    const places = () => Promise.all(controls.map((name) => placeOf(button(name, split))));
+    const places = () => placesOf(controls.map((name) => button(name, split)));
     const before = await places();
     await button(/^Crêpes/, split).click();
     await button(/^Tarte/, split).click();
@@ -1158,7 +1158,7 @@ it.each(PACES)(
     // Tall enough for three lines: the cart scrolls to show a new one, and would take the others from under the finger.
     await ring("Fondant", "Tarte", "Crème");
     const bins = [button(/^Retirer Fondant/), button(/^Retirer Tarte/)];
-    await tapByHeart(pace, ...(await Promise.all(bins.map(placeOf))));
+    await tapByHeart(pace, ...(await placesOf(bins)));
     expect(await sell()).toEqual(["1 creme-brulee"]);
 
     await button(/^Bi.res/i).click();
@@ -1190,7 +1190,7 @@ it.each([
   await page.mouse.move(700, 400);
   await page.mouse.wheel(0, -200);
   await page.waitForTimeout(500);
-  const places = await Promise.all((await switches.all()).map(placeOf));
+  const places = await placesOf(await switches.all());
   await tapByHeart(300, ...places);
   expect(await states()).toEqual(wanted);
   await button("Enregistrer", page.getByRole("region", { name: "Modifications non enregistrées" })).click();
@@ -1206,7 +1206,7 @@ it("selects three articles of a list, and deletes none", async () => {
   const signs = page.getByRole("button", { name: /^Selectionner les articles : / });
   await signs.first().waitFor();
   // The bar with what can be done lies over the last ones that the tablet shows.
-  await tapByHeart(330, ...(await Promise.all([5, 6, 4].map((index) => placeOf(signs.nth(index))))));
+  await tapByHeart(330, ...(await placesOf([5, 6, 4].map((index) => signs.nth(index)))));
   await page.getByText("3 sélectionnés").waitFor();
   await button("Vider la selection").click();
 });
@@ -1218,7 +1218,7 @@ it.each([TABLET, PHONE])("sets up the three stations that are pointed at, at %o"
   const wizard = dialog("Assistant de configuration");
   await button("Suivant", wizard).click();
   const stations = ["Cuisine", "Bar", "Desserts"].map((name) => wizard.getByRole("button", { name, exact: true }));
-  await tapByHeart(700, ...(await Promise.all(stations.map(placeOf))));
+  await tapByHeart(700, ...(await placesOf(stations)));
   const made = wizard.getByRole("list").last().getByRole("listitem");
   expect(await made.allInnerTexts()).toEqual(["Cuisine", "Bar", "Desserts"]);
   await button("Quitter sans enregistrer", wizard).click();
@@ -1230,7 +1230,7 @@ it("ticks the three that are pointed at, though the first one brings something a
   const tickThree = async (list: Pick<Locator, "getByRole">) => {
     const boxes = list.getByRole("checkbox");
     await boxes.first().waitFor();
-    await tapByHeart(330, ...(await Promise.all([0, 1, 2].map((index) => placeOf(boxes.nth(index))))));
+    await tapByHeart(330, ...(await placesOf([0, 1, 2].map((index) => boxes.nth(index)))));
     expect(await boxes.evaluateAll((each) => each.slice(0, 4).map((box) => (box as HTMLInputElement).checked))).toEqual(
       [true, true, true, false],
     );

@@ -240,13 +240,27 @@ export async function hasComeIn(shown: Locator): Promise<void> {
   });
 }
 
-export const placeOf = async (control: Locator): Promise<Place> => {
-  await hasComeIn(control);
-  await control.scrollIntoViewIfNeeded();
-  const box = await control.boundingBox();
-  if (!box) throw new Error(`${control} is not on the screen`);
-  return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
-};
+/** Where they lie on one screen: to scroll to the last of them may have moved the first. */
+export async function placesOf(controls: readonly Locator[]): Promise<Place[]> {
+  for (const control of controls) {
+    await hasComeIn(control);
+    await control.scrollIntoViewIfNeeded();
+  }
+
+  return Promise.all(
+    controls.map(async (control) => {
+      const box = await control.boundingBox();
+      if (!box) throw new Error(`${control} is not on the screen`);
+      return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+    }),
+  );
+}
+
+export async function placeOf(control: Locator): Promise<Place> {
+  const [place] = await placesOf([control]);
+  if (!place) throw new Error(`${control} has no place`);
+  return place;
+}
 
 /**
  * Touches the screen as a finger does, so many milliseconds after the page was opened: it says that itself, however

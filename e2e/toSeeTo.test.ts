@@ -8,7 +8,7 @@ import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
 import { SIMULATOR_SETTING, type SimulatorSetting } from "../server/tpe/simulator";
 import { desktopShell } from "../shell/desktopShell";
-import { openTill, placeOf, startTill, tap, type Till } from "./harness";
+import { openTill, placeOf, placesOf, startTill, tap, type Till } from "./harness";
 import { findViolations } from "./screens";
 
 const dataDir = mkdtempSync(join(tmpdir(), "varno-to-see-to-"));
@@ -120,8 +120,7 @@ it("leaves a phone's navigation to the finger, and says with the bill what its g
 
 it("covers nothing of a tablet's noon, and forgets nothing, through a reload too", async () => {
   page = await openTill(till, undefined, { viewport: { width: 1024, height: 768 }, hasTouch: true });
-  const places = () =>
-    Promise.all(["Sur place", "A emporter", "Livraison", "Cloture"].map((name) => placeOf(button(name))));
+  const places = () => placesOf(["Sur place", "A emporter", "Livraison", "Cloture"].map((name) => button(name)));
   const before = await places();
   setTerminal({ outcome: "refuse", seconds: 0 });
   await sell("Dame blanche", /^Carte/);
