@@ -127,6 +127,9 @@ export async function openQuietBrowser(folder: string): Promise<QuietBrowser> {
     "--password-store=basic",
     "--use-mock-keychain",
     "--remote-debugging-pipe",
+    // After some quiet seconds the browser clears its memory, compiled code with it, and the next taps are slow: which
+    // ones would differ from run to run.
+    "--js-flags=--no-memory-reducer",
     `--user-data-dir=${folder}`,
   ];
 

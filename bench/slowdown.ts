@@ -6,37 +6,24 @@ const CPU_SLOWDOWN = 4;
 const ROUNDS = 10;
 
 /**
- * What a page spends its time with: elements made, styled and laid out. They stand in a frame of their own, so that the
- * page around them stays as it is.
+ * A fixed piece of work, which only calculates. Whatever makes elements takes twice as long for seconds at a time: the
+ * page asks the system for new memory then, and a virtual machine is slow to give it.
  */
 export function timeWork(times: number): number[] {
-  const frame = document.querySelector<HTMLIFrameElement>("iframe[name='work']") ?? document.createElement("iframe");
+  // Kept on the page: the browser makes it fast once, and not anew at every call.
+  const page = window as Window & { calculate?: () => number };
 
-  if (!frame.isConnected) {
-    frame.name = "work";
-    frame.style.cssText = "position: fixed; top: -700px; width: 600px; height: 600px";
-    document.body.append(frame);
-  }
+  page.calculate ??= () => {
+    let number = 1;
+    for (let step = 0; step < 2_700_000; step += 1) number = (Math.imul(number, 1_103_515_245) + 12_345) & 0x7fffffff;
+    return number;
+  };
 
-  const inside = frame.contentDocument;
-  if (!inside) throw new Error("The frame has no page");
+  const { calculate } = page;
 
   return Array.from({ length: times }, () => {
     const start = performance.now();
-    const list = inside.createElement("div");
-
-    for (let line = 0; line < 40; line += 1) {
-      const row = inside.createElement("div");
-      row.style.cssText = "display: flex; gap: 4px; padding: 4px; border: 1px solid";
-      for (let button = 0; button < 6; button += 1)
-        row.append(Object.assign(inside.createElement("button"), { textContent: `Produit ${line}, ${button}` }));
-      list.append(row);
-    }
-
-    inside.body.append(list);
-    const height = list.offsetHeight;
-    list.remove();
-    if (height === 0) throw new Error("The page lays nothing out");
+    if (calculate() === 0) throw new Error("The page calculates nothing");
     return performance.now() - start;
   });
 }
