@@ -88,29 +88,22 @@ export const EMPTY_FORMULA_RESULT: FormulaResult = { applications: [], lineDisco
 /** Bounds the work on a cart that a deal could cut into hundreds of sets. */
 const MAX_FORMULA_ROUNDS = 200;
 
-interface FormulaUnit {
-  /** A running number in line order: it settles every tie. */
-  id: number;
-  line: number;
-  price: number;
-}
-
-/** A group with the units it could take, as the rounds go on. */
+/** A group with the lines that it could take, as the rounds go on. */
 interface Candidates {
   group: FormulaGroup;
-  /** The lines whose units it takes. */
+  /** Dearest first, or cheapest first for what must merely be bought. Of alike ones, the first in the cart. */
   lines: readonly number[];
-  /** Dearest first, or cheapest first for what must merely be bought. */
-  units: readonly FormulaUnit[];
-  /** Units before this one are used up: the search begins here. */
+  /** Lines before this one are used up: the search begins here. */
   start: number;
+  /** So many units of them are left. */
   free: number;
 }
 
 /** What one formula would do to the units still free. */
 interface Offer {
   saving: number;
-  units: FormulaUnit[];
+  /** The line of each unit. */
+  units: number[];
   /** Each unit's share of the saving. Most offers lose, and theirs are never asked for. */
   discounts: () => number[];
 }
@@ -153,52 +146,89 @@ export function spreadFormulaSaving(prices: readonly number[], saving: number): 
   return portions;
 }
 
-/** One run of the engine: the units of a cart, and which of them are taken. */
-class Rounds {
-  private readonly gone: Uint8Array;
-  /** Marks the units used by the evaluation under way, without clearing anything between two evaluations. */
-  private readonly usedIn: Int32Array;
-  private evaluation = 0;
+const timesIn = (picked: readonly number[], line: number): number => {
+  let times = 0;
+  for (let index = 0; index < picked.length; index += 1) if (picked[index] === line) times += 1;
+  return times;
+};
 
-  constructor(size: number) {
-    this.gone = new Uint8Array(size);
-    this.usedIn = new Int32Array(size);
+/**
+ * What is left of a cart, and where a group looks for it. The units of a line are alike, so that it is counted and not
+ * taken apart: a tap at a large table asks for all of this, and would make thousands of things to clear away.
+ */
+class Units {
+  private readonly prices: readonly number[];
+  private readonly left: number[];
+  private readonly byProduct = new Map<string, number[]>();
+  private readonly byCategory = new Map<string, number[]>();
+
+  constructor(private readonly lines: readonly FormulaLineInput[]) {
+    this.prices = lines.map(({ unitPrice }) => round2(unitPrice));
+    this.left = lines.map(({ locked, unitPrice, quantity }) =>
+      locked || !(unitPrice > 0) ? 0 : Math.max(0, Math.floor(quantity) || 0),
+    );
+
+    // Sorted once for all groups.
+    const sorted = lines.map((_, line) => line).filter((line) => this.leftOf(line) > 0);
+
+    sorted.sort(this.dearestFirst).forEach((line) => {
+      const { productId, categoryIds } = lines[line] as FormulaLineInput;
+      if (productId !== null) Units.list(this.byProduct, productId, line);
+      categoryIds.forEach((id) => Units.list(this.byCategory, id, line));
+    });
   }
 
-  begin(): void {
-    this.evaluation += 1;
+  readonly priceOf = (line: number): number => this.prices[line] ?? 0;
+  private readonly leftOf = (line: number) => this.left[line] ?? 0;
+  private readonly cheapestFirst = (a: number, b: number) => this.priceOf(a) - this.priceOf(b) || a - b;
+  private readonly dearestFirst = (a: number, b: number) => this.priceOf(b) - this.priceOf(a) || a - b;
+
+  private static list(places: Map<string, number[]>, id: string, line: number): void {
+    const known = places.get(id);
+    if (!known) places.set(id, [line]);
+    else if (known.at(-1) !== line) known.push(line);
   }
 
-  isGone(unit: FormulaUnit): boolean {
-    return this.gone[unit.id] === 1;
+  /** The same lines as `matchesFormulaGroup` finds. */
+  candidatesFor(group: FormulaGroup, formulaId: string): Candidates {
+    const found: number[][] = [];
+    const add = (lines: number[] | undefined) => lines && found.push(lines);
+    group.productIds.forEach((id) => add(this.byProduct.get(id)));
+    group.categoryIds.forEach((id) => add(this.byCategory.get(id)));
+
+    let lines = found.length > 1 ? [...new Set(found.flat())].sort(this.dearestFirst) : (found[0] ?? []);
+    if (lines.some((line) => this.lines[line]?.closedFormulaIds))
+      lines = lines.filter((line) => !this.lines[line]?.closedFormulaIds?.has(formulaId));
+    if (group.role === "TRIGGER") lines = [...lines].sort(this.cheapestFirst);
+    return { group, lines, start: 0, free: lines.reduce((sum, line) => sum + this.leftOf(line), 0) };
   }
 
-  remove(unit: FormulaUnit): void {
-    this.gone[unit.id] = 1;
-  }
-
-  /** Takes the first free units of the group, in its order. False when there are fewer than asked. */
-  pick(candidates: Candidates, picked: FormulaUnit[], count = candidates.group.quantity, dearerThan = -1): boolean {
-    const { units } = candidates;
-    while (candidates.start < units.length && this.isGone(units[candidates.start] as FormulaUnit))
+  /** Adds the first free units of the group, in its order. False when there are fewer than asked. */
+  pick(candidates: Candidates, picked: number[], count = candidates.group.quantity, dearerThan = -1): boolean {
+    const { lines } = candidates;
+    while (candidates.start < lines.length && this.leftOf(lines[candidates.start] as number) === 0)
       candidates.start += 1;
     let missing = count;
 
-    for (let index = candidates.start; index < units.length && missing > 0; index += 1) {
-      const unit = units[index] as FormulaUnit;
-      if (this.isGone(unit) || this.usedIn[unit.id] === this.evaluation) continue;
-      if (unit.price <= dearerThan) break;
+    for (let index = candidates.start; index < lines.length && missing > 0; index += 1) {
+      const line = lines[index] as number;
+      if (this.priceOf(line) <= dearerThan) break;
 
-      this.usedIn[unit.id] = this.evaluation;
-      picked.push(unit);
-      missing -= 1;
+      for (let free = this.leftOf(line) - timesIn(picked, line); free > 0 && missing > 0; free -= 1) {
+        picked.push(line);
+        missing -= 1;
+      }
     }
 
     return missing <= 0;
   }
+
+  remove(line: number): void {
+    this.left[line] = this.leftOf(line) - 1;
+  }
 }
 
-type Evaluate = (rounds: Rounds) => Offer | null;
+type Evaluate = (cart: Units) => Offer | null;
 
 /**
  * The step with the fewest candidates chooses first, or a wider step would take what only it can use. There are two or
@@ -219,9 +249,9 @@ function scarcestFirst(steps: readonly Candidates[]): Candidates[] {
 }
 
 /** A percentage off all of them but the first, which are merely bought. */
-function percentOff(units: FormulaUnit[], bought: number, percent: number): Offer | null {
-  const discountOf = ({ price }: FormulaUnit, index: number) => (index < bought ? 0 : round2((price * percent) / 100));
-  const saving = round2(units.reduce((sum, unit, index) => sum + discountOf(unit, index), 0));
+function percentOff({ priceOf }: Units, units: number[], bought: number, percent: number): Offer | null {
+  const discountOf = (line: number, index: number) => (index < bought ? 0 : round2((priceOf(line) * percent) / 100));
+  const saving = round2(units.reduce((sum, line, index) => sum + discountOf(line, index), 0));
   return saving > 0 ? { saving, units, discounts: () => units.map(discountOf) } : null;
 }
 
@@ -233,11 +263,11 @@ function fixedPrice(formula: Formula, groups: Candidates[]): Evaluate | null {
   if (mandatory.length === 0 || !(price >= 0) || mandatory.some(({ group, free }) => free < group.quantity))
     return null;
 
-  return (rounds) => {
-    const units: FormulaUnit[] = [];
-    if (!scarcestFirst(mandatory).every((candidates) => rounds.pick(candidates, units))) return null;
+  return (cart) => {
+    const units: number[] = [];
+    if (!scarcestFirst(mandatory).every((candidates) => cart.pick(candidates, units))) return null;
 
-    const setSaving = round2(units.reduce((sum, unit) => sum + unit.price, 0) - price);
+    const setSaving = round2(units.reduce((sum, line) => sum + cart.priceOf(line), 0) - price);
     if (setSaving <= 0) return null;
 
     const inSet = units.length;
@@ -245,20 +275,14 @@ function fixedPrice(formula: Formula, groups: Candidates[]): Evaluate | null {
 
     optional.forEach((candidates) => {
       const addOn = Math.max(0, amountOf(candidates.group.addOnPrice) || 0);
-      rounds.pick(candidates, units, candidates.group.quantity, addOn);
-      units.slice(inSet + extras.length).forEach((unit) => extras.push(round2(unit.price - addOn)));
+      cart.pick(candidates, units, candidates.group.quantity, addOn);
+      units.slice(inSet + extras.length).forEach((line) => extras.push(round2(cart.priceOf(line) - addOn)));
     });
 
     return {
       saving: round2(extras.reduce((sum, extra) => sum + extra, setSaving)),
       units,
-      discounts: () => [
-        ...spreadFormulaSaving(
-          units.slice(0, inSet).map((unit) => unit.price),
-          setSaving,
-        ),
-        ...extras,
-      ],
+      discounts: () => [...spreadFormulaSaving(units.slice(0, inSet).map(cart.priceOf), setSaving), ...extras],
     };
   };
 }
@@ -270,9 +294,9 @@ function buyAndGet(formula: Formula, groups: Candidates[]): Evaluate | null {
   const percent = percentOf(formula.getPercent ?? 100);
   if (!candidates || buy < 1 || get < 1 || percent <= 0 || candidates.free < buy + get) return null;
 
-  return (rounds) => {
-    const units: FormulaUnit[] = [];
-    return rounds.pick(candidates, units, buy + get) ? percentOff(units, buy, percent) : null;
+  return (cart) => {
+    const units: number[] = [];
+    return cart.pick(candidates, units, buy + get) ? percentOff(cart, units, buy, percent) : null;
   };
 }
 
@@ -287,11 +311,14 @@ function percentOnTargets(formula: Formula, groups: Candidates[]): Evaluate | nu
   )
     return null;
 
-  return (rounds) => {
-    const units: FormulaUnit[] = [];
-    if (!triggers.every((candidates) => rounds.pick(candidates, units))) return null;
+  return (cart) => {
+    const units: number[] = [];
+    if (!triggers.every((candidates) => cart.pick(candidates, units))) return null;
     const bought = units.length;
-    return targets.every((candidates) => rounds.pick(candidates, units)) ? percentOff(units, bought, percent) : null;
+
+    return targets.every((candidates) => cart.pick(candidates, units))
+      ? percentOff(cart, units, bought, percent)
+      : null;
   };
 }
 
@@ -308,62 +335,6 @@ interface Contender {
   evaluate: Evaluate;
   offer: Offer | null;
   stale: boolean;
-}
-
-/**
- * The units of a cart by where a group looks for them. Most groups take little of it, and asking every unit for each of
- * them would be felt at every tap at a large table.
- */
-class Units {
-  size = 0;
-  private readonly ofLine: FormulaUnit[][];
-  private readonly byProduct = new Map<string, number[]>();
-  private readonly byCategory = new Map<string, number[]>();
-
-  constructor(private readonly lines: readonly FormulaLineInput[]) {
-    this.ofLine = lines.map(({ locked, unitPrice, quantity }, line) => {
-      const units: FormulaUnit[] = [];
-      if (locked || !(unitPrice > 0)) return units;
-
-      const price = round2(unitPrice);
-      for (let count = Math.floor(quantity); count > 0; count -= 1) units.push({ id: this.size++, line, price });
-      return units;
-    });
-
-    // Sorted once for all groups.
-    const sorted = lines.map((_, line) => line).filter((line) => this.ofLine[line]?.length);
-
-    sorted.sort(this.dearestFirst).forEach((line) => {
-      const { productId, categoryIds } = lines[line] as FormulaLineInput;
-      if (productId !== null) Units.list(this.byProduct, productId, line);
-      categoryIds.forEach((id) => Units.list(this.byCategory, id, line));
-    });
-  }
-
-  private readonly priceOf = (line: number) => this.ofLine[line]?.[0]?.price ?? 0;
-  private readonly cheapestFirst = (a: number, b: number) => this.priceOf(a) - this.priceOf(b) || a - b;
-  private readonly dearestFirst = (a: number, b: number) => this.priceOf(b) - this.priceOf(a) || a - b;
-
-  private static list(places: Map<string, number[]>, id: string, line: number): void {
-    const known = places.get(id);
-    if (!known) places.set(id, [line]);
-    else if (known.at(-1) !== line) known.push(line);
-  }
-
-  /** The same lines as `matchesFormulaGroup` finds. */
-  candidatesFor(group: FormulaGroup, formulaId: string): Candidates {
-    const found = [
-      ...group.productIds.map((id) => this.byProduct.get(id)),
-      ...group.categoryIds.map((id) => this.byCategory.get(id)),
-    ].filter((lines) => lines !== undefined);
-
-    let lines = found.length > 1 ? [...new Set(found.flat())].sort(this.dearestFirst) : (found[0] ?? []);
-    if (lines.some((line) => this.lines[line]?.closedFormulaIds))
-      lines = lines.filter((line) => !this.lines[line]?.closedFormulaIds?.has(formulaId));
-    if (group.role === "TRIGGER") lines = [...lines].sort(this.cheapestFirst);
-    const units = lines.flatMap((line) => this.ofLine[line] ?? []);
-    return { group, lines, units, start: 0, free: units.length };
-  }
 }
 
 function toContender(formula: Formula, units: Units): Contender | null {
@@ -383,7 +354,7 @@ function toApplication(
   const allocations: FormulaAllocation[] = [];
 
   discounts().forEach((discount, index) => {
-    const { key } = lines[(units[index] as FormulaUnit).line] as FormulaLineInput;
+    const { key } = lines[units[index] as number] as FormulaLineInput;
     let part = allocations.find((known) => known.key === key);
     if (!part) allocations.push((part = { key, quantity: 0, discount: 0 }));
     part.quantity += 1;
@@ -401,20 +372,20 @@ function toApplication(
  * each step, thousands at a large table, hence `forEach`.
  */
 export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: readonly Formula[]): FormulaResult {
-  const units = new Units(formulas.length > 0 ? lines : []);
-  if (units.size === 0) return EMPTY_FORMULA_RESULT;
+  if (lines.length === 0 || formulas.length === 0) return EMPTY_FORMULA_RESULT;
 
-  const contenders = formulas.map((formula) => toContender(formula, units)).filter((contender) => contender !== null);
+  const cart = new Units(lines);
+  const contenders = formulas.map((formula) => toContender(formula, cart)).filter((contender) => contender !== null);
   /** By line: who loses a candidate when one of its units is taken. */
   const takers = lines.map((): Array<{ contender: Contender; candidates: Candidates }> => []);
 
   contenders.forEach((contender) =>
-    contender.groups.forEach((candidates) =>
-      candidates.lines.forEach((line) => takers[line]?.push({ contender, candidates })),
-    ),
+    contender.groups.forEach((candidates) => {
+      const taker = { contender, candidates };
+      candidates.lines.forEach((line) => takers[line]?.push(taker));
+    }),
   );
 
-  const rounds = new Rounds(units.size);
   const applications: FormulaApplication[] = [];
 
   while (applications.length < MAX_FORMULA_ROUNDS) {
@@ -423,8 +394,7 @@ export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: r
 
     contenders.forEach((contender) => {
       if (contender.stale) {
-        rounds.begin();
-        contender.offer = contender.evaluate(rounds);
+        contender.offer = contender.evaluate(cart);
         contender.stale = false;
       }
 
@@ -439,10 +409,10 @@ export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: r
     const { offer } = best;
     applications.push(toApplication(best.formula, offer, lines));
 
-    offer.units.forEach((unit) => {
-      rounds.remove(unit);
+    offer.units.forEach((line) => {
+      cart.remove(line);
 
-      takers[unit.line]?.forEach(({ contender, candidates }) => {
+      takers[line]?.forEach(({ contender, candidates }) => {
         candidates.free -= 1;
         contender.stale = true;
       });

@@ -17,6 +17,8 @@ export function dealGroups(
     ...orders.flatMap(({ id, paid }) => (paid ? [id] : [])),
   ]);
 
+  if (paidIds.size === 0) return [];
+
   const orderOf = new Map(items.map(({ id, backendOrderId = "" }) => [id, backendOrderId]));
   // As the server has them: of alike dishes, the first make a deal.
   const linesOf = (orderIds: ReadonlySet<string>) =>

@@ -24,14 +24,14 @@ function blocksOf(lines: readonly TableLine[], blockOf: Map<string, number>): Ta
   const blocks: TableLine[][] = [[]];
   const firstAdded = lines.findLastIndex(({ id }) => blockOf.has(id)) + 1;
 
-  for (const [index, line] of lines.entries()) {
+  lines.forEach((line, index) => {
     const last = blocks.length - 1;
     const isNext = index >= firstAdded && (blocks[last]?.length ?? 0) >= BLOCK_LINES;
     const block = Math.max(last, blockOf.get(line.id) ?? (isNext ? last + 1 : last));
     blockOf.set(line.id, block);
     while (blocks.length <= block) blocks.push([]);
     blocks[block]?.push(line);
-  }
+  });
 
   return blocks;
 }
