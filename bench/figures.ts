@@ -48,8 +48,8 @@ export interface PacedTime {
 }
 
 /**
- * What the fixed piece of work takes on the tablet that the budgets are for: this machine four times slower, with
- * nobody else on it.
+ * What the fixed piece of work takes on the tablet that the budgets are for. A developer's machine of today, slowed four
+ * times and with nobody else on it, takes 15 ms.
  */
 const TABLET_PACE_MS = 13;
 
