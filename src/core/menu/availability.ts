@@ -10,11 +10,14 @@ export interface Stocked {
   stock?: Partial<ProductStock> | null | undefined;
 }
 
-/** A shortage with an end is over by itself; an end that cannot be read never keeps a product off sale. */
-const isStillShort = (until: string | null | undefined, now: Date): boolean =>
+/**
+ * A shortage with an end is over by itself; an end that cannot be read never keeps a product off sale. Few products
+ * have one: only they ask for the time.
+ */
+const isStillShort = (until: string | null | undefined, now = currentTime()): boolean =>
   !until || Date.parse(until) > now.getTime();
 
-export function getAvailabilityStatus({ active, stock }: Stocked, now = currentTime()): AvailabilityStatus {
+export function getAvailabilityStatus({ active, stock }: Stocked, now?: Date): AvailabilityStatus {
   if (active === false) return "disabled";
   if (!stock) return "available";
   if (typeof stock.quantity === "number" && stock.quantity <= 0) return "out_of_stock";
@@ -24,7 +27,7 @@ export function getAvailabilityStatus({ active, stock }: Stocked, now = currentT
     : "available";
 }
 
-export const isProductAvailable = (product: Stocked, now = currentTime()): boolean =>
+export const isProductAvailable = (product: Stocked, now?: Date): boolean =>
   getAvailabilityStatus(product, now) === "available";
 
 export function availabilityLabel(status: AvailabilityStatus): string {

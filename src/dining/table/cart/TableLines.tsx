@@ -36,10 +36,10 @@ function blocksOf(lines: readonly TableLine[], blockOf: Map<string, number>): Ta
   return blocks;
 }
 
-const isSameBlock = ({ lines: before, ...others }: TableLinesProps, { lines, ...now }: TableLinesProps): boolean =>
-  lines.length === before.length &&
-  lines.every((line, index) => line === before[index]) &&
-  Object.entries(now).every(([name, value]) => value === others[name as keyof typeof others]);
+const isSameBlock = (before: TableLinesProps, now: TableLinesProps): boolean =>
+  now.lines.length === before.lines.length &&
+  now.lines.every((line, index) => line === before.lines[index]) &&
+  (Object.keys(now) as Array<keyof TableLinesProps>).every((name) => name === "lines" || now[name] === before[name]);
 
 const TableLineBlock = memo(function TableLineBlock(props: TableLinesProps) {
   const { lines, products, shortages, notedId, noteLineId, ...row } = props;
