@@ -48,8 +48,8 @@ export interface PacedTime {
 }
 
 /**
- * What the fixed piece of work takes on the tablet that the budgets are for. A developer's machine of today, slowed four
- * times and with nobody else on it, takes 15 ms.
+ * What the fixed piece of work takes on the tablet that the budgets are for. A developer's machine of today takes
+ * 15 ms, slowed four times and with nobody else on it.
  */
 const TABLET_PACE_MS = 13;
 
