@@ -69,7 +69,7 @@ export async function measureBoard(till: MeasuredTill): Promise<Figures> {
   for (const order of orders.list(restaurant.id, { state: "READY" }))
     await call("PUT", `/api/admin/kds/${order.id}/status`, { status: "COMPLETED" }, token);
   await page.waitForTimeout(2000);
-  const pace = async () => percentile(await page.evaluate(timeWork, 9), 0.5);
+  const pace = async () => percentile(await page.evaluate(timeWork, { times: 9 }), 0.5);
   const before = await pace();
   await page.evaluate(watchBoard);
   const moved: number[] = [];

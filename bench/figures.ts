@@ -49,9 +49,9 @@ export interface PacedTime {
 
 /**
  * What the fixed piece of work takes on the tablet that the budgets are for. A developer's machine of today takes
- * 15 ms, slowed four times and with nobody else on it.
+ * 23 ms, slowed four times and with nobody else on it.
  */
-const TABLET_PACE_MS = 13;
+const TABLET_PACE_MS = 20;
 
 export const onTablet = ({ time, pace }: PacedTime): number => (time * TABLET_PACE_MS) / pace;
 

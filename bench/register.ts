@@ -134,16 +134,16 @@ export async function measureTaps(page: QuietPage, slowdown: number): Promise<Pa
   await wait(PLACES_KEPT_MS);
   await page.slowDown(slowdown);
   // The browser makes the work itself fast first, as it does with the till's.
-  await page.run(timeWork, 20);
+  await page.run(timeWork, { times: 20 });
   const times: PacedTime[] = [];
 
   for (let tap = 0; tap < TAPS; tap += 1) {
-    const [before = Number.NaN] = await page.run(timeWork, 1);
+    const [before = Number.NaN] = await page.run(timeWork, { times: 1 });
     await wait(60);
     await page.run(armTapTimer, 350);
     await press(tap);
     const time = await paintTime(page);
-    const [after = Number.NaN] = await page.run(timeWork, 1);
+    const [after = Number.NaN] = await page.run(timeWork, { times: 1 });
     times.push({ time, pace: (before + after) / 2 });
   }
 
@@ -216,7 +216,7 @@ export async function measureRegister(till: MeasuredTill): Promise<Figures> {
   const rounds = await inRounds(folder, async (browser) => {
     const idle = await browser.open("about:blank", till.slowdown);
     // The browser makes the work itself fast first.
-    await idle.run(timeWork, 20);
+    await idle.run(timeWork, { times: 20 });
     const starts: PacedTime[] = [];
     for (let start = 0; start < STARTS; start += 1)
       starts.push(await measureStart(browser, idle, address, till.slowdown));
