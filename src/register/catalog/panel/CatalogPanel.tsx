@@ -153,7 +153,8 @@ export function CatalogPanel(props: CatalogPanelProps) {
   };
 
   return (
-    <div className="flex h-full min-h-0 min-w-0 flex-1 flex-col gap-3 p-3 max-sm:gap-2 max-sm:pt-2 max-sm:pb-1 md:p-4 sideways:gap-2 sideways:p-2">
+    // Above the cart: the browser looks for what a finger hit from the top, and would go through all its lines first.
+    <div className="relative z-1 flex h-full min-h-0 min-w-0 flex-1 flex-col gap-3 p-3 max-sm:gap-2 max-sm:pt-2 max-sm:pb-1 md:p-4 sideways:gap-2 sideways:p-2">
       {/* One line, however many offers run: one that begins moves no dish away from a hand that knows its place. */}
       <div className={cn("flex shrink-0 items-center gap-3", isSearchAlone && "flex-wrap-reverse")}>
         {hasBanner && <div className="min-w-0 flex-1">{topBanner}</div>}
