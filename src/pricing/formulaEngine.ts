@@ -364,6 +364,14 @@ function toApplication(
   return { formulaId: formula.id, name: formula.name, saving, allocations };
 }
 
+function discountsByLine(applications: readonly FormulaApplication[]): ReadonlyMap<string, number> {
+  const discounts = new Map<string, number>();
+  for (const { allocations } of applications)
+    for (const { key, discount } of allocations)
+      if (discount > 0) discounts.set(key, round2((discounts.get(key) ?? 0) + discount));
+  return discounts;
+}
+
 /**
  * Finds which formulas apply: round after round, the one that saves the most on the units still free; on
  * equal savings the first of the list. The server does the same sum, so every rounding here is binding.
@@ -419,15 +427,14 @@ export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: r
     });
   }
 
-  const lineDiscounts = new Map<string, number>();
-
-  for (const { key, discount } of applications.flatMap((application) => application.allocations)) {
-    if (discount > 0) lineDiscounts.set(key, round2((lineDiscounts.get(key) ?? 0) + discount));
-  }
+  let lineDiscounts: ReadonlyMap<string, number> | undefined;
 
   return {
     applications,
-    lineDiscounts,
+    // A tap at a table never asks for them.
+    get lineDiscounts() {
+      return (lineDiscounts ??= discountsByLine(applications));
+    },
     total: round2(applications.reduce((sum, application) => sum + application.saving, 0)),
   };
 }

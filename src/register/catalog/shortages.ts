@@ -20,15 +20,21 @@ export interface Taken {
   options?: readonly Chosen[] | undefined;
 }
 
-const chosenIn = (entries: readonly Chosen[] = []): string[] =>
-  entries.flatMap(({ productId, removed, selectedOptions }) =>
-    removed ? [] : [...(productId ? [productId] : []), ...chosenIn(selectedOptions)],
-  );
+function addChosen(ids: string[], entries: readonly Chosen[] = []): void {
+  for (const { productId, removed, selectedOptions } of entries) {
+    if (removed) continue;
+    if (productId) ids.push(productId);
+    addChosen(ids, selectedOptions);
+  }
+}
 
-const productsOf = ({ menuItemId, productId, comboSelections, selectedOptions, options }: Taken): string[] => [
-  productId ?? menuItemId,
-  ...[comboSelections, selectedOptions, options].flatMap(chosenIn),
-];
+function productsOf({ menuItemId, productId, comboSelections, selectedOptions, options }: Taken): string[] {
+  const ids = [productId ?? menuItemId];
+  addChosen(ids, comboSelections);
+  addChosen(ids, selectedOptions);
+  addChosen(ids, options);
+  return ids;
+}
 
 export function unitsOf(lines: readonly Taken[]): ReadonlyMap<string, number> {
   const units = new Map<string, number>();

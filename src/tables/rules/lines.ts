@@ -53,10 +53,13 @@ const isSameProduct = (
 ) => line.menuItemId === other.menuItemId && optionIdKey(line) === optionIdKey(other);
 
 /** Whether two lines can be one without the kitchen or the guest seeing a difference. */
-export function isMergeableLine(line: TableLine, other: TableLine): boolean {
-  const areOpen = [line, other].every((each) => isOpenForMore(each) && !each.lineDiscount);
-  return areOpen && isSameProduct(line, other) && isSameAmount(line.price, other.price);
-}
+export const isMergeableLine = (line: TableLine, other: TableLine): boolean =>
+  isSameProduct(line, other) &&
+  isSameAmount(line.price, other.price) &&
+  isOpenForMore(line) &&
+  isOpenForMore(other) &&
+  !line.lineDiscount &&
+  !other.lineDiscount;
 
 const replaceAt = <T>(items: readonly T[], index: number, ...replacement: T[]): T[] => [
   ...items.slice(0, index),

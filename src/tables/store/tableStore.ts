@@ -43,19 +43,21 @@ globalThis.addEventListener?.("storage", ({ key }) => {
   else if (key === PHOTOS_KEY) reload();
 });
 
-const change: StateAccess["change"] = (wanted) => {
+function write(known: TableData, wanted: Partial<TableData>): void {
   const { sessions } = wanted;
   const changes = sessions ? { ...wanted, sessions: withPaidUnitsOf(sessions) } : wanted;
-  const data = { ...latest(), ...changes };
+  const data = { ...known, ...changes };
   const next = withoutLeftTables({ ...data, ...withServedTables({ ...data, tables: [...leftPlan.values()] }, data) });
   persistTableData(next);
   tableStore.setState({ ...changes, rooms: next.rooms, tables: next.tables, currentRoomId: next.currentRoomId });
-};
+}
+
+const change: StateAccess["change"] = (wanted) => write(latest(), wanted);
 
 const changeSession: StateAccess["changeSession"] = (tableId, update) => {
-  const { sessions } = latest();
-  const session = sessions[tableId];
-  if (session) change({ sessions: { ...sessions, [tableId]: update(session) } });
+  const data = latest();
+  const session = data.sessions[tableId];
+  if (session) write(data, { sessions: { ...data.sessions, [tableId]: update(session) } });
 };
 
 export const tableAccess: StateAccess = { latest, change, changeSession };

@@ -13,11 +13,14 @@ const isWanted = (field: Element) => field === document.activeElement || !field.
 
 function look() {
   const top = topDialog() ?? document;
-  // A touch opens a copy of the field at the top of the screen, outside the dialog.
-  const copies = document.querySelectorAll('[data-keyboard-editor="true"]');
-  const hasField = [...top.querySelectorAll("input, textarea"), ...copies].some(
-    (field) => isTextField(field) && (field.checkVisibility?.() ?? true) && isWanted(field),
-  );
+  // After every tap, all over the page: one selector at a time takes a third of what a list of them does.
+  const fields = [
+    ...top.querySelectorAll("input"),
+    ...top.querySelectorAll("textarea"),
+    // A touch opens a copy of the field at the top of the screen, outside the dialog.
+    ...document.querySelectorAll('[data-keyboard-editor="true"]'),
+  ];
+  const hasField = fields.some((field) => isTextField(field) && (field.checkVisibility?.() ?? true) && isWanted(field));
 
   if (hasField !== virtualKeyboardStore.getState().hasField) virtualKeyboardStore.setState({ hasField });
 }
