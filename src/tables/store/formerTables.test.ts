@@ -154,3 +154,21 @@ it("takes money that it has told the waiters' bill for its own, and lets the app
   expect(withMoneyOfBill(session, bill as never, new Date())?.payments).toEqual(session.payments);
   expect(discountFromBill(session, { id: "b1" })).toBeNull();
 });
+
+it("adds to dishes whose stored options are null", async () => {
+  const items = [
+    { ...line("soup", 7, 1, 0, "o1"), selectedOptions: null },
+    { ...line("cake", 8, 1, 0, ""), sent: false, selectedOptions: null },
+  ];
+
+  await read({ ...table, items });
+  const { tableStore } = await import("./tableStore");
+  for (const [id, price] of [["soup", 7] as const, ["cake", 8] as const])
+    tableStore.getState().addItem("default-t1", { menuItemId: id, name: id, price });
+
+  expect(tableStore.getState().sessions["default-t1"]?.items).toMatchObject([
+    { menuItemId: "soup", quantity: 1, sent: true },
+    { menuItemId: "cake", quantity: 2 },
+    { menuItemId: "soup", quantity: 1, sent: false },
+  ]);
+});

@@ -34,7 +34,10 @@ const stored = z.looseObject({
       price: z.number(),
       quantity: z.number(),
       paidQuantity: z.number(),
-      selectedOptions: z.nullish(records),
+      selectedOptions: z.pipe(
+        z.nullish(records),
+        z.transform((options) => options ?? undefined),
+      ),
     }),
   ),
   servedBy: z.nullish(record),
