@@ -1187,9 +1187,12 @@ it.each([
   const wanted = (await states()).map((isOn) => !isOn);
   // The last ones are where the bar comes.
   await switches.last().evaluate((last) => last.scrollIntoView({ block: "center" }));
+  const top = () => switches.first().evaluate((first) => first.getBoundingClientRect().top);
+  const hidden = await top();
   await page.mouse.move(700, 400);
   await page.mouse.wheel(0, -200);
-  await page.waitForTimeout(500);
+  // On a busy machine the page takes its time. Until then the first one lies under the button that locks the till.
+  await expect.poll(top).toBeCloseTo(hidden + 200);
   const places = await placesOf(await switches.all());
   await tapByHeart(300, ...places);
   expect(await states()).toEqual(wanted);
