@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
 import { playCustomers } from "../server/demo/onlineOrders";
 import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
-import { hasComeIn, openTill, type Place, placeOf, placesOf, startTill, tap, type Till } from "./harness";
+import { centreOf, hasComeIn, openTill, type Place, placeOf, placesOf, startTill, tap, type Till } from "./harness";
 
 const WIDE = { width: 1280, height: 1000 };
 const DESK = { width: 1280, height: 800 };
@@ -1193,7 +1193,8 @@ it.each([
   await page.mouse.wheel(0, -200);
   // On a busy machine the page takes its time. Until then the first one lies under the button that locks the till.
   await expect.poll(top).toBeCloseTo(hidden + 200);
-  const places = await placesOf(await switches.all());
+  // All of them are in view. A scroll to the last would put the first there again.
+  const places = await Promise.all((await switches.all()).map(centreOf));
   await tapByHeart(300, ...places);
   expect(await states()).toEqual(wanted);
   await button("Enregistrer", page.getByRole("region", { name: "Modifications non enregistrées" })).click();

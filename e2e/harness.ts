@@ -240,6 +240,13 @@ export async function hasComeIn(shown: Locator): Promise<void> {
   });
 }
 
+/** Where it lies now, without a scroll that would bring it into view. */
+export async function centreOf(control: Locator): Promise<Place> {
+  const box = await control.boundingBox();
+  if (!box) throw new Error(`${control} is not on the screen`);
+  return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+}
+
 /** Where they lie on one screen: to scroll to the last of them may have moved the first. */
 export async function placesOf(controls: readonly Locator[]): Promise<Place[]> {
   for (const control of controls) {
@@ -247,13 +254,7 @@ export async function placesOf(controls: readonly Locator[]): Promise<Place[]> {
     await control.scrollIntoViewIfNeeded();
   }
 
-  return Promise.all(
-    controls.map(async (control) => {
-      const box = await control.boundingBox();
-      if (!box) throw new Error(`${control} is not on the screen`);
-      return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
-    }),
-  );
+  return Promise.all(controls.map(centreOf));
 }
 
 export async function placeOf(control: Locator): Promise<Place> {
