@@ -135,6 +135,15 @@ it("keeps a table that was typed, and a new name, when the page is left before t
   await waitFor(() => expect(unsavedChangesStore.getState().guard).toBeNull());
 });
 
+it("adds the first table of a restaurant that has no room yet", async () => {
+  tableStore.setState({ rooms: [], tables: [], currentRoomId: null });
+  render(<TablesSection />);
+  await user.type(screen.getByLabelText("Nom de la nouvelle table"), "T1{Enter}");
+  const { rooms, tables } = tableStore.getState();
+  expect(rooms.map(({ name }) => name)).toEqual(["Salle 1"]);
+  expect(tables.map(({ name, roomId }) => [name, roomId])).toEqual([["T1", rooms[0]?.id]]);
+});
+
 it("keeps a key where it was typed, and then only says that it is there", async () => {
   render(<TPESection />);
   await user.click(await screen.findByRole("button", { name: /^Passerelle REST/ }));

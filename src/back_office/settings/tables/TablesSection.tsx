@@ -25,7 +25,13 @@ export function TablesSection() {
 
   const add = () => {
     if (!table) return;
-    floorPlan.addTable(table);
+
+    // This list knows no rooms, and a new restaurant has none: its first table brings one.
+    if (floorPlan.addTable(table) === null) {
+      floorPlan.addRoom(tr("Salle {{p0}}", { p0: 1 }));
+      floorPlan.addTable(table);
+    }
+
     setForm(EMPTY_FORM);
   };
 
