@@ -1,6 +1,8 @@
 import { Trash2 } from "lucide-react";
 import { useState } from "react";
+import { failedAnswer } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { asText } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import { hapticError, hapticSuccess } from "@/core/platform/haptics";
 import { authStore } from "@/core/session/authStore";
@@ -54,7 +56,8 @@ export function AccountDeletionCard() {
     const isProgrammed = await send(
       () => requestAccountDeletion(password),
       tr("Suppression programmee dans 30 jours"),
-      (error) => apiErrorMessage(error, tr("Erreur lors de la demande")),
+      // A restaurant's server gives its reason there.
+      (error) => asText(failedAnswer(error).body.error) || apiErrorMessage(error, tr("Erreur lors de la demande")),
     );
 
     if (!isProgrammed) return;

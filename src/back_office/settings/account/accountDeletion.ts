@@ -9,8 +9,8 @@ export interface AccountDeletionStatus {
 const path = (what: string) => `/api/admin/account/delete-${what}`;
 
 export async function fetchAccountDeletionStatus(): Promise<AccountDeletionStatus | null> {
-  const { data } = await getClient().get<{ data: AccountDeletionStatus | null }>(path("status"));
-  return data.data;
+  const { data } = await getClient().get<{ data?: AccountDeletionStatus | null }>(path("status"));
+  return data.data ?? null;
 }
 
 export async function requestAccountDeletion(password: string): Promise<void> {
