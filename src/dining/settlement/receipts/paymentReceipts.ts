@@ -113,11 +113,9 @@ export function printPaidItemsReceipt(
 export function reprintPaymentReceipt(table: ReceiptTable, record: TablePaymentRecord): void {
   const { session, tableName } = table;
   const { legs, selection, loyalty } = record;
-  const [only] = legs;
-  if (!only) return;
-
   const total = sumOfLegs(legs);
-  const leg: PaymentLeg = legs.length > 1 ? { method: "MIXED", amount: total } : only;
+  // Points alone may have paid for it.
+  const leg: PaymentLeg = { method: legs.length > 1 ? "MIXED" : (legs[0]?.method ?? "COUNTER"), amount: total };
   const done = receiptDoneFor(session.tableId, record.id);
   let isSent = true;
 
