@@ -27,3 +27,10 @@ export function givenTip(session: Pick<TippedTable, "orders" | "payments">, isCo
 
 /** A tip is paid by the guest who is being served: what others gave with their parts is not asked for again. */
 export const openTip = (session: TippedTable): number => Math.max(0, round2((session.tip ?? 0) - givenTip(session)));
+
+/**
+ * What a guest is asked for beside their dishes. Nobody who pays here has chosen the tip of a waiters' bill: it is
+ * asked for with the last of the table.
+ */
+export const tipToAsk = (session: TippedTable & Pick<TableSession, "tipFromApp">, isLast: boolean): number =>
+  session.tipFromApp && !isLast ? 0 : openTip(session);

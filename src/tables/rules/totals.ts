@@ -25,7 +25,7 @@ import {
 } from "./money";
 import { recordPaidValue } from "./paymentRecords";
 import { tableDiscountAmount } from "./sessionDiscounts";
-import { givenTip, openTip, tipIn } from "./tips";
+import { givenTip, tipIn, tipToAsk } from "./tips";
 
 /**
  * What a table comes to. Discount and credit note count on the whole bill and are spread over every line. What a
@@ -247,7 +247,7 @@ export function amountForSelection(
   const isAllChosen = session.items.every((line) => unpaidQuantity(line) <= (part[line.id] ?? 0));
 
   const settles = isAllChosen || !isLess(amount, remainingToPay);
-  return { amount: round2((settles ? remainingToPay : amount) + openTip(session)), settles };
+  return { amount: round2((settles ? remainingToPay : amount) + tipToAsk(session, settles)), settles };
 }
 
 /** These dishes with what each costs after its deals: so much of what a guest pays for them is for its order. */
@@ -264,8 +264,8 @@ export function withWorth(
 /** The part of it that points count on: they neither pay a tip nor are earned on one. */
 export const amountForPoints = (
   session: TableSession,
-  { amount }: Pick<ReturnType<typeof amountForSelection>, "amount">,
-): number => round2(Math.max(0, amount - openTip(session)));
+  { amount, settles }: ReturnType<typeof amountForSelection>,
+): number => round2(Math.max(0, amount - tipToAsk(session, settles)));
 
 /**
  * What the unpaid orders of a table cost with its tip, less what is in hand: below zero, the guests get that back.

@@ -67,3 +67,12 @@ it("leaves the tip of a guest who has paid, whatever the next one gives", () => 
   press("10");
   expect(onTipChange).toHaveBeenLastCalledWith(15);
 });
+
+it("asks whoever pays the last for a tip that stood on the bill of the waiters' app", () => {
+  openBill({ ...session, tipFromApp: true });
+  const tips = () => screen.queryAllByRole("listitem").filter(({ textContent }) => /pourboire/i.test(textContent));
+  press("Soupe");
+  expect(tips()).toHaveLength(0);
+  press("Risotto");
+  expect(tips()).toHaveLength(1);
+});

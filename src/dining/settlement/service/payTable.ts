@@ -25,7 +25,7 @@ import {
 } from "@/tables/rules/money";
 import { tableLoyaltyShareKey } from "@/tables/rules/payerLoyalty";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
-import { openTip, tipIn, withTip } from "@/tables/rules/tips";
+import { openTip, tipIn, tipToAsk, withTip } from "@/tables/rules/tips";
 import { amountForPoints, amountForSelection, withWorth } from "@/tables/rules/totals";
 import { cancelShare, registerShare, releaseShares } from "@/tables/server/loyaltyShares";
 import { currentStaff } from "@/tables/store/staff";
@@ -372,10 +372,15 @@ function noteGiven(tableId: string, { selection, method, legs, loyalty, shown }:
 }
 
 /** How this total was paid, tip included. Null, with a message, when the means do not make it up. */
-function legsFor(session: TableSession, total: number, { method, legs }: TablePayment): PaymentLeg[] | null {
+function legsFor(
+  session: TableSession,
+  total: number,
+  { method, legs }: TablePayment,
+  isLast: boolean,
+): PaymentLeg[] | null {
   const fitting = legs?.length ? fitLegsToAmount(legs, total) : [{ method, amount: total }];
   if (!fitting) toast(tr("Montants de ce paiement incohérents : rien n’a été encaissé."), "error");
-  return fitting && withTip(fitting, openTip(session));
+  return fitting && withTip(fitting, tipToAsk(session, isLast));
 }
 
 /** Takes all that is left, by what the server says of it at this moment. */
@@ -418,7 +423,7 @@ async function takeRest(
 
   // What was taken for dishes that were cancelled since goes back to the guests.
   const legs =
-    figures.left < 0 ? returnedLegs(legsInHand(session), -figures.left) : legsFor(session, figures.left, payment);
+    figures.left < 0 ? returnedLegs(legsInHand(session), -figures.left) : legsFor(session, figures.left, payment, true);
 
   return legs ? settle({ table, payment, session, figures, legs, loyalty }, orders) : "refused";
 }
@@ -471,7 +476,7 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   if (charged && (isLast || isWholeRest(charged, selection)))
     outcome = await inTurn(tableId, () => takeRest(table, payment, loyalty));
   else if (charged) {
-    const legs = legsFor(charged, asked, payment);
+    const legs = legsFor(charged, asked, payment, part.settles);
     if (legs)
       outcome = takePart({ table, payment, session: charged, figures, legs, loyalty }, unpaidOrderIds(before)[0]);
   }
