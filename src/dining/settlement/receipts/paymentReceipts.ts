@@ -116,25 +116,27 @@ export function reprintPaymentReceipt(table: ReceiptTable, record: TablePaymentR
   const total = sumOfLegs(legs);
   // Points alone may have paid for it.
   const leg: PaymentLeg = { method: legs.length > 1 ? "MIXED" : (legs[0]?.method ?? "COUNTER"), amount: total };
-  const done = receiptDoneFor(session.tableId, record.id);
-  let isSent = true;
+  const note = receiptDoneFor(session.tableId, record.id);
+
+  const done: Done = (isPrinted) => {
+    note(isPrinted);
+    if (isPrinted) toast(tr("Reçu envoyé à l’imprimante"), "success");
+  };
 
   if (selection) {
     const paid = { leg, selection, tip: tipIn(legs), legs, ...(loyalty ? { loyalty } : {}) };
-    isSent = printPaidItemsReceipt(table, paid, done);
-  } else {
-    const { payments } = session;
-    const before = payments.slice(
-      0,
-      payments.findIndex(({ id }) => id === record.id),
-    );
-    const paidBefore = sumOfLegs(givenLegs({ payments: before }));
-    void printSlip(
-      { tableName, method: leg.method, amount: total, paidBefore, remaining: record.remainingAfter ?? 0 },
-      done,
-    );
+    if (!printPaidItemsReceipt(table, paid, done)) toast(tr("Reçu impossible : articles introuvables"), "error");
+    return;
   }
 
-  if (isSent) toast(tr("Reçu envoyé à l’imprimante"), "success");
-  else toast(tr("Reçu impossible : articles introuvables"), "error");
+  const { payments } = session;
+  const before = payments.slice(
+    0,
+    payments.findIndex(({ id }) => id === record.id),
+  );
+  const paidBefore = sumOfLegs(givenLegs({ payments: before }));
+  void printSlip(
+    { tableName, method: leg.method, amount: total, paidBefore, remaining: record.remainingAfter ?? 0 },
+    done,
+  );
 }
