@@ -23,7 +23,9 @@ beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
     extend: async (app) => {
       app.addHook("onSend", async ({ url }, _reply, answer) =>
-        url === "/api/payments/counter" ? String(answer).replace(/"tip":[\d.]+,/, "") : answer,
+        /^\/api\/(payments\/counter$|admin\/orders\/)/.test(url)
+          ? String(answer).replace(/"tip":"[\d.]+",/, "")
+          : answer,
       );
       app.addHook("preHandler", async ({ url, method, body }) => {
         const { discount } = (body ?? {}) as { discount?: { type: string; value: number } };
@@ -39,7 +41,7 @@ beforeAll(async () => {
 });
 afterAll(() => backEnd.dispose());
 
-it("collects an edited order at a plain server, which only names its group and does not repeat its tip", async () => {
+it("has an edited order paid by card at a plain server, which only names its group and does not repeat its tip", async () => {
   const items = ["saumon", "expresso"].map((menuItemId) => ({ menuItemId, quantity: 1 }));
   const { order } = await createOrder({ restaurantId: COMPTOIR.id, items, customerGroupId: "equipe", tip: 3 });
   expect(order.groupDiscountAmount).toBeGreaterThan(0);
@@ -49,7 +51,7 @@ it("collects an edited order at a plain server, which only names its group and d
     () => expect(CartStore.getState().customerGroup).toMatchObject({ id: "equipe", scope: "SELECTION" }),
     10_000,
   );
-  await processOrder("COUNTER");
+  await processOrder("CARD");
   expect(kinds(backEnd.context.store).orders.get(COMPTOIR.id, order.id)).toMatchObject({
     paymentStatus: "SUCCEEDED",
     total: order.totalAmount,
