@@ -3,6 +3,7 @@ import { adjustOrder, createOrder, fetchOrder } from "@/core/orders/service/orde
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { newTotal } from "@/orders/detail/edit/pendingAdditions";
+import { collectUnpaidOrder } from "@/orders/ordersStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -57,6 +58,13 @@ it("has an edited order paid by card at a plain server, which only names its gro
     total: order.totalAmount,
     tip: 3,
   });
+});
+
+it("collects from the list what has a tip, at a plain server that does not repeat it", async () => {
+  const items = [{ menuItemId: "saumon", quantity: 1 }];
+  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items, tip: 3 });
+  await collectUnpaidOrder(order, "CASH");
+  expect(kinds(backEnd.context.store).orders.get(COMPTOIR.id, order.id)).toMatchObject({ paymentStatus: "SUCCEEDED" });
 });
 
 it.each(["put off", "changed", "refused"])(
