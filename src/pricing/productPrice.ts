@@ -6,10 +6,7 @@ import { tr } from "@/i18n";
 
 const isPrice = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value) && value >= 0;
 
-/**
- * The product at the price it sells for now: a menu's price, else the takeaway price, else its own. Of an offer and the
- * takeaway price the lower one holds.
- */
+/** The product at the price it sells for now: a menu's, else an offer's, else the takeaway price, else its own. */
 export function applyMenuPrice(product: Product, serviceMode: ServiceMode, override?: number | null): Product {
   if (isPrice(override))
     return {
@@ -20,16 +17,12 @@ export function applyMenuPrice(product: Product, serviceMode: ServiceMode, overr
       isHappyHour: false,
     };
 
-  const { originalPrice, ...usual } = product;
-  const { takeawayPrice } = product;
-  if (serviceMode !== "TAKEAWAY" || !isPrice(takeawayPrice)) return product;
-
+  const { originalPrice, takeawayPrice } = product;
   const isOffered = originalPrice !== undefined;
-  if (isOffered && takeawayPrice >= effectivePriceOf(product)) return product;
+  if (serviceMode !== "TAKEAWAY" || isOffered || !isPrice(takeawayPrice)) return product;
 
   return {
-    ...usual,
-    price: originalPrice ?? product.price,
+    ...product,
     effectivePrice: takeawayPrice,
     priceSource: "takeaway",
     priceLabel: tr("A emporter"),
