@@ -14,7 +14,7 @@ export interface ModuleEntry {
 /** The back office, in the order of the launcher. Asked for when shown, so that it follows the language. */
 export const modules = (): readonly ModuleEntry[] => [
   { key: "ventes", label: tr("Ventes"), target: "/sales", rights: ["view_history", "view_reports"] },
-  { key: "menu", label: tr("Menu"), target: "/menu?section=overview" },
+  { key: "menu", label: tr("Menu"), target: "/menu?section=overview", rights: ["manage_menu"] },
   { key: "clients", label: tr("Clients"), target: "/customers" },
   { key: "stats", label: tr("Statistiques"), target: "/stats" },
   { key: "equipes", label: tr("Équipes"), target: "/team" },

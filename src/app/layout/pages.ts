@@ -95,7 +95,7 @@ export const PAGES: readonly PageRoute[] = [
     path: "/menu",
     name: () => tr("Menu"),
     page: lazyComponent(() => import("@/back_office/menu/MenuPage").then((module) => module.MenuPage)),
-    rights: ["manage_menu"],
+    rights: ["manage_menu", "manage_offers"],
     isGuarded: true,
   },
   {

@@ -16,15 +16,16 @@ import {
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { fetchMenuCounts, type MenuCounts } from "@/back_office/shared/catalogue/menuOverview";
-import { MENU_SECTIONS, menuAdminUiStore, type MenuSection } from "@/back_office/shared/menuAdminUiStore";
+import { menuAdminUiStore, type MenuSection } from "@/back_office/shared/menuAdminUiStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { reportError } from "@/core/errors/reportError";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { cn, ds, ModuleHeader, ModuleTabs, SearchInput } from "@/ui/kit";
 import { LazyPage } from "@/ui/page/LazyPage";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { guardedNavigate } from "@/ui/unsaved";
-import { tabsOf } from "./menuTabs";
+import { offeredSections, tabsOf } from "./menuTabs";
 import { MenuTool, type MenuToolName } from "./tools/MenuTool";
 import { useMenuPlace } from "./useMenuPlace";
 
@@ -74,6 +75,7 @@ function Toolbar({ onTool, isBusy }: ToolbarProps) {
   const search = useStore(menuAdminUiStore, (state) => state.search);
   const organizeMode = useStore(menuAdminUiStore, (state) => state.organizeMode);
   const { setSearch, toggleOrganize } = menuAdminUiStore.getState();
+  const { can } = usePermissions();
   const organizeLabel = organizeMode ? tr("Terminer l organisation") : tr("Reorganiser (drag and drop)");
   const tools = [
     { name: "photos", icon: ImagePlus, title: tr("Photos en lot") },
@@ -81,16 +83,22 @@ function Toolbar({ onTool, isBusy }: ToolbarProps) {
     { name: "csv", icon: FileSpreadsheet, title: tr("Importer un CSV"), label: tr("CSV") },
     { name: "catalogue", icon: FileJson, title: tr("Importer un catalogue (JSON)"), label: tr("Importer") },
   ] as const;
+  const searchField = (
+    <SearchInput
+      value={search}
+      onChange={setSearch}
+      onClear={() => setSearch("")}
+      placeholder={tr("Rechercher...")}
+      containerClassName="min-w-44 flex-1 md:max-w-xs"
+    />
+  );
+
+  // Whoever sees to the offers alone has nothing to sort or to import.
+  if (!can("manage_menu")) return searchField;
 
   return (
     <div className="flex flex-wrap items-center gap-2 max-sm:scrollbar-none max-sm:-mx-4 max-sm:-my-1 max-sm:w-screen max-sm:flex-nowrap max-sm:overflow-x-auto max-sm:px-4 max-sm:py-1">
-      <SearchInput
-        value={search}
-        onChange={setSearch}
-        onClear={() => setSearch("")}
-        placeholder={tr("Rechercher...")}
-        containerClassName="min-w-44 flex-1 md:max-w-xs"
-      />
+      {searchField}
       <button
         type="button"
         title={organizeLabel}
@@ -161,7 +169,7 @@ export function MenuPage() {
         aria-label={tr("Sections du menu")}
         active={section}
         onChange={(next) => show(next)}
-        tabs={MENU_SECTIONS.filter((id) => tabsOf(id).length > 0).map((id) => {
+        tabs={offeredSections().map((id) => {
           const { label, icon: Icon } = SECTIONS[id];
           return { id, label: label(), icon: <Icon aria-hidden size={16} /> };
         })}

@@ -7,6 +7,7 @@ import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
+import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -61,6 +62,17 @@ it("opens where its address says, and where something is to be created", async (
   await screen.findByRole("heading", { name: "Nouveau produit" });
   expect(screen.getByRole("tab", { name: "Catalogue", selected: true })).toBeTruthy();
   expect(menuAdminUiStore.getState().createIntent).toBeNull();
+});
+
+it("shows who sees to the offers alone just these", async () => {
+  const { user } = authStore.getState();
+  authStore.setState({ user: user && { ...user, role: "CASHIER" } });
+  permissionsStore.setState({ mine: ["manage_offers"] });
+  open("/menu?section=overview");
+  await screen.findByRole("tab", { name: "Offres" });
+  expect(screen.queryByRole("button", { name: "Importer un CSV" })).toBeNull();
+  authStore.setState({ user });
+  permissionsStore.setState(permissionsStore.getInitialState());
 });
 
 it("creates a product in the category chosen in its form, leads to what is missing, and asks before edits are lost", async () => {

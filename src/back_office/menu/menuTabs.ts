@@ -1,5 +1,5 @@
 import type { MenuCounts } from "@/back_office/shared/catalogue/menuOverview";
-import type { CreateKind, MenuSection } from "@/back_office/shared/menuAdminUiStore";
+import { type CreateKind, MENU_SECTIONS, type MenuSection } from "@/back_office/shared/menuAdminUiStore";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { getPermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
@@ -14,7 +14,7 @@ export interface MenuTab {
   /** Begins anew when an import or a bulk tool has changed the catalogue. */
   remounts?: boolean;
   component: LazyComponent;
-  /** Beyond the right to the page. */
+  /** Whose tab it is, where that is not the right to the menu. */
   right?: PermissionKey;
 }
 
@@ -110,7 +110,10 @@ export const MENU_TABS: readonly MenuTab[] = [
 ];
 
 export const tabsOf = (section: MenuSection): MenuTab[] =>
-  MENU_TABS.filter((tab) => tab.section === section && (!tab.right || getPermissions().can(tab.right)));
+  MENU_TABS.filter((tab) => tab.section === section && getPermissions().can(tab.right ?? "manage_menu"));
+
+/** Those with a tab for this person. */
+export const offeredSections = (): MenuSection[] => MENU_SECTIONS.filter((section) => tabsOf(section).length > 0);
 
 /** The tab that the address names, else the section's first. */
 export const shownTab = (section: MenuSection, id: string | null): MenuTab | undefined =>

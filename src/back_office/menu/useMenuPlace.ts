@@ -2,7 +2,7 @@ import { useCallback, useEffect } from "react";
 import { useSearchParams } from "react-router";
 import { useStore } from "zustand";
 import { MENU_SECTIONS, menuAdminUiStore, type MenuSection } from "@/back_office/shared/menuAdminUiStore";
-import { CREATE_PLACES, type MenuTab, shownTab } from "./menuTabs";
+import { CREATE_PLACES, type MenuTab, offeredSections, shownTab } from "./menuTabs";
 
 const isSection = (value: string | null): value is MenuSection => MENU_SECTIONS.some((section) => section === value);
 
@@ -13,7 +13,7 @@ export function useMenuPlace(): {
   show: (section: MenuSection, tab?: string) => void;
 } {
   const [params, setParams] = useSearchParams();
-  const section = useStore(menuAdminUiStore, (state) => state.section);
+  const wanted = useStore(menuAdminUiStore, (state) => state.section);
   const createIntent = useStore(menuAdminUiStore, (state) => state.createIntent);
   const editMenuIntent = useStore(menuAdminUiStore, (state) => state.editMenuIntent);
 
@@ -40,5 +40,7 @@ export function useMenuPlace(): {
     if (editMenuIntent) show("menus", "menus");
   }, [editMenuIntent, show]);
 
+  const offered = offeredSections();
+  const section = offered.includes(wanted) ? wanted : (offered[0] ?? wanted);
   return { section, tab: shownTab(section, namedTab), show };
 }
