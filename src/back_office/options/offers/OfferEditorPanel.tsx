@@ -88,8 +88,10 @@ function When({ form, set }: PartProps) {
             <DateField
               label={tr("Début")}
               value={form.startsOn}
-              onChange={(startsOn) => set({ startsOn })}
-              {...(form.endsOn ? { max: form.endsOn } : {})}
+              // Last month's offer is put on again: its former end follows, and does not keep it in the past.
+              onChange={(startsOn) =>
+                set({ startsOn, ...(form.endsOn && form.endsOn < startsOn && { endsOn: startsOn }) })
+              }
             />
           </div>
           <div>
