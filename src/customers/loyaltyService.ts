@@ -1,3 +1,4 @@
+import { failedAnswer } from "@/core/http/failures";
 import { findsNewRecord } from "@/core/http/newRecord";
 import { endEntry } from "@/core/http/writeOnce";
 import { asList, asRecord, withNumbers } from "@/core/lib/json";
@@ -66,6 +67,10 @@ export async function lookupLoyaltyAccount(
     }
   );
 }
+
+/** Some servers say with 404 that a number has no account. */
+export const noneIfUnknown = (error: unknown): null | Promise<never> =>
+  failedAnswer(error).status === 404 ? null : Promise.reject(error);
 
 export const listLoyaltyTransactions = async (
   client: CustomerApiClient,

@@ -1,7 +1,11 @@
-import { failedAnswer } from "@/core/http/failures";
 import { useCustomerApiClient } from "@/customers/client/customerApiClient";
 import { customerTranslate } from "@/customers/i18n";
-import { listLoyaltyTransactions, lookupLoyaltyAccount, seeLoyaltyBalance } from "@/customers/loyaltyService";
+import {
+  listLoyaltyTransactions,
+  lookupLoyaltyAccount,
+  noneIfUnknown,
+  seeLoyaltyBalance,
+} from "@/customers/loyaltyService";
 import type { Customer } from "@/customers/records";
 import { ErrorRetry } from "@/ui/kit";
 import { loadFailureText } from "@/ui/page/loadFailureText";
@@ -14,9 +18,6 @@ interface LoyaltyTabProps {
   restaurantId: string;
   canAdjust: boolean;
 }
-
-/** Some servers say with 404 that a number has no account. */
-const noneIfUnknown = (error: unknown) => (failedAnswer(error).status === 404 ? null : Promise.reject(error));
 
 /** The balance that belongs to the customer's number. */
 export function LoyaltyTab({ customer: { name, phone }, restaurantId, canAdjust }: LoyaltyTabProps) {
