@@ -4,6 +4,7 @@ import { fetchOptionCatalog, type OptionCatalogEntry } from "@/back_office/share
 import { fetchStockAlerts, fetchStockProducts } from "@/back_office/shared/stock/products";
 import type { StockAlert, StockProduct } from "@/back_office/shared/stock/records";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { failedAnswer } from "@/core/http/failures";
 import { type Loaded, useLoaded } from "@/ui/page/useLoaded";
 
 export interface StockLists {
@@ -22,10 +23,13 @@ export interface Stock extends Loaded<StockLists> {
   updateEntry: (id: string, patch: Partial<OptionCatalogEntry>) => void;
 }
 
+/** A server may keep the options from whoever counts the dishes: those are counted all the same. */
+const noneIfRefused = (error: unknown) => (failedAnswer(error).status === 403 ? [] : Promise.reject(error));
+
 async function loadStock(): Promise<StockLists> {
   const [products, entries, alerts] = await Promise.all([
     fetchStockProducts(),
-    fetchOptionCatalog(),
+    fetchOptionCatalog().catch(noneIfRefused),
     fetchStockAlerts(),
   ]);
 
