@@ -17,7 +17,8 @@ async function openScreen(): Promise<"elsewhere" | "here" | "not found"> {
   if (!bridge) return hasWindows && openDisplayWindow() ? "elsewhere" : "here";
 
   try {
-    return (await bridge.open()).success ? "elsewhere" : "not found";
+    // A shell may answer with nothing, or with words of its own. Only a refusal means that there is no screen.
+    return (await bridge.open())?.success === false ? "not found" : "elsewhere";
   } catch {
     return "not found";
   }

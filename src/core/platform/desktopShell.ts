@@ -46,7 +46,7 @@ export interface VoiceReport {
 }
 
 export interface ShellDisplayArea {
-  open: () => Promise<ShellResult>;
+  open: () => Promise<Partial<ShellResult> | undefined>;
   close: () => Promise<ShellResult>;
   isOpen: () => Promise<boolean>;
   update: (payload: unknown) => Promise<ShellResult>;

@@ -44,7 +44,7 @@ export interface NativePlugins {
     }>;
   };
   VarnoCustomerDisplay: {
-    open: () => Promise<ShellResult>;
+    open: () => Promise<Partial<ShellResult> | undefined>;
     close: () => Promise<unknown>;
     isOpen: () => Promise<{ open: boolean }>;
     send: (message: { message: string }) => Promise<unknown>;
