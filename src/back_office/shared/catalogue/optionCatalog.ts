@@ -50,7 +50,11 @@ type EntryInput = EntryFields & { groupAssignments?: GroupAssignment[] };
 const KEY = ADMIN_CACHES.optionCatalog;
 const PATH = "/api/admin/option-catalog";
 
-const priced = (entry: OptionCatalogEntry): OptionCatalogEntry => ({ ...entry, price: toNumber(entry.price) });
+const priced = (entry: OptionCatalogEntry): OptionCatalogEntry => ({
+  ...entry,
+  price: toNumber(entry.price),
+  stock: entry.stock ?? null,
+});
 
 const readItem = (item: FlatOptionItem): FlatOptionItem => ({
   ...withNumbers(item, "price"),

@@ -123,7 +123,9 @@ function stockProduct(value: unknown): StockProduct {
  */
 export function normalizeStockProducts(body: unknown): StockProduct[] {
   const { data, products } = asRecord(body);
-  if (Array.isArray(data)) return data as StockProduct[];
+  // Many a server leaves out what is null. Taken for a count, it would be one of none.
+  if (Array.isArray(data))
+    return (data as StockProduct[]).map((ready) => ({ ...ready, quantity: ready.quantity ?? null }));
   if (!Array.isArray(products)) throw new Error("The stock was answered without products");
   return products.map(stockProduct);
 }

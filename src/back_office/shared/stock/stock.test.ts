@@ -104,6 +104,7 @@ it("reads the records of a server that sends its products as they are", () => {
     { isAvailable: true, lastRestockedAt: until, supplierId: "s", supplierName: "S" },
     { isAvailable: false },
   ]);
+  expect(normalizeStockProducts({ data: [{ id: "a" }] })).toMatchObject([{ quantity: null }]);
   expect(() => normalizeStockProducts("<html>")).toThrow();
 });
 
