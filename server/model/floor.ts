@@ -34,6 +34,6 @@ export interface DecorRecord {
   height: number;
   rotation: number | null;
   label: string | null;
-  points: number[] | null;
+  points: Array<{ x: number; y: number } | number> | null;
   createdAt: string;
 }

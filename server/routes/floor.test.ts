@@ -32,6 +32,10 @@ it("shares one plan: what one till changes, the others hear and find again", asy
 
   const room = (await floor("POST", "rooms", { name: "Étage", order: 2 })).body.data;
   const created = (await floor("POST", `rooms/${room.id}/tables`, table)).body.data;
+  const corners = [
+    { x: 0, y: 0 },
+    { x: 200, y: 200 },
+  ];
   const wall = (
     await floor("POST", `rooms/${room.id}/decor`, {
       kind: "polywall",
@@ -39,7 +43,7 @@ it("shares one plan: what one till changes, the others hear and find again", asy
       y: 0,
       width: 200,
       height: 200,
-      points: [0, 0, 200, 200],
+      points: corners,
     })
   ).body.data;
 
@@ -52,7 +56,7 @@ it("shares one plan: what one till changes, the others hear and find again", asy
     name: "Étage",
     canvasWidth: 1800,
     tables: [{ ...table, x: 300, version: moved.version }],
-    decor: [{ kind: "polywall", x: 50, points: [0, 0, 200, 200] }],
+    decor: [{ kind: "polywall", x: 50, points: corners }],
   });
   expect((await floor("GET", "overview")).body.data).toEqual({ backgroundImage: "/uploads/plan.png" });
 

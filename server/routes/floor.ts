@@ -30,7 +30,11 @@ const decorFields = z.object({
   ...box,
   rotation: length.nullable(),
   label: name.nullable(),
-  points: z.array(length).max(2000).nullable(),
+  // A till of an earlier version writes them as one row of numbers.
+  points: z
+    .array(z.object({ x: length, y: length }).or(length))
+    .max(2000)
+    .nullable(),
 });
 const newDecor = decorFields
   .extend({ kind: z.enum(["wall", "bar", "door", "window", "plant", "text", "polywall"]) })

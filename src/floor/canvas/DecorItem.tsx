@@ -13,13 +13,11 @@ export function DecorItem({ item }: { item: FloorDecor }) {
     case "wall":
       return <div className="size-full rounded-xs bg-muted" />;
 
-    case "polywall": {
-      const pairs = points.flatMap((value, index) => (index % 2 === 0 ? [`${value},${points[index + 1] ?? 0}`] : []));
-
+    case "polywall":
       return (
         <svg className="size-full overflow-visible">
           <polyline
-            points={pairs.join(" ")}
+            points={points.map(({ x, y }) => `${x},${y}`).join(" ")}
             fill="none"
             strokeWidth={4}
             strokeLinecap="round"
@@ -28,8 +26,6 @@ export function DecorItem({ item }: { item: FloorDecor }) {
           />
         </svg>
       );
-    }
-
     case "window":
       return <div className="size-full border-y-2 border-muted bg-surface-2" />;
     case "bar":

@@ -1,6 +1,6 @@
 import { asList, asRecord, asText, isRecord, type JsonRecord } from "@/core/lib/json";
 import { tr } from "@/i18n";
-import { DEFAULT_TABLE_SIZE } from "@/tables/store/defaultFloor";
+import { cornersOf, DEFAULT_TABLE_SIZE } from "@/tables/store/defaultFloor";
 import type { DecorType, FloorDecor, FloorRoom, FloorTable, FloorZone } from "@/tables/store/floorData";
 import { type AnyItem, type Floor, fromServer, keepingUnsent } from "./unsent";
 
@@ -78,7 +78,7 @@ export function decorFromWire(value: unknown): FloorDecor {
     height: Number(decor.height ?? defaults.height),
     ...(typeof decor.rotation === "number" ? { rotation: decor.rotation } : {}),
     ...(label ? { label } : {}),
-    ...(Array.isArray(decor.points) ? { points: decor.points as number[] } : {}),
+    ...(Array.isArray(decor.points) ? { points: cornersOf(decor.points) } : {}),
   };
 }
 

@@ -32,7 +32,17 @@ it("holds things inside the room", () => {
       { x: 300, y: 50 },
       { x: 300, y: 250 },
     ]),
-  ).toEqual({ x: 100, y: 50, width: 200, height: 200, points: [0, 0, 200, 0, 200, 200] });
+  ).toEqual({
+    x: 100,
+    y: 50,
+    width: 200,
+    height: 200,
+    points: [
+      { x: 0, y: 0 },
+      { x: 200, y: 0 },
+      { x: 200, y: 200 },
+    ],
+  });
 });
 
 it("moves a group onto free ground only, though some of it stood on top of something before", () => {

@@ -71,7 +71,7 @@ export function clampToRoom(
 export const snapToGrid = (value: number, step: number): number => Math.round(value / step) * step;
 
 /** The box around a drawn wall, and its corners from the box's own corner. */
-export function polywallBounds(points: readonly Point[]): Rect & { points: number[] } {
+export function polywallBounds(points: readonly Point[]): Rect & { points: Point[] } {
   const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
   const [x, y] = [Math.min(...xs), Math.min(...ys)];
 
@@ -80,7 +80,7 @@ export function polywallBounds(points: readonly Point[]): Rect & { points: numbe
     y,
     width: Math.max(1, Math.max(...xs) - x),
     height: Math.max(1, Math.max(...ys) - y),
-    points: points.flatMap((point) => [point.x - x, point.y - y]),
+    points: points.map((point) => ({ x: point.x - x, y: point.y - y })),
   };
 }
 

@@ -1,5 +1,5 @@
-import { isRecord } from "@/core/lib/json";
-import type { FloorRoom, FloorTable } from "./floorData";
+import { isRecord, toNumber } from "@/core/lib/json";
+import type { FloorDecor, FloorRoom, FloorTable } from "./floorData";
 import type { TableData } from "./tableData";
 
 export const DEFAULT_TABLE_SIZE = 110;
@@ -44,6 +44,12 @@ function placed(table: FloorTable, index: number, rooms: readonly FloorRoom[]): 
   };
 }
 
+/** The corners of a drawn wall, whether they are written as points, as pairs or as one row of numbers. */
+export function cornersOf(points: readonly unknown[]): NonNullable<FloorDecor["points"]> {
+  const row = points.flatMap((point): unknown => (isRecord(point) ? [point.x, point.y] : point));
+  return row.flatMap((x, index) => (index % 2 === 0 ? [{ x: toNumber(x), y: toNumber(row[index + 1]) }] : []));
+}
+
 /** The entries of a list that have these texts: what is drawn cannot do without them. */
 const withTexts = <T>(list: readonly T[], ...fields: Array<keyof T & string>): T[] =>
   list.filter((entry) => isRecord(entry) && fields.every((field) => typeof entry[field] === "string"));
@@ -54,11 +60,12 @@ export function normalizeTableData(value: unknown): TableData {
   const stored = Array.isArray(data.rooms) ? withTexts(data.rooms, "id", "name") : [];
   const rooms = stored.length > 0 ? stored : [DEFAULT_ROOM];
   const tables = Array.isArray(data.tables) ? withTexts(data.tables, "id", "name") : DEFAULT_TABLES;
+  const decor = Array.isArray(data.decor) ? withTexts(data.decor, "id") : [];
 
   return {
     rooms,
     tables: tables.map((table, index) => placed(table, index, rooms)),
-    decor: Array.isArray(data.decor) ? withTexts(data.decor, "id") : [],
+    decor: decor.map((item) => (Array.isArray(item.points) ? { ...item, points: cornersOf(item.points) } : item)),
     sessions: data.sessions ?? {},
     currentRoomId: data.currentRoomId ?? rooms[0]?.id ?? null,
     history: Array.isArray(data.history) ? withTexts(data.history, "tableName", "closedAt") : [],

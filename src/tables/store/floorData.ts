@@ -59,6 +59,6 @@ export interface FloorDecor extends FloorItem {
   height: number;
   rotation?: number;
   label?: string;
-  /** The corners of a drawn wall, as x, y pairs from the item's own corner. */
-  points?: number[];
+  /** The corners of a drawn wall, from the item's own corner. */
+  points?: Array<{ x: number; y: number }>;
 }

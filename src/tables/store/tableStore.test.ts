@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { decorFromWire } from "@/tables/floor/floorFromServer";
 import { floorPlan } from "@/tables/floor/floorPlan";
 import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
 import { mergeSessionDiscounts } from "@/tables/rules/sessionDiscounts";
@@ -269,6 +270,18 @@ it("mends a stored floor without touching its sessions", () => {
 
   expect(data).toMatchObject({ tables: [{ roomId: "r", x: 5, shape: "round" }], currentRoomId: "r", history: [] });
   expect(data.sessions).toBe(sessions);
+});
+
+it("finds the corners of a drawn wall, however they are written", () => {
+  const corners = [
+    { x: 0, y: 0 },
+    { x: 200, y: 50 },
+  ];
+
+  for (const points of [corners, corners.map(({ x, y }) => [x, y]), corners.flatMap(({ x, y }) => [x, y])]) {
+    expect(normalizeTableData({ decor: [{ id: "wall", points }] }).decor[0]?.points).toEqual(corners);
+    expect(decorFromWire({ id: "wall", kind: "polywall", points }).points).toEqual(corners);
+  }
 });
 
 it("follows the shared floor plan only where it is shared", () => {
