@@ -322,6 +322,20 @@ it("says about what an order of a table costs without a dish of its deal", async
   await waitFor(async () => expect((await fetchOrder(order.id)).totalAmount).toBe(3.92));
 });
 
+it("says what is sold out where a dish is added to an order", async () => {
+  const { products } = kinds(backEnd.context.store);
+  const fondant = products.get(COMPTOIR.id, "fondant");
+  const stock = { quantity: 0, isAvailable: true, temporaryUnavailableUntil: null };
+  products.put(COMPTOIR.id, { ...fondant, stock });
+  await catalogStore.getState().loadMenu();
+  render(<OrderDetailModal variant="inline" order={await sell("expresso")} onClose={cleanup} />);
+  await press("Modifier la commande");
+  fireEvent.change(screen.getByPlaceholderText("Rechercher un article..."), { target: { value: "fondant" } });
+  await screen.findByRole("button", { name: /^Fondant.*Rupture/ });
+  products.put(COMPTOIR.id, fondant);
+  await catalogStore.getState().loadMenu();
+});
+
 it("credits the discounted share of one line, once", async () => {
   backEnd.knowAdditions();
   const line = (menuItemId: string) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 });

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { availabilityLabel, getAvailabilityStatus, isProductAvailable } from "@/core/menu/availability";
 import type { Product } from "@/core/menu/menu";
 import type { Order, SelectedOption } from "@/core/orders/order";
 import { formatAmount, tr } from "@/i18n";
@@ -84,6 +85,11 @@ export function ProductChoice({ serviceMode, onAdd }: ProductChoiceProps) {
                 )}
               >
                 <span className="line-clamp-2 wrap-break-word">{product.name}</span>
+                {!isProductAvailable(product) && (
+                  <span className={cn(ds.badge.base, ds.badge.warning)}>
+                    {availabilityLabel(getAvailabilityStatus(product))}
+                  </span>
+                )}
                 <span className="flex w-full flex-wrap justify-between gap-x-2 text-xs font-normal text-muted tabular-nums">
                   {formatAmount(effectivePriceOf(product))}
                   {hasOptionGroups(product) && <span>{tr("+ options")}</span>}
