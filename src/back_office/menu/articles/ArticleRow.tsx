@@ -1,7 +1,7 @@
 import { Pencil, SquareCheckBig, Trash2 } from "lucide-react";
 import { memo } from "react";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
-import { availabilityLabel, getAvailabilityStatus, saleStopLabel } from "@/core/menu/availability";
+import { availabilityLabel, getAvailabilityStatus, isProductAvailable, saleStopLabel } from "@/core/menu/availability";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { PriceField } from "../../shared/prices/PriceField";
@@ -25,16 +25,12 @@ interface ArticleRowProps {
   showsHappyHour?: boolean;
 }
 
-function AvailabilityPill({ product }: { product: AdminProduct }) {
+function AvailabilityPill({ product, className }: { product: AdminProduct; className: string }) {
   const status = getAvailabilityStatus(product);
 
   return (
     <span
-      className={cn(
-        ds.badge.base,
-        "shrink-0 @max-2xl:hidden",
-        status === "available" ? ds.badge.success : ds.badge.warning,
-      )}
+      className={cn(ds.badge.base, "shrink-0", status === "available" ? ds.badge.success : ds.badge.warning, className)}
     >
       {status === "temporary_unavailable"
         ? saleStopLabel(product.stock?.temporaryUnavailableUntil)
@@ -96,6 +92,9 @@ export const ArticleRow = memo(function ArticleRow({
             {name}
           </span>
           <span className="scrollbar-none mt-0.5 flex gap-1 overflow-hidden whitespace-nowrap empty:hidden">
+            {!isProductAvailable(product) && (
+              <AvailabilityPill product={product} className="px-1.5 py-0.5 @2xl:hidden" />
+            )}
             <ProductBadges product={product} />
             {showsHappyHour && product.happyHourEnabled && (
               <span className={cn(ds.badge.base, ds.badge.warning, "px-1.5 py-0.5")}>
@@ -104,7 +103,7 @@ export const ArticleRow = memo(function ArticleRow({
             )}
           </span>
         </span>
-        <AvailabilityPill product={product} />
+        <AvailabilityPill product={product} className="@max-2xl:hidden" />
       </button>
       <PriceField product={product} text={priceText} drafts={actions} />
       <button
