@@ -2,7 +2,7 @@ import { Square, SquareCheck } from "lucide-react";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import { DishNote } from "./DishNote";
+import { DishDetails } from "./DishDetails";
 import { isPartialSelection, orderVatBreakdown, selectionAmount } from "./orderMoney";
 import { articleCountText, orderDateText, orderTotalLabel } from "./orderTexts";
 
@@ -12,10 +12,7 @@ const Line = ({ quantity, name, options, note, totalPrice }: OrderItem) => (
   <>
     <span className="min-w-0 flex-1">
       <span className="text-muted">{quantity}×</span> <span className="font-medium">{name}</span>
-      {options && options.length > 0 && (
-        <span className="block text-xs text-muted">{options.map((option) => option.name).join(" · ")}</span>
-      )}
-      {note && <DishNote note={note} />}
+      <DishDetails options={options} note={note} />
     </span>
     <span className="tabular-nums">{formatMoney(totalPrice)}</span>
   </>

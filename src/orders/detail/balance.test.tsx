@@ -322,6 +322,27 @@ it("says about what an order of a table costs without a dish of its deal", async
   await waitFor(async () => expect((await fetchOrder(order.id)).totalAmount).toBe(3.92));
 });
 
+it("tells dishes of one name apart where one is taken off an order", async () => {
+  const line = { menuItemId: "burger-comptoir", name: "Burger", price: 0, quantity: 1 };
+  const { order } = await createOrder({
+    restaurantId: COMPTOIR.id,
+    items: [
+      { ...line, selectedOptions: [{ id: "saignant", name: "Saignant", price: 0 }] },
+      { ...line, selectedOptions: [{ id: "i-oignon", name: "Oignons", price: 0, removed: true }] },
+      { ...line, note: "Bien chaud" },
+    ],
+  });
+
+  await startCounterPayment(order.id);
+  const { order: paid } = await confirmCounterPayment(order.id, "CASH");
+  render(<OrderDetailModal variant="inline" order={paid} onClose={cleanup} />);
+  await press("Modifier la commande");
+  const editor = within(await screen.findByRole("dialog", { name: "Modifier la commande" }));
+  const lines = editor.getAllByRole("listitem").map(({ textContent }) => textContent);
+  for (const [index, text] of ["Saignant", "Sans Oignons", "Bien chaud"].entries())
+    expect(lines[index]).toContain(text);
+});
+
 it("says what is sold out where a dish is added to an order", async () => {
   const { products } = kinds(backEnd.context.store);
   const fondant = products.get(COMPTOIR.id, "fondant");

@@ -15,6 +15,7 @@ import { withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { followRefusal } from "../../ordersStore";
+import { DishDetails } from "../DishDetails";
 import { findEdit } from "./lostEdit";
 import { useOrderDeals } from "./orderDeals";
 import {
@@ -52,7 +53,7 @@ function Lines({
 }) {
   return (
     <ul className="divide-y divide-border text-sm">
-      {order.items.map(({ id, quantity, name, totalPrice }) => {
+      {order.items.map(({ id, quantity, name, options, note, totalPrice }) => {
         const isRemoved = removed.has(id);
         const isGivenBack = order.refundedItemIds?.includes(id);
 
@@ -60,6 +61,7 @@ function Lines({
           <li key={id} className={row}>
             <span className={cn("min-w-0 flex-1", isRemoved && "text-muted line-through")}>
               {quantity}x {name}
+              <DishDetails options={options} note={note} />
             </span>
             <span className={cn("tabular-nums", isRemoved && "text-muted line-through")}>
               {formatAmount(totalPrice)}
@@ -103,11 +105,7 @@ function Additions({
           <li key={key} className={row}>
             <span className="min-w-0 flex-1">
               {quantity}x {name}
-              {selectedOptions && (
-                <span className="block text-xs text-muted">
-                  {selectedOptions.map((option) => option.name).join(" · ")}
-                </span>
-              )}
+              <DishDetails options={selectedOptions} />
             </span>
             <span className="tabular-nums">{formatAmount(price * quantity)}</span>
             <button
