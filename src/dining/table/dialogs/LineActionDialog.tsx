@@ -8,6 +8,7 @@ import type { FloorTable } from "@/tables/store/floorData";
 import type { TableLine } from "@/tables/store/tableData";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { LineDetails } from "./LineDetails";
 import { TargetTable } from "./TargetTable";
 import { useTablesHere } from "./useTablesHere";
 
@@ -71,7 +72,10 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
     >
       <div className="flex flex-col gap-4">
         <div className="flex flex-wrap items-center justify-between gap-3">
-          <span className="min-w-0 flex-1 font-display text-lg font-bold break-words">{line.name}</span>
+          <div className="min-w-0 flex-1">
+            <span className="block font-display text-lg font-bold break-words">{line.name}</span>
+            <LineDetails line={line} />
+          </div>
           <QuantityStepper
             value={quantity}
             max={max}

@@ -7,6 +7,7 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { tableStore } from "@/tables/store/tableStore";
 import { saveTableViewMode } from "@/tables/store/tableViewMode";
 import { type TableMove, TableMoveDialog } from "./TableMoveDialog";
+import { TransferItemsDialog } from "./TransferItemsDialog";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
@@ -52,4 +53,25 @@ it("offers guests who change tables those where nobody sits, and those who join 
   ]);
   expect(offered("transfer")).toEqual(all.filter((name) => !["T1", "T2", "T3"].includes(name)));
   expect(offered("merge")).toEqual(["T24", "T3"]);
+});
+
+it("tells dishes of one name apart where some of them go to another table", () => {
+  const lines = ["Saignant", "Bien cuit"].map((name) => ({
+    id: name,
+    menuItemId: "steak",
+    name: "Steak",
+    price: 20,
+    quantity: 1,
+    paidQuantity: 0,
+    sent: true,
+    selectedOptions: [{ id: name, name, price: 0 }],
+  }));
+
+  const nothing = () => undefined;
+  render(<TransferItemsDialog lines={lines} tables={[]} busy={false} onConfirm={nothing} onClose={nothing} />);
+  const [rare, done] = screen.getAllByRole("checkbox", { name: "Steak" });
+  expect([rare?.textContent, done?.textContent]).toEqual([
+    expect.stringContaining("Saignant"),
+    expect.stringContaining("Bien cuit"),
+  ]);
 });

@@ -8,6 +8,7 @@ import type { FloorTable } from "@/tables/store/floorData";
 import type { TableLine } from "@/tables/store/tableData";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { LineDetails } from "./LineDetails";
 import { TargetTable } from "./TargetTable";
 import { useTablesHere } from "./useTablesHere";
 
@@ -111,6 +112,7 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
                     </span>
                     <span className="min-w-0">
                       <span className="block font-medium break-words">{line.name}</span>
+                      <LineDetails line={line} />
                       <span className="block text-sm text-muted">
                         {line.sent ? tr("Envoyé en cuisine") : tr("Pas encore envoyé")} ·{" "}
                         {tr("{{p0}} sur la table", { p0: max })}
