@@ -2,6 +2,7 @@ import { Check } from "lucide-react";
 import { useState } from "react";
 import { round2 } from "@/core/lib/money";
 import type { LineDiscount } from "@/core/orders/order";
+import { optionSummaryText } from "@/core/orders/texts/optionText";
 import { formatMoney, tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { entryOf, offeredTypes, readEntry } from "./discountEntry";
@@ -85,7 +86,10 @@ export function ItemsDiscountPanel({ items, busy, onApply }: ItemsDiscountPanelP
                 >
                   {isChosen && <Check size={16} strokeWidth={3} />}
                 </span>
-                <span className="min-w-0 flex-1 font-medium">{`${remaining > 1 ? `${remaining}× ` : ""}${item.name}`}</span>
+                <span className="min-w-0 flex-1">
+                  <span className="block font-medium">{`${remaining > 1 ? `${remaining}× ` : ""}${item.name}`}</span>
+                  <span className="block text-sm empty:hidden">{optionSummaryText(item.selectedOptions)}</span>
+                </span>
                 {item.lineDiscount && (
                   <span className={cn(ds.badge.base, ds.badge.action, "shrink-0")}>
                     {presentDiscountLabel(item.lineDiscount)}

@@ -1,4 +1,4 @@
-import type { LineDiscount } from "@/core/orders/order";
+import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 
 /** A line of a cart or table that may be discounted with others. */
 export interface DiscountItem {
@@ -10,6 +10,7 @@ export interface DiscountItem {
   /** The unit price before the line's own discount. */
   originalPrice?: number;
   lineDiscount?: LineDiscount | null;
+  selectedOptions?: readonly SelectedOption[];
 }
 
 /** How many units of each chosen item. */
