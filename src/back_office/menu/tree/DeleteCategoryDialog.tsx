@@ -1,5 +1,5 @@
 import type { PricedMenu } from "@/back_office/shared/prices/usePriceDrafts";
-import { tr } from "@/i18n";
+import { tr, trPlural } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { articleCount } from "./TreeCategoryCard";
@@ -7,6 +7,8 @@ import { articleCount } from "./TreeCategoryCard";
 interface DeleteCategoryDialogProps {
   category: string;
   productCount: number;
+  /** Their articles are not among `productCount`. */
+  subcategoryCount: number;
   /** The one whose list was shown: whoever looks at it may mean to take the category out of that menu alone. */
   menu: PricedMenu;
   /** The category that the products would move to. */
@@ -23,6 +25,7 @@ const answer = "focus-halo w-full rounded-md border px-4 py-3 text-start disable
 export function DeleteCategoryDialog({
   category,
   productCount,
+  subcategoryCount,
   menu,
   destination,
   isBusy,
@@ -45,6 +48,7 @@ export function DeleteCategoryDialog({
     >
       <p className="font-semibold">
         {category} · {articleCount(productCount)}
+        {subcategoryCount > 0 && ` · ${trPlural(subcategoryCount, "{{n}} sous-catégorie", "{{n}} sous-catégories")}`}
       </p>
       {menu && (
         <p className="mt-1 text-[15px] text-error">

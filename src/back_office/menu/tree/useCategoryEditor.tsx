@@ -189,6 +189,7 @@ export function useCategoryEditor(lists: CatalogueLists, menu: Menu | undefined,
       <DeleteCategoryDialog
         category={deleted.name}
         productCount={countProductsByCategory(products).get(deleted.id) ?? 0}
+        subcategoryCount={categories.filter(({ parentId }) => parentId === deleted.id).length}
         menu={menu}
         destination={destination?.name}
         isBusy={isSaving}
