@@ -50,10 +50,13 @@ export interface PaymentSlip {
 }
 
 /** A line of a bill; its price is that of one, after the line's discount. */
-export type BillLine = Pick<
+export interface BillLine extends Pick<
   PrintItem,
   "name" | "quantity" | "price" | "taxRate" | "taxParts" | "options" | "note" | "lineDiscount"
->;
+> {
+  /** What all of it costs after its deals, which belong to the VAT of these dishes alone. */
+  worth?: number | undefined;
+}
 
 export interface Bill {
   tableName: string;

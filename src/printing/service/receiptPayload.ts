@@ -139,16 +139,23 @@ export function withLoyaltyRewardName<T extends Order>(order: T, redemption: Loy
 
 /** The VAT of a bill whose lines may add up to more than is due. */
 export function billVatSummary(
-  lines: ReadonlyArray<Pick<BillLine, "price" | "quantity" | "taxRate" | "taxParts">>,
+  lines: ReadonlyArray<Pick<BillLine, "price" | "quantity" | "taxRate" | "taxParts" | "worth">>,
   due: number,
 ): VatTotals & { discountAmount?: number } {
-  const totals = lines.map(({ price, quantity, taxRate, taxParts }) => ({
+  const sumOf = (amounts: readonly number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
+  const full = lines.map(({ price, quantity }) => round2(price * quantity));
+  const discountAmount = Math.max(0, round2(sumOf(full) - due));
+  const taxed = lines.map(({ taxRate, taxParts, worth }, index) => ({
     taxRate,
     taxParts,
-    totalPrice: round2(price * quantity),
+    totalPrice: worth ?? full[index] ?? 0,
   }));
-  const discountAmount = Math.max(0, round2(totals.reduce((sum, { totalPrice }) => sum + totalPrice, 0) - due));
-  return { ...vatBreakdownTotals(totals, discountAmount), ...(discountAmount > 0 ? { discountAmount } : {}) };
+  const ofDeals = sumOf(full) - sumOf(taxed.map(({ totalPrice }) => totalPrice));
+
+  return {
+    ...vatBreakdownTotals(taxed, discountAmount - ofDeals),
+    ...(discountAmount > 0 ? { discountAmount } : {}),
+  };
 }
 
 /** The totals since the first day, which French fiscal law wants on a Z report; elsewhere there are none. */

@@ -4,7 +4,9 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { stageLineCancel } from "@/kitchen/table/tableChanges";
+import { formulasStore } from "@/pricing/formulasStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
+import { catalogStore } from "@/register/catalog/catalogStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { transferTableLine } from "@/tables/server/moveLine";
 import type { TableLine } from "@/tables/store/tableData";
@@ -83,4 +85,22 @@ it("waits once for a line that has failed, and prints the bill as the till has i
   await printTableBill(session, "T1", () => 10);
   expect(shell.tickets(COUNTER)).toEqual([expect.stringMatching(/TOTAL TTC: +20\.80/)]);
   expect(reads).toHaveLength(1);
+});
+
+it("taxes beers of which one is free, and a coffee at half its price, for what they cost", async () => {
+  tableStore.setState({ sessions: {} });
+  await Promise.all([formulasStore.getState().load(), catalogStore.getState().loadMenu()]);
+  await serve(T1, [
+    { menuItemId: "blonde", name: "Blonde", price: 4, quantity: 4 },
+    { menuItemId: "crepes", name: "Crêpes", price: 7.5, quantity: 2 },
+    { menuItemId: "expresso", name: "Expresso", price: 2.2, quantity: 1 },
+  ]);
+  const session = tableStore.getState().sessions[T1];
+  if (!session) throw new Error("the table is closed");
+
+  shell.clear(COUNTER);
+  await printTableBill(session, "T1", () => 10);
+  const [bill] = shell.tickets(COUNTER);
+  expect(bill).toMatch(/10\.0%.* 16\.10\s+20\.0%.* 12\.00\s/);
+  expect(bill).toMatch(/TOTAL TTC: +28\.10/);
 });

@@ -11,10 +11,11 @@ import { sendTableModifications } from "@/kitchen/table/tableChanges";
 import type { BillLine } from "@/printing/model/printPayload";
 import { printBill } from "@/printing/service/tablePrints";
 import { unpaidQuantity } from "@/tables/rules/lines";
+import { withWorth } from "@/tables/rules/totals";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import type { VatRateOf } from "../../settlement/receipts/paidItemsReceipt";
-import { figuresOf } from "../../settlement/service/payTable";
+import { figuresOf, wholeRest } from "../../settlement/service/payTable";
 import { readTableBill } from "../../settlement/service/tableBillStore";
 import { fetchTableBillOrders, itemOfLine, resolveLineTaxRate } from "./billOrders";
 
@@ -80,13 +81,20 @@ export async function printTableBill(shown: TableSession, tableName: string, vat
     const usualRate =
       orders.flatMap(({ items }) => items).find(({ taxRate }) => typeof taxRate === "number")?.taxRate ?? USUAL_RATE;
     const { totals } = figuresOf(session);
+    // The free drink is not shared here: it has a rate of its own.
+    const deals = totals.deals.map((deal) => ({ ...deal, isRound: false }));
+    const worths = new Map(
+      withWorth(session, { deals }, wholeRest(session)).map(({ itemId, worth }) => [itemId, worth]),
+    );
+
     await printBill({
       tableName,
       items: session.items
         .filter((line) => unpaidQuantity(line) > 0)
-        .map((line) =>
-          billLine(line, resolveLineTaxRate(line, orders, vatRateOf, usualRate), itemOfLine(line, orders)?.taxParts),
-        ),
+        .map((line) => ({
+          ...billLine(line, resolveLineTaxRate(line, orders, vatRateOf, usualRate), itemOfLine(line, orders)?.taxParts),
+          worth: worths.get(line.id),
+        })),
       total: round2(totals.remainingToPay + totals.amountPaid),
       ...(totals.amountPaid > 0 ? { alreadyPaid: totals.amountPaid } : {}),
       covers: session.couverts,
