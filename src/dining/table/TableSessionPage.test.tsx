@@ -556,3 +556,23 @@ it("leaves the cursor where a note is typed when a dish before it is taken off",
 
   closeSession(TABLE);
 });
+
+it("shows what so many oysters cost before they are sent, and afterwards", async () => {
+  tableStore.getState().openSession(TABLE, 2);
+  open();
+  await press("Entrées");
+  const oyster = /^Huître/;
+  for (let count = 0; count < 5; count += 1) await press(oyster);
+  const left = () => screen.getByText("Total restant").parentElement?.textContent;
+  expect(left()).toMatch(/13,00/);
+  // At six they cost less each, by a tap or by the line's own button.
+  await press("Plus");
+  expect(left()).toMatch(/13,80/);
+  await press("Moins");
+  await press(oyster);
+  expect(left()).toMatch(/13,80/);
+  expect(tableStore.getState().sessions[TABLE]?.items).toHaveLength(1);
+  await press(/^Envoyer en cuisine/);
+  await vi.waitFor(() => expect(tableStore.getState().sessions[TABLE]?.items[0]?.sent).toBe(true));
+  expect(left()).toMatch(/13,80/);
+});

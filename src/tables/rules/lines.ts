@@ -1,4 +1,4 @@
-import { isSameAmount } from "@/core/lib/money";
+import { isSameAmount, round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import type { TableLine } from "@/tables/store/tableData";
@@ -17,7 +17,15 @@ export interface NewTableLine {
   lineDiscount?: LineDiscount | null;
 }
 
-export type NewTableItem = Pick<NewTableLine, "menuItemId" | "name" | "price" | "selectedOptions" | "lineDiscount">;
+/** What one of them costs more, or less, where so many are ordered. */
+export type TierDelta = (quantity: number) => number;
+
+export interface NewTableItem extends Pick<
+  NewTableLine,
+  "menuItemId" | "name" | "price" | "selectedOptions" | "lineDiscount"
+> {
+  tierDelta?: TierDelta | undefined;
+}
 
 /** The menu item of a line taken over from the waiter app is this and the id of its order. */
 export const EXTERNAL_ITEM_PREFIX = "external:";
@@ -43,6 +51,20 @@ export const optionIdKey = ({ selectedOptions = [] }: Pick<TableLine, "selectedO
     .join(",");
 
 const basePrice = ({ originalPrice, price }: Pick<TableLine, "originalPrice" | "price">) => originalPrice ?? price;
+
+const atPrice = (line: TableLine, price: number): TableLine => {
+  const { lineDiscount } = line;
+
+  return lineDiscount
+    ? { ...line, originalPrice: price, price: applyDiscount(price, lineDiscount) }
+    : { ...line, price };
+};
+
+/** So many of a dish that is not sent yet, at the price of that quantity. The server has its own for what is sent. */
+export function withQuantity(line: TableLine, quantity: number, tierDelta: TierDelta = () => 0): TableLine {
+  const more = tierDelta(quantity) - tierDelta(line.quantity);
+  return more === 0 ? { ...line, quantity } : atPrice({ ...line, quantity }, round2(basePrice(line) + more));
+}
 
 const isOpenForMore = (line: Pick<TableLine, "sent" | "isHeld" | "wantedIn" | "note">) =>
   !line.sent && !line.isHeld && !line.wantedIn && !line.note?.trim();
@@ -111,31 +133,26 @@ export function withOneMore(lines: readonly TableLine[], item: NewTableItem, new
   const added = newTableLine({ ...item, quantity: 1 }, newId);
   const { lineDiscount } = added;
 
-  const isTarget = (line: TableLine) => {
+  const isTarget = (known: TableLine) => {
+    if (!isSameProduct(known, added)) return false;
+
+    const line = withQuantity(known, 1, item.tierDelta);
     if (!lineDiscount) return isMergeableLine(line, added);
+
     const isSameDiscount =
       line.lineDiscount?.type === lineDiscount.type && line.lineDiscount.value === lineDiscount.value;
 
-    return (
-      isSameDiscount && isOpenForMore(line) && isSameProduct(line, added) && isSameAmount(basePrice(line), item.price)
-    );
+    return isSameDiscount && isOpenForMore(line) && isSameAmount(basePrice(line), item.price);
   };
 
   const index = lines.findIndex(isTarget);
   const line = lines[index];
-  return line ? replaceAt(lines, index, { ...line, quantity: line.quantity + 1 }) : [...lines, added];
+  return line ? replaceAt(lines, index, withQuantity(line, line.quantity + 1, item.tierDelta)) : [...lines, added];
 }
 
 /** A line after its options changed, its discount kept. */
 export function withOptions(line: TableLine, selectedOptions: SelectedOption[], price: number): TableLine {
-  const { lineDiscount } = line;
-
-  return {
-    ...line,
-    selectedOptions,
-    ...(lineDiscount ? { originalPrice: price, price: applyDiscount(price, lineDiscount) } : { price }),
-    pendingOptions: null,
-  };
+  return { ...atPrice(line, price), selectedOptions, pendingOptions: null };
 }
 
 function withDiscount({ originalPrice, ...line }: TableLine, lineDiscount: LineDiscount | null): TableLine {

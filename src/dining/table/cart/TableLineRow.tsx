@@ -5,6 +5,7 @@ import { hasOptionGroups } from "@/register/options/catalogProducts";
 import { isWaiting } from "@/tables/rules/lines";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { tierDeltaOf } from "../useTableProducts";
 import { callKeptDish } from "./callKeptDish";
 import { TableLineCard } from "./TableLineCard";
 
@@ -39,6 +40,7 @@ export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps)
   const { tableId, line, product, shortage, isNoteOpen, onNote, onShowInfo, onRequest } = props;
   const { canVoid, canMove, canDiscount } = props;
   const store = tableStore.getState();
+  const order = (more: number) => store.updateItemQty(tableId, line.id, more, tierDeltaOf(line.menuItemId));
   const ask = (kind: LineRequest["kind"]) => () => onRequest({ kind, lineId: line.id });
   const mayChange = !line.sent || canVoid;
   const canEditOptions = hasOptionGroups(product) && line.paidQuantity === 0 && mayChange;
@@ -49,8 +51,8 @@ export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps)
       shortage={shortage}
       isNoteOpen={isNoteOpen}
       onShowInfo={product && (() => onShowInfo(product))}
-      onDecrement={() => store.updateItemQty(tableId, line.id, -1)}
-      onIncrement={() => store.updateItemQty(tableId, line.id, 1)}
+      onDecrement={() => order(-1)}
+      onIncrement={() => order(1)}
       onRemove={() => store.removeItem(tableId, line.id)}
       onToggleNote={() => onNote(isNoteOpen ? null : line.id)}
       onNoteChange={(note) => store.setItemNote(tableId, line.id, note)}
