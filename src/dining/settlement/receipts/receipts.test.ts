@@ -31,6 +31,20 @@ it("explains why a guest paid less than their items cost", () => {
   const mixed = buildPaidItemsReceipt({ ...base, leg: { method: "MIXED", amount: 22 }, legs, tip: 2 });
   expect(mixed).toMatchObject({ totalAmount: 20, tip: 2, paymentLines: legs });
   expect(mixed).not.toHaveProperty("discountAmount");
+  // A beer of four for three has made no curry cheaper.
+  const beer = { ...line, id: "l2", menuItemId: "blonde", price: 4 };
+  const round = buildPaidItemsReceipt({
+    ...base,
+    lines: [line, beer],
+    selection: [
+      { itemId: "l1", quantity: 1, worth: 10 },
+      { itemId: "l2", quantity: 1, worth: 3 },
+    ],
+    vatRateOf: (id) => (id === "blonde" ? 20 : 10),
+    leg: { method: "CASH", amount: 13 },
+  });
+
+  expect(round?.vat?.tvaBreakdown).toMatchObject({ 10: { ttc: 10 }, 20: { ttc: 3 } });
   expect(
     buildPaidItemsReceipt({
       ...base,

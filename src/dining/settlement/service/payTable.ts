@@ -216,7 +216,7 @@ function takePart(
   const done = receiptDoneFor(tableId, record.id);
   const paid = {
     leg: summaryLeg(taken, payment.method),
-    selection,
+    selection: record.selection ?? [],
     tip: tipIn(taken),
     legs: taken,
     ...(loyalty ? { loyalty } : {}),
