@@ -256,3 +256,25 @@ it.each([12, 15, 27])("makes nothing dearer by taking a dish off, whoever has pa
     expect(left, where).toBeGreaterThan(fullPrice(withoutOffered(owed)) - BEER.price * free - A_CENT);
   }
 });
+
+it.each([4, 7, 22, 27])("asks no more than the dishes cost that no friend has paid for (table %i)", async (seed) => {
+  const { upTo, pick } = chanceOf(seed * 7919);
+  const table = await openChangingTable();
+  const { page } = table;
+  await table.order(BEER, 3 + upTo(5));
+
+  for (let step = 0; step < STEPS && page.session(); step += 1) {
+    const line = pick(table.unpaidLines());
+    const act = step === 0 ? "pay" : (pick(["order", "pay", ...CHANGES] as const) ?? "pay");
+    const quantity = upTo(line ? line.quantity - line.paidQuantity : 3);
+    if (!line || act === "order") await table.order(pick([BEER, SOUP]) ?? BEER, quantity);
+    else if (act === "pay") await page.payUnits(TABLE, ({ itemId }) => itemId === line.id, "COUNTER", quantity);
+    else await table.change[act](line, quantity);
+
+    await table.hear();
+    const left = await table.left();
+    const rest = page.session()?.items ?? [];
+    const price = rest.reduce((sum, dish) => sum + dish.price * (dish.quantity - dish.paidQuantity), 0);
+    expect(left, `step ${step}, ${act}`).toBeLessThan(price + A_CENT);
+  }
+});

@@ -13,6 +13,8 @@ let backEnd: BackEnd;
 let isNew: (orderId: string) => boolean;
 /** What does not reach the server. */
 let lost = "";
+/** What the server refuses to whoever is signed in. */
+let refused = "";
 let repriced = 0;
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
@@ -20,7 +22,9 @@ beforeAll(async () => {
     extend: (app) => {
       app.addHook("onRequest", async ({ url, raw }, reply) => {
         if (url.endsWith("/formulas/reapply")) repriced += 1;
+        if (refused && url.endsWith(refused)) await reply.code(403).send({ message: "Réservé au patron." });
         if (!lost || !url.endsWith(lost)) return;
+
         reply.hijack();
         raw.socket.destroy();
       });
@@ -175,6 +179,55 @@ it.each([
     expect([await bar.page.left(), await bar.page.left(OTHER)]).toEqual(sums);
   },
 );
+
+it.each([
+  { act: "one of the others is cancelled", change: cancel(1), sum: 11, left: 8, again: 1 },
+  { act: "one of the others is offered", change: offer(1), sum: 11, left: 8, again: 1 },
+  { act: "one of the others goes to another table", change: move(TABLE, OTHER, 1), sum: 11, left: 8, again: 1 },
+  { act: "all others are cancelled", change: cancel(3), sum: 3, left: 0, again: 3 },
+])(
+  "asks no more than their price for the beers that are left when a friend has paid one of four and $act",
+  async ({ change, sum, left, again }) => {
+    const bar = await openBar();
+    const { tableDue } = await import("@/tables/tableDue");
+    await bar.order(TABLE, 4);
+    expect(await bar.page.pay(["Blonde"], "COUNTER", 3)).toBe("part");
+    await change(bar);
+    expect(tableDue(bar.page.session()!)).toBe(left);
+    // The counter knows it before anybody has looked at the bill.
+    await vi.waitFor(() => expect(bar.asked()[0]).toBe(sum), 5000);
+    expect(await bar.page.left()).toBe(left);
+    // With four of them again there is a deal again, and nothing to give.
+    await bar.order(TABLE, again);
+    await vi.waitFor(() => expect(bar.asked()[0]).toBe(12), 5000);
+    expect(await bar.page.left()).toBe(9);
+  },
+);
+
+it("frees a table whose only beer a friend has paid for as one of four", async () => {
+  const bar = await openBar();
+  const { goOnWithWorks } = await import("@/core/connection/openWork");
+  await bar.order(TABLE, 4);
+  const orderId = bar.page.session()?.orders[0]?.id ?? "";
+  expect(await bar.page.pay(["Blonde"], "COUNTER", 3)).toBe("part");
+  await cancel(3)(bar);
+  await goOnWithWorks();
+  expect(bar.page.session()).toBeUndefined();
+  const { payments } = kinds(backEnd.context.store);
+  const booked = payments.list(COMPTOIR.id).filter((payment) => payment.orderId === orderId);
+  expect(booked.map(({ method, amount }) => [method, amount])).toEqual([["COUNTER", 3]]);
+});
+
+it("can be paid by whoever may give no discount, at what its orders cost", async () => {
+  const bar = await openBar();
+  await bar.order(TABLE, 4);
+  expect(await bar.page.pay(["Blonde"], "COUNTER", 3)).toBe("part");
+  refused = "/discount";
+  onTestFinished(() => void (refused = ""));
+  await cancel(1)(bar);
+  expect(await bar.page.left()).toBe(9);
+  expect((await bar.page.payUnits(TABLE, () => true, "CASH")).outcome).toBe("closed");
+});
 
 /** A table whose orders another till changes, and this one hears of it. */
 async function openChangedBar(beers: readonly number[]) {

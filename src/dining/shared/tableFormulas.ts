@@ -96,7 +96,7 @@ export function useTableFormulas(session: FormulaSession): TableDeals {
 
 /** What the table comes to with these deals. */
 export function totalsWith(
-  session: TableSession,
+  session: Parameters<typeof computeSessionTotals>[0],
   { total, applications, discount, savingsAlone }: TableDeals,
 ): SessionTotals {
   const deals = sharedDeals(applications, formulasStore.getState().formulas);

@@ -118,14 +118,22 @@ export async function openTillPage(backEnd: BackEnd) {
         loyalty,
         legs,
       }),
-    /** What one guest pays who had these; all of it, when there is nobody else. */
-    payUnits: async (id: string, isChosen: (units: PaymentSelectionEntry) => boolean, method: "CASH" | "COUNTER") => {
+    /** What one guest pays who had these, at most so many of each; all of it, when there is nobody else. */
+    payUnits: async (
+      id: string,
+      isChosen: (units: PaymentSelectionEntry) => boolean,
+      method: "CASH" | "COUNTER",
+      most = Infinity,
+    ) => {
       await readTableBill(id);
       const open = session(id);
       if (!open?.items.length) return { outcome: "refused", amount: 0 };
 
       const { totals, left } = pay.figuresOf(open);
-      const selection = pay.wholeRest(open).filter(isChosen);
+      const selection = pay
+        .wholeRest(open)
+        .filter(isChosen)
+        .map((units) => ({ ...units, quantity: Math.min(units.quantity, most) }));
       const amount = left <= 0 ? left : amountForSelection(open, totals, selection).amount;
 
       return {

@@ -49,6 +49,8 @@ export interface SessionTotals {
   amountPaid: number;
   /** Without the tip. */
   remainingToPay: number;
+  /** What the house gives, for deals that guests have paid by and that are gone since. */
+  keptSaving: number;
 }
 
 const worth = (lines: readonly TableLine[], quantityOf: (line: TableLine) => number) =>
@@ -61,6 +63,8 @@ interface PaidPart {
   units: BillPart;
   /** What was paid for them without the tip, as long as they are all on the bill. */
   amount: number | null;
+  /** How much less that was than their prices. */
+  saved: number;
 }
 
 /**
@@ -72,7 +76,7 @@ function paidParts(session: Pick<TableSession, "items" | "payments" | "orders">)
   const left = new Map(items.map(({ id, paidQuantity }) => [id, paidQuantity]));
   const settled = new Set(items.flatMap(({ id, backendOrderId }) => (isOrderPaid(session, backendOrderId) ? id : [])));
 
-  const take = (entries: readonly PaymentSelectionEntry[], amount: number | null): PaidPart => {
+  const take = (entries: readonly PaymentSelectionEntry[], amount: number | null, saved = 0): PaidPart => {
     let isWhole = true;
     const units = Object.fromEntries(
       entries.map(({ itemId, quantity }) => {
@@ -83,7 +87,7 @@ function paidParts(session: Pick<TableSession, "items" | "payments" | "orders">)
       }),
     );
 
-    return { units, amount: isWhole ? amount : null };
+    return { units, amount: isWhole ? amount : null, saved: isWhole ? saved : 0 };
   };
 
   const paid = payments.flatMap((record): PaidPart[] => {
@@ -92,17 +96,21 @@ function paidParts(session: Pick<TableSession, "items" | "payments" | "orders">)
 
     const open = selection.filter(({ itemId }) => !settled.has(itemId));
     const share = worthPaid(session, open) / (worthPaid(session, selection) || 1);
+    const amount = recordPaidValue(record) - tipIn(legs);
+    // Whoever pays the last of a table pays what is left, whatever their dishes cost: no worth of these is noted.
+    const isPart = selection.some(({ worth }) => worth !== undefined);
+    const price = record.items.reduce((sum, { total = 0 }) => sum + total, 0);
 
     return [
       take(
         selection.filter((entry) => !open.includes(entry)),
         null,
       ),
-      take(open, (recordPaidValue(record) - tipIn(legs)) * share),
+      take(open, amount * share, isPart ? Math.max(0, price - amount) * share : 0),
     ];
   });
 
-  return [{ units: Object.fromEntries(left), amount: null }, ...paid];
+  return [{ units: Object.fromEntries(left), amount: null, saved: 0 }, ...paid];
 }
 
 /** What another till has taken off an order belongs to its dishes, and to no others. */
@@ -189,6 +197,11 @@ export function computeSessionTotals(
   );
   // What no record names was paid at another till, which does not see the credit note: all of it is for the rest.
   const creditElsewhere = ((worths[0] ?? 0) * creditApplied) / (worthOfAll || 1);
+  const owed = remainingWorth * ratio + paidLess - creditElsewhere;
+  // Of four beers for three, one is paid and another cancelled: what the paid one was cheaper is nobody else's, who owe
+  // no more than the prices of their dishes. An order has one discount, so that of a table leaves no room for this.
+  const saved = session.discount ? 0 : paid.reduce((sum, part) => sum + part.saved, 0);
+  const keptSaving = Math.max(0, round2(Math.min(saved, owed - remainingFull * ratio)));
 
   return withRemaining(
     {
@@ -204,8 +217,9 @@ export function computeSessionTotals(
       ratioLeft: ratio,
       amountPaid,
       remainingToPay: 0,
+      keptSaving,
     },
-    Math.max(0, round2(remainingWorth * ratio - amountPaid + paidLess - creditElsewhere)),
+    Math.max(0, round2(owed - amountPaid - keptSaving)),
   );
 }
 

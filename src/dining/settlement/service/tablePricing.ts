@@ -8,7 +8,10 @@ import { allocateShares } from "@/tables/server/loyaltyShares";
 import { dealtTogether } from "@/tables/server/tableDeals";
 import { spreadTableDiscount, takeBackTableDiscount } from "@/tables/server/tableDiscount";
 import type { TableSession } from "@/tables/store/tableData";
-import { currentTableDeals } from "../../shared/tableFormulas";
+import { currentTableDeals, type TableDeals, totalsWith } from "../../shared/tableFormulas";
+
+type PricedTable = Pick<TableSession, "tableId" | "items" | "discount" | "orders" | "externalBillTerms"> &
+  Partial<Pick<TableSession, "payments">>;
 
 const SETTLED_MEANWHILE = ["ORDER_PAID", "ORDER_CANCELLED"];
 
@@ -29,14 +32,37 @@ async function givenTo({ orders }: Pick<TableSession, "orders">): Promise<number
 }
 
 /**
+ * A table without a discount: what the house gives of deals that are gone stands on the orders of the dishes that were
+ * paid by them.
+ */
+async function keepPaidDeals(session: PricedTable, deals: TableDeals, unpaidOrders: readonly Order[]): Promise<void> {
+  const { keptSaving } = totalsWith(session, deals);
+  const keepsOne = ({ id }: Order) =>
+    keptSaving > 0 && session.items.some((line) => line.backendOrderId === id && line.paidQuantity > 0);
+
+  // One that was taken back after somebody had looked at the bill.
+  await takeBackTableDiscount(
+    unpaidOrders.filter((order) => !keepsOne(order)),
+    session,
+  );
+
+  try {
+    const orderIds = unpaidOrders.filter(keepsOne).map(({ id }) => id);
+    await spreadTableDiscount(orderIds, { type: "amount", value: keptSaving }, session);
+  } catch (error) {
+    const { kind, code = "" } = readFailure(error);
+    // Where none may be given, the guests pay what the orders cost: better than not at all.
+    if (kind !== "refused" || SETTLED_MEANWHILE.includes(code)) throw error;
+  }
+}
+
+/**
  * Has the server charge what the till could only estimate: deals over all orders, the table's discount, the guests'
  * loyalty.
  */
-export async function reapplyTablePricing(
-  session: Pick<TableSession, "tableId" | "items" | "discount" | "orders" | "externalBillTerms">,
-  unpaidOrders: readonly Order[],
-): Promise<void> {
-  const { discount } = currentTableDeals(session);
+export async function reapplyTablePricing(session: PricedTable, unpaidOrders: readonly Order[]): Promise<void> {
+  const deals = currentTableDeals(session);
+  const { discount } = deals;
   const unpaidOrderIds = unpaidOrders.map(({ id }) => id);
 
   if (formulasStore.getState().formulas.length > 0) {
@@ -49,8 +75,7 @@ export async function reapplyTablePricing(
 
     await spreadTableDiscount(unpaidOrderIds, { ...discount, value }, session);
   } else {
-    // One that was taken back after somebody had looked at the bill.
-    await takeBackTableDiscount(unpaidOrders, session);
+    await keepPaidDeals(session, deals, unpaidOrders);
   }
 
   await allocateShares(session.tableId, unpaidOrderIds);

@@ -8,8 +8,9 @@ import { unpaidOrderIds } from "@/tables/rules/money";
 import { visitOf } from "@/tables/rules/sessions";
 import { isTableChanging } from "@/tables/server/lineChange";
 import { dealtTogether, isAnyBeingCollected } from "@/tables/server/tableDeals";
+import { ownDiscount } from "@/tables/server/tableDiscount";
 import type { TableSession } from "@/tables/store/tableData";
-import { currentTableDeals } from "../../shared/tableFormulas";
+import { currentTableDeals, totalsWith } from "../../shared/tableFormulas";
 import { priceTable } from "./priceTable";
 import { chargedOrdersOf, tableBillStore } from "./tableBillStore";
 
@@ -20,15 +21,20 @@ const renewed = new Map<string, string>();
 function wrongDeals(session: TableSession, unpaid: readonly Order[]): string | undefined {
   if (unpaid.length < unpaidOrderIds(session).length) return undefined;
 
-  const { discount } = currentTableDeals(session);
-  const ids = dealtTogether(session, Boolean(discount));
+  const deals = currentTableDeals(session);
+  const isDiscounted = Boolean(deals.discount);
+  const ids = dealtTogether(session, isDiscounted);
   const orders = unpaid.filter(({ id }) => ids.includes(id));
   const items = session.items.filter(({ backendOrderId = "" }) => ids.includes(backendOrderId));
-  if (isSameAmount(savingsOf(orders), dealsNow(items, Boolean(discount)).total)) return undefined;
+  const { keptSaving } = totalsWith(session, deals);
+  const kept = unpaid.reduce((sum, order) => sum + (order.discountAmount ?? 0) - ownDiscount(order, session), 0);
+  const isKept = isDiscounted || isSameAmount(kept, keptSaving);
+  if (isKept && isSameAmount(savingsOf(orders), dealsNow(items, isDiscounted).total)) return undefined;
 
   return JSON.stringify([
     orders.map((order) => [order.id, savingOf(order)]),
     session.items.map(({ id, quantity, price }) => [id, quantity, price]),
+    keptSaving,
   ]);
 }
 
