@@ -179,6 +179,19 @@ it("serves the next customer by heart while the till still says what to give bac
   expect(await sell()).toEqual(["2 dame-blanche"]);
 });
 
+it("opens a phone's cart at what was chosen last", async () => {
+  await page.setViewportSize(PHONE);
+  await ring("Crème brûlée", "Fondant", "Tarte au citron", "Crêpes", "Café gourmand", "Dame blanche");
+  await button(/^Panier/).click();
+  const last = page.getByRole("article", { name: "Dame blanche" });
+  const isInView = async () =>
+    last.evaluate((line, { x, y }) => line.contains(document.elementFromPoint(x, y)), await centreOf(last));
+
+  await expect.poll(isInView).toBe(true);
+  await button("Vider").click();
+  await page.setViewportSize(TABLET);
+});
+
 it("has every way of serving under the same finger in an outage", async () => {
   const away = /\/api\/|\/health/;
   const modes = ["Sur place", "A emporter", "Livraison"];

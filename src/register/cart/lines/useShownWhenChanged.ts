@@ -2,10 +2,11 @@ import { type RefObject, useLayoutEffect } from "react";
 
 /**
  * An element newly observed is reported after the frame's own layout: scrolled at once, it would cost each tap a second
- * one.
+ * one. On a phone the cart is hidden while dishes are chosen, and a hidden element has no height.
  */
 function scrollAfterLayout(element: HTMLElement) {
-  const laidOut = new ResizeObserver(() => {
+  const laidOut = new ResizeObserver(([line]) => {
+    if (!line?.contentRect.height) return;
     laidOut.disconnect();
     void element.scrollIntoView({ block: "nearest" });
   });
