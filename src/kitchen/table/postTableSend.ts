@@ -2,7 +2,7 @@ import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { reportError } from "@/core/errors/reportError";
 import { isAnswerAwaited } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
-import { notifStore } from "@/core/notify/notifStore";
+import { notifStore, toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { readActiveOrders } from "@/core/orders/service/orderService";
 import { readTableNote } from "@/core/orders/texts/tableNote";
@@ -75,28 +75,26 @@ const openOrderIds = () =>
     () => undefined,
   );
 
-export function sayUnanswered(send: OpenSend, failure = tr("Erreur lors de l'envoi en cuisine")): void {
-  const { addNotif } = notifStore.getState();
-  addNotif(failure, "error");
-  addNotif(
+/** No failure: told so, the waiter would ask the kitchen for what comes out there by itself later. */
+export const sayUnanswered = (send: OpenSend): void =>
+  toast(
     tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra", { p0: tableLabel(nameOf(send)) }),
-    "info",
+    "warning",
   );
-}
 
 /** Without an answer it stays posted: that keeps its table from being paid, and it goes out again by itself. */
 function afterFailure(send: OpenSend, error: unknown, isQuiet: boolean): void {
   console.error("[tableKitchen] send error", error);
+
+  if (isAnswerAwaited(error)) {
+    if (!isQuiet) sayUnanswered(send);
+    return;
+  }
+
   const reason = apiErrorMessage(error, "");
   const failure = reason
     ? tr("Envoi en cuisine refusé : {{p0}}", { p0: reason })
     : tr("Erreur lors de l'envoi en cuisine");
-
-  if (isAnswerAwaited(error)) {
-    if (!isQuiet) sayUnanswered(send, failure);
-    return;
-  }
-
   // Whoever has pressed turns to the next guests at once.
   const { tableId, restaurantId, items } = send;
   tableSends.put({ step: "refused", failure, tableId, restaurantId, items });

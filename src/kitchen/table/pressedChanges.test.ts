@@ -108,12 +108,9 @@ describe.each([
     stageLineCancel(T1, lineOf(FRITES), 1, "Froides");
     stageLineOptions(T1, lineOf(CURRY), [option("x", "Sans riz")], 15.9);
     await pressWithoutServer();
-    expect(messages()).toEqual([
-      "Erreur lors de l'envoi en cuisine",
-      "T1 : les modifications partiront en cuisine dès que le serveur répondra",
-    ]);
+    expect(messages()).toEqual(["T1 : les modifications partiront en cuisine dès que le serveur répondra"]);
     await resumeTableSends();
-    expect(messages()).toHaveLength(2);
+    expect(messages()).toHaveLength(1);
     // Taken back, and still being thought about.
     discardLineChanges(T1, lineOf(CURRY).id);
     stageLineCancel(T1, lineOf(COLA), 1, "");

@@ -245,12 +245,11 @@ async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<n
   for (const line of sending.refused) tellRefusedChange(place(), line);
 
   if (sending.isUnanswered && !isQuiet) {
-    toast(tr("Erreur lors de l'envoi en cuisine"), "error");
     toast(
       tr("{{p0}} : les modifications partiront en cuisine dès que le serveur répondra", {
         p0: tableLabel(tableNameOf(place()) ?? ""),
       }),
-      "info",
+      "warning",
     );
   }
 
