@@ -1186,6 +1186,19 @@ it.each(PACES)(
   },
 );
 
+it.each(PACES)("takes out the two dishes of a table that are pointed at, %i ms apart", async (pace) => {
+  await page.evaluate(() => void (location.hash = "#/tables"));
+  await page.locator("#table-table-1").click();
+  await button("Ouvrir la table", dialog("Ouverture de table")).click();
+  await ring("Fondant", "Tarte", "Crème");
+  const bins = page.getByRole("button", { name: "Retirer" });
+  await tapByHeart(pace, ...(await placesOf([bins.nth(0), bins.nth(1)])));
+  await button(/^Envoyer en cuisine \(1\)/).waitFor();
+  await page.getByRole("article", { name: "Crème brûlée" }).getByRole("button", { name: "Retirer" }).click();
+  await button("Libérer la table").click();
+  await page.locator("#table-table-1").waitFor();
+});
+
 it.each([
   ["days that the restaurant is closed", "#/settings?section=etablissement", /: fermé$/],
   ["rights of a cashier", "#/team/members/hugo?tab=rights", /^(Appliquer|Offrir|Article libre|Mettre en|Annuler)/],

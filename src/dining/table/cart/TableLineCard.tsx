@@ -17,6 +17,7 @@ import { cn, ds } from "@/ui/kit";
 
 export interface TableLineCardProps {
   line: TableLine;
+  isGone: boolean;
   shortage?: string | undefined;
   isNoteOpen: boolean;
   /** Missing for a product that the menu no longer has. */
@@ -74,7 +75,7 @@ function discountText({ lineDiscount }: TableLine): string {
 
 /** One line of a table's bill: what it is, where it stands with the kitchen, and what can be done with it. */
 export function TableLineCard(props: TableLineCardProps) {
-  const { line, shortage, isNoteOpen, onShowInfo, onEditOptions } = props;
+  const { line, isGone, shortage, isNoteOpen, onShowInfo, onEditOptions } = props;
   const { name, price, originalPrice, lineDiscount, note, sent, pendingOptions } = line;
   const quantity = unpaidQuantity(line);
   const card = useRef<HTMLElement>(null);
@@ -129,7 +130,11 @@ export function TableLineCard(props: TableLineCardProps) {
           )}
         </>
       }
-      className={cn(tone === "modification" && "bg-warning-solid/15", tone === "held" && "bg-warning-solid/5")}
+      className={cn(
+        tone === "modification" && "bg-warning-solid/15",
+        tone === "held" && "bg-warning-solid/5",
+        isGone && "invisible",
+      )}
     />
   );
 }

@@ -25,9 +25,12 @@ export interface LineRights {
 export interface TableLineRowProps extends LineRights {
   tableId: string;
   line: TableLine;
+  /** It has just been taken out: its place stays empty. */
+  isGone: boolean;
   product: Product | undefined;
   shortage: string | undefined;
   isNoteOpen: boolean;
+  onRemove: (line: TableLine) => void;
   onNote: (lineId: string | null) => void;
   onShowInfo: (product: Product) => void;
   onRequest: (request: LineRequest) => void;
@@ -37,7 +40,7 @@ export interface TableLineRowProps extends LineRights {
  * A line of the table with what can be done to it. Drawn again only when its own line changes: a large party has sixty.
  */
 export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps) {
-  const { tableId, line, product, shortage, isNoteOpen, onNote, onShowInfo, onRequest } = props;
+  const { tableId, line, isGone, product, shortage, isNoteOpen, onRemove, onNote, onShowInfo, onRequest } = props;
   const { canVoid, canMove, canDiscount } = props;
   const store = tableStore.getState();
   const order = (more: number) => store.updateItemQty(tableId, line.id, more, tierDeltaOf(line.menuItemId));
@@ -48,12 +51,13 @@ export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps)
   return (
     <TableLineCard
       line={line}
+      isGone={isGone}
       shortage={shortage}
       isNoteOpen={isNoteOpen}
       onShowInfo={product && (() => onShowInfo(product))}
       onDecrement={() => order(-1)}
       onIncrement={() => order(1)}
-      onRemove={() => store.removeItem(tableId, line.id)}
+      onRemove={() => onRemove(line)}
       onToggleNote={() => onNote(isNoteOpen ? null : line.id)}
       onNoteChange={(note) => store.setItemNote(tableId, line.id, note)}
       onToggleHold={() => store.setItemHold(tableId, line.id, !line.isHeld)}
