@@ -109,3 +109,30 @@ it("says what the figures of the stock count while a product is open beside them
     true,
   ]);
 });
+
+it("keeps nothing of the orders that are opened beside a list, which stays on the screen all day", async () => {
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await visit(page, { name: "history", address: "/history" });
+  const devTools = await page.context().newCDPSession(page);
+
+  const openOrders = async (count: number) => {
+    for (let index = 0; index < count; index += 1) {
+      await tableRows()
+        .nth(index % 4)
+        .tap();
+      await page.getByLabel("Details de la commande").waitFor();
+      // The page looks for what scrolls in it a moment later.
+      await page.waitForTimeout(400);
+    }
+  };
+
+  const elementsInMemory = async () => {
+    await devTools.send("HeapProfiler.collectGarbage");
+    return (await devTools.send("Memory.getDOMCounters")).nodes;
+  };
+
+  await openOrders(2);
+  const before = await elementsInMemory();
+  await openOrders(8);
+  await expect.poll(elementsInMemory).toBeLessThan(before + 600);
+});

@@ -38,7 +38,8 @@ export function useBottomNavClearance(area: RefObject<HTMLElement | null>, hasBo
     if (!container) return;
 
     let marked = new Set<HTMLElement>();
-    const watched = new Set<HTMLElement>();
+    // Weak: a page may stay open for days, and would keep every panel that was ever opened there.
+    const watched = new WeakSet<HTMLElement>();
     let look: ReturnType<typeof setTimeout> | undefined;
 
     const evaluate = () => {
