@@ -1,7 +1,8 @@
 import { type RefObject, useEffect } from "react";
+import { findEach } from "@/ui/page/findEach";
 
 const MARK = "caisse-bottom-nav-overflow-clearance";
-const SCROLLERS = ["overflow-y-auto", "overflow-auto"];
+const SCROLLERS = [".overflow-y-auto", ".overflow-auto"];
 const OVERLAYS = '[role="dialog"], .fixed.inset-0';
 /**
  * Wait until nothing has changed for this long: measuring the page at once would delay the drawing of what a tap adds.
@@ -10,14 +11,10 @@ const PAUSE_MS = 150;
 /** Pages settle their height a moment after they are drawn. */
 const LATE_LOOK_MS = 800;
 
-const BAR = "caisse-bottom-nav";
+const BAR = ".caisse-bottom-nav";
 /** What floats over the end of a page. */
-const FLOATING = [BAR, "caisse-floating"];
+const FLOATING = [BAR, ".caisse-floating"];
 const DIALOG = "[data-dialog-layer]";
-
-/** It looks through the whole page after every tap: one class at a time takes a quarter of what a list of them does. */
-const withAnyClass = (area: Document | HTMLElement, names: readonly string[]): HTMLElement[] =>
-  names.flatMap((name) => [...area.querySelectorAll<HTMLElement>(`.${name}`)]);
 
 const overlaps = (box: DOMRect, bar: DOMRect) => box.bottom > bar.top && box.right > bar.left && box.left < bar.right;
 
@@ -45,12 +42,12 @@ export function useBottomNavClearance(area: RefObject<HTMLElement | null>, hasBo
     const evaluate = () => {
       look = undefined;
       // A dialog and the on-screen keyboard hide some of it: the room stays, so that nothing jumps when they close.
-      if (document.querySelector(DIALOG) || (hasBottomNav && !document.querySelector(`.${BAR}`))) return;
+      if (document.querySelector(DIALOG) || (hasBottomNav && !document.querySelector(BAR))) return;
 
-      const floating = withAnyClass(document, FLOATING).map((element) => element.getBoundingClientRect());
+      const floating = findEach(document, ...FLOATING).map((element) => element.getBoundingClientRect());
       const found = new Set<HTMLElement>();
 
-      for (const element of withAnyClass(container, SCROLLERS)) {
+      for (const element of findEach(container, ...SCROLLERS)) {
         if (!watched.has(element)) {
           watched.add(element);
           sizes.observe(element);

@@ -1,5 +1,6 @@
 import { useLayoutEffect } from "react";
 import { topDialog } from "../dialogs/topDialog";
+import { findEach } from "../page/findEach";
 import { isTextField } from "./fields";
 import { virtualKeyboardStore } from "./virtualKeyboardStore";
 
@@ -13,12 +14,10 @@ const isWanted = (field: Element) => field === document.activeElement || !field.
 
 function look() {
   const top = topDialog() ?? document;
-  // After every tap, all over the page: one selector at a time takes a third of what a list of them does.
   const fields = [
-    ...top.querySelectorAll("input"),
-    ...top.querySelectorAll("textarea"),
+    ...findEach(top, "input", "textarea"),
     // A touch opens a copy of the field at the top of the screen, outside the dialog.
-    ...document.querySelectorAll('[data-keyboard-editor="true"]'),
+    ...findEach(document, '[data-keyboard-editor="true"]'),
   ];
   const hasField = fields.some((field) => isTextField(field) && (field.checkVisibility?.() ?? true) && isWanted(field));
 
