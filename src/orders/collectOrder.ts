@@ -6,6 +6,7 @@ import type { Order } from "@/core/orders/order";
 import { amountToPay } from "@/core/orders/owedFor";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import type { PaymentDetails, CheckoutMethod } from "@/core/payments/paymentDetails";
+import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { isCookedAnyway, isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import { collect } from "@/payments/collect/collect";
@@ -29,6 +30,7 @@ import { shouldPrintButCannot, tellKitchenWord, withKitchenWord } from "@/regist
 import { tableLabel } from "@/tables/tableName";
 import { tableOfOrder } from "@/tables/tableOfOrder";
 import { printForCustomer, printForTable, printInKitchen } from "./paidPapers";
+import { tellTableRest } from "./tellTableRest";
 
 /** What must not print although this till prints it by itself, or not open. */
 export interface OrderPrints {
@@ -193,4 +195,26 @@ export function collectOrder({
     cardAmount,
     attempts: 3,
   });
+}
+
+/** The same, and fails when it is not paid after all. False when somebody else had taken the money. */
+export async function takeMoney(
+  order: Order,
+  method: CheckoutMethod,
+  details?: PaymentDetails,
+  prints?: OrderPrints,
+  others: readonly Order[] = [],
+): Promise<boolean> {
+  // A terminal that the till drives charges the complement of vouchers only: "CARD" was taken on another.
+  const cardAmount = method === "MIXED" && !details?.tpeTransactionId ? cardAmountToCharge(method, details, 0) : 0;
+  const outcome = await collectOrder({ order, others, method, details, cardAmount, prints });
+  const bookings = outcome.state === "booked" ? outcome.bookings : [];
+  const booking = bookings.find(({ state }) => state !== "paid") ?? bookings[0];
+  // Its panel leads to the others no more.
+  const paid = paidBookings(outcome);
+  if (paid.length > 0) void tellTableRest(paid.map((each) => each.order));
+  if (booking?.state !== "paid")
+    throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${order.id} is not paid`);
+
+  return !wasPaidBefore(booking);
 }

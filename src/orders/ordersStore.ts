@@ -6,20 +6,18 @@ import { onConnection } from "@/core/connection/openWork";
 import { failedAnswer } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { isRecord } from "@/core/lib/json";
-import { isSameAmount } from "@/core/lib/money";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import { isCancelledHere } from "@/core/orders/cancelledHere";
 import { OFFLINE_ORDER_PREFIX, type Order, type OrderStatus } from "@/core/orders/order";
 import { isPaid, isUnpaid } from "@/core/orders/orderActs";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
-import { amountToPay, balanceOf, owedFor } from "@/core/orders/owedFor";
+import { balanceOf } from "@/core/orders/owedFor";
 import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { cacheOrder } from "@/core/orders/service/orderCaches";
 import { fetchActiveOrders, fetchOrder, fireOrderItem, unansweredRefunds } from "@/core/orders/service/orderService";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
-import { rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { rejectCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
-import { amountChangedText, cardAmountToCharge, isOrderAlreadyConfirmed } from "@/core/payments/paymentRules";
 import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import { currentTime } from "@/core/time/clock";
@@ -28,17 +26,12 @@ import { tr } from "@/i18n";
 import { sendHeldDish, withDishSent } from "@/kitchen/changes/heldDishes";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
 import { withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
-import { paidBookings, wasPaidBefore } from "@/payments/collect/collection";
 import { followMoneyInHand } from "@/payments/collect/inHand/endMoneyInHand";
-import { besideDeposit } from "@/payments/credits/besideDeposit";
-import { withDueAndPlace } from "@/payments/credits/withDue";
-import { sumOf } from "@/payments/split/splitPayment";
 import { tableStore } from "@/tables/store/tableStore";
 // The end of a card payment may come after a reload, before any order is looked at.
 import "./collectBalance";
-import { collectOrder, onOrderPaid, type OrderPrints } from "./collectOrder";
+import { onOrderPaid, type OrderPrints, takeMoney } from "./collectOrder";
 import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./liveOrders";
-import { tellTableRest } from "./tellTableRest";
 
 const MAX_PENDING_EVENTS = 500;
 
@@ -136,28 +129,6 @@ const ADVANCED: Partial<Record<OrderStatus, () => string>> = {
 /** Whoever eats here pays afterwards. Who takes it away is gone. */
 const isLeavingUnpaid = (order: Order): boolean =>
   order.serviceMode === "TAKEAWAY" && (isDeferredUnpaid(order) || balanceOf(order) > 0);
-
-/** False when somebody else had taken it. */
-async function takeMoney(
-  order: Order,
-  method: CheckoutMethod,
-  details?: PaymentDetails,
-  prints?: OrderPrints,
-  others: readonly Order[] = [],
-): Promise<boolean> {
-  // A terminal that the till drives charges the complement of vouchers only: "CARD" was taken on another.
-  const cardAmount = method === "MIXED" && !details?.tpeTransactionId ? cardAmountToCharge(method, details, 0) : 0;
-  const outcome = await collectOrder({ order, others, method, details, cardAmount, prints });
-  const bookings = outcome.state === "booked" ? outcome.bookings : [];
-  const booking = bookings.find(({ state }) => state !== "paid") ?? bookings[0];
-  // Its panel leads to the others no more.
-  const paid = paidBookings(outcome);
-  if (paid.length > 0) void tellTableRest(paid.map((each) => each.order));
-  if (booking?.state !== "paid")
-    throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${order.id} is not paid`);
-
-  return !wasPaidBefore(booking);
-}
 
 export const ordersStore = createStore<OrdersState>()((set, get) => {
   let loading: Promise<void> | undefined;
@@ -399,73 +370,6 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
 export function followRefusal(error: unknown): void {
   const { order } = failedAnswer(error).body;
   if (isRecord(order)) ordersStore.getState().onOrderUpdated(normalizeOrder(order));
-}
-
-/** The order no longer costs what the person saw. */
-export class AmountChanged extends Error {
-  constructor() {
-    super(amountChangedText());
-  }
-}
-
-/** Our back end refuses another sum than the one on the screen. A plain server would book it, so the till compares. */
-async function openAsShown(shown: Order): Promise<Order> {
-  const expected = amountToPay(shown);
-  const { order: opened } = await startCounterPayment(shown.id, { expected });
-  // A plain server need not repeat the tip.
-  const order = await withDueAndPlace({ tip: shown.tip ?? 0, ...opened });
-  // Its guests may have paid a part at their table since.
-  if (!order.due?.payAt && isSameAmount(amountToPay(order), expected)) return order;
-
-  ordersStore.getState().onOrderUpdated(opened);
-  throw new AmountChanged();
-}
-
-/** Nothing where it is paid already. */
-const openUnlessPaid = (shown: Order): Promise<Order | undefined> =>
-  openAsShown(shown).catch((error: unknown) => {
-    // Maybe by this till, and only the answer was lost: its booking, made again, says so, and then comes what follows
-    // the money.
-    if (isOrderAlreadyConfirmed(error)) return undefined;
-    throw error;
-  });
-
-/**
- * Collects an order that was left unpaid, with the `others` of its table where guests pay all at once, in cash or at
- * the counter. One that was handed over to be paid later had its kitchen ticket then; a sale that stopped at its
- * payment has none yet. Screens ask for it by `takePayment`, which says why it failed.
- */
-export async function collectUnpaidOrder(
-  shown: Order,
-  method: CheckoutMethod,
-  details?: PaymentDetails,
-  others: readonly Order[] = [],
-): Promise<void> {
-  if (trainingGuard()) return;
-
-  try {
-    const [opened, ...rest] = await Promise.all([
-      openUnlessPaid(shown),
-      ...others.map(async (other) => (await openUnlessPaid(other)) ?? other),
-    ]);
-    const { status, paymentDeferred } = opened ?? shown;
-    const printKitchen =
-      (status === "PENDING" || status === "AWAITING_PAYMENT") && !paymentDeferred && others.length === 0;
-
-    // A payment beside a deposit names no sums, which the server could compare.
-    if (opened && details?.payments && owedFor(opened).deposit > 0 && sumOf(details.payments) !== owedFor(opened).left)
-      throw new AmountChanged();
-
-    // Where somebody else has paid it, nothing of what was received here stands on the order.
-    const given = { order: opened ?? shown, method, details };
-    const payment = opened ? await besideDeposit(given) : given;
-    // What stands on it by now is asked for no more, whatever becomes of the rest.
-    if (opened && payment.order !== opened) ordersStore.getState().onOrderUpdated(payment.order);
-    await takeMoney(payment.order, payment.method, payment.details, { printKitchen }, rest);
-  } catch (error) {
-    followRefusal(error);
-    throw error;
-  }
 }
 
 onOrderPaid((paid) => {

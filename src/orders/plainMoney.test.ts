@@ -15,9 +15,9 @@ import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
 import { demoClient } from "../../server/testing/demoClient";
 import { creditableAmount } from "./detail/orderMoney";
-import { collectUnpaidOrder } from "./ordersStore";
 import { refundedCash } from "./refundedCash";
 import { giveBack } from "./refunds";
+import { collectUnpaidOrder } from "./takePayment";
 
 /** A restaurant's own server says little of a payment: money and paper must be right all the same. */
 
