@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 
 import { round2 } from "@/core/lib/money";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { formatMoney } from "@/i18n";
+import { wholeRest } from "@/tables/rules/lines";
 import type { PaymentLeg } from "@/tables/store/tableData";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds, type PaymentRecord } from "../../server/model";
@@ -602,7 +603,7 @@ it.each<{ then: string; act?: (page: Page) => Promise<unknown>; told?: RegExp; c
 
   page.store().setSessionTip(TABLE, 1);
   refusalOf = () => 0;
-  const { payTableSelection, wholeRest } = await import("./settlement/service/payTable");
+  const { payTableSelection } = await import("./settlement/service/payTable");
   const table = { tableId: TABLE, kitchenNote: "", vatRateOf: () => 10 };
   const payment = { selection: wholeRest(page.session()!), method: "COUNTER", legs, shown: 18.8 } as const;
   expect(await payTableSelection(table, payment)).toBe("refused");

@@ -1,8 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { wholeRest } from "@/tables/rules/lines";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
-import type { TablePayment } from "./service/payTable";
+import type { TablePayment } from "./service/charge";
 
 const TABLE = "default-t1";
 const CONFIRM = "/api/payments/counter/confirm";
@@ -24,7 +25,7 @@ async function openPage({ isReloaded = false } = {}) {
   if (!isReloaded) tableStore.setState({ sessions: {} });
   const { sendTableItemsToKitchen } = await import("@/kitchen/table/sendTableItems");
   const { notifStore } = await import("@/core/notify/notifStore");
-  const { payTableSelection, payTableAmount, figuresOf, wholeRest } = await import("./service/payTable");
+  const { payTableSelection, payTableAmount, figuresOf } = await import("./service/payTable");
   const { readTableBill } = await import("./service/tableBillStore");
   const { resumeTableBookings } = await import("./service/resumeBookings");
   const session = () => tableStore.getState().sessions[TABLE];

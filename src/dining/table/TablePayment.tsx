@@ -20,8 +20,9 @@ import { PaidSharesDialog } from "../settlement/dialog/PaidSharesDialog";
 import { TablePaymentModal } from "../settlement/dialog/TablePaymentModal";
 import { useTableBill } from "../settlement/dialog/useTableBill";
 import { reprintPaymentReceipt } from "../settlement/receipts/paymentReceipts";
+import type { PaidTable } from "../settlement/service/charge";
 import { payingTables } from "../settlement/service/oneAtATime";
-import { type PaidTable, payTableAmount, payTableSelection } from "../settlement/service/payTable";
+import { payTableAmount, payTableSelection } from "../settlement/service/payTable";
 import { vatRateOf } from "./vatRateOf";
 
 export interface TablePaymentProps {

@@ -1,6 +1,7 @@
 import { vi } from "vitest";
 import type { BackEnd } from "@/core/testing/backEnd";
 import { COUNTER, KITCHEN } from "@/printing/testing/shell";
+import { wholeRest } from "@/tables/rules/lines";
 import type { PayerLoyaltyChoice } from "@/tables/rules/paymentRecords";
 import { amountForSelection } from "@/tables/rules/totals";
 import type { PaymentLeg, PaymentSelectionEntry } from "@/tables/store/tableData";
@@ -130,15 +131,14 @@ export async function openTillPage(backEnd: BackEnd) {
       if (!open?.items.length) return { outcome: "refused", amount: 0 };
 
       const { totals, left } = pay.figuresOf(open);
-      const selection = pay
-        .wholeRest(open)
+      const selection = wholeRest(open)
         .filter(isChosen)
         .map((units) => ({ ...units, quantity: Math.min(units.quantity, most) }));
       const amount = left <= 0 ? left : amountForSelection(open, totals, selection).amount;
 
       return {
         outcome: await pay.payTableSelection(table(id), {
-          selection: left <= 0 ? pay.wholeRest(open) : selection,
+          selection: left <= 0 ? wholeRest(open) : selection,
           method,
           shown: amount,
         }),

@@ -1,7 +1,7 @@
 import { isSameAmount, round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
-import type { TableLine } from "@/tables/store/tableData";
+import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
 
 /** A line as the register hands it to a table. `price` is the unit price before the line discount. */
 export interface NewTableLine {
@@ -34,6 +34,10 @@ export const isExternalLine = ({ menuItemId }: Pick<TableLine, "menuItemId">): b
 
 export const unpaidQuantity = ({ quantity, paidQuantity }: Pick<TableLine, "quantity" | "paidQuantity">): number =>
   quantity - paidQuantity;
+
+/** All that is still to be paid. */
+export const wholeRest = ({ items }: Pick<TableSession, "items">): PaymentSelectionEntry[] =>
+  items.filter((line) => unpaidQuantity(line) > 0).map((line) => ({ itemId: line.id, quantity: unpaidQuantity(line) }));
 
 const NOTES = " · ";
 

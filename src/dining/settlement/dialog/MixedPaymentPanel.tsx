@@ -3,7 +3,7 @@ import { isLess, readDecimal, round2 } from "@/core/lib/money";
 import { formatMoney, tr } from "@/i18n";
 import { useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton, SegmentButton, SegmentedControl } from "@/ui/kit";
-import type { TableMethod } from "../service/payTable";
+import type { TableMethod } from "../service/charge";
 
 export interface MixedPaymentPanelProps {
   /** What the guest pays in all. */

@@ -9,8 +9,8 @@ import { amountForSelection } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import type { BillFigures } from "../rules/billFigures";
+import type { PaymentOutcome } from "../service/charge";
 import { payingTables } from "../service/oneAtATime";
-import type { PaymentOutcome } from "../service/payTable";
 import { entriesOf, TABLE_PAYMENT_METHODS, type TakesMoney, toTableMethod } from "./shares";
 
 interface ShareEquallyProps extends TakesMoney {

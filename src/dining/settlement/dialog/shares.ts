@@ -1,5 +1,5 @@
 import type { PaymentSelectionEntry } from "@/tables/store/tableData";
-import type { PaymentOutcome, TableMethod, TablePayment } from "../service/payTable";
+import type { PaymentOutcome, TableMethod, TablePayment } from "../service/charge";
 
 export interface TakesMoney {
   /** `isShared`: the payment comes from the shares dialog, which goes on with the next guest itself. */

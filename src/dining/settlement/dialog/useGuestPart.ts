@@ -17,8 +17,8 @@ import type {
 } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { toReturn } from "@/tables/sync/paidElsewhere";
+import type { PaymentOutcome, TableMethod, TablePayment } from "../service/charge";
 import { oneAtATime, payingTables } from "../service/oneAtATime";
-import type { PaymentOutcome, TableMethod, TablePayment } from "../service/payTable";
 
 export interface PayerLoyalty {
   /** Who is proposed: the table's customer, until they have paid their share. */

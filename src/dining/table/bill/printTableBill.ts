@@ -10,12 +10,12 @@ import { currencySymbol, tr } from "@/i18n";
 import { sendTableModifications } from "@/kitchen/table/tableChanges";
 import type { BillLine } from "@/printing/model/printPayload";
 import { printBill } from "@/printing/service/tablePrints";
-import { unpaidQuantity } from "@/tables/rules/lines";
+import { unpaidQuantity, wholeRest } from "@/tables/rules/lines";
 import { withWorth } from "@/tables/rules/totals";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import type { VatRateOf } from "../../settlement/receipts/paidItemsReceipt";
-import { figuresOf, wholeRest } from "../../settlement/service/payTable";
+import { figuresOf } from "../../settlement/service/payTable";
 import { readTableBill } from "../../settlement/service/tableBillStore";
 import { fetchTableBillOrders, itemOfLine, resolveLineTaxRate } from "./billOrders";
 
