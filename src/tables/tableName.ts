@@ -11,3 +11,6 @@ export const bareTableName = (name: string): string => name.replace(/^table\s+/i
 /** For texts that say "la commande …": with a bare "5", somebody would look for the ticket of order 5. */
 export const tableLabel = (name: string): string =>
   /^\d/.test(name.trim()) ? tr("Table {{p0}}", { p0: name.trim() }) : name;
+
+/** What messages call a table of the plan. */
+export const labelOfTable = (tableId: string): string => tableLabel(tableNameOf(tableId) ?? "");

@@ -5,7 +5,7 @@ import type { SentQuantity } from "@/tables/rules/sentLines";
 import { visitOf } from "@/tables/rules/sessions";
 import type { TableSession } from "@/tables/store/tableData";
 import { sessionOf, sessionOfVisit, tableStore } from "@/tables/store/tableStore";
-import { tableLabel, tableNameOf } from "@/tables/tableName";
+import { labelOfTable } from "@/tables/tableName";
 
 interface DishPrice {
   name: string;
@@ -41,7 +41,7 @@ export function tellNewPrices(tableId: string, dishes: readonly DishPrice[]): vo
     texts,
     (all) =>
       tr("{{p0}} : les prix ont changé avant l'envoi. {{p1}}. Préviens les clients.", {
-        p0: tableLabel(tableNameOf(tableId) ?? ""),
+        p0: labelOfTable(tableId),
         p1: all.join(", "),
       }),
     "warning",

@@ -20,7 +20,7 @@ import { finishOpenMoves } from "@/tables/server/moveLine";
 import { replaceTableLine } from "@/tables/server/replaceLine";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { tableLabel, tableNameOf } from "@/tables/tableName";
+import { labelOfTable, tableNameOf } from "@/tables/tableName";
 import { tellNewPrices } from "./newPrices";
 import { guestsAt, linesOf, tableOf, tablesWithPressedChanges } from "./tableSends";
 import { endRefusedChange, tellRefusedChange } from "./toldSends";
@@ -247,7 +247,7 @@ async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<n
   if (sending.isUnanswered && !isQuiet) {
     toast(
       tr("{{p0}} : les modifications partiront en cuisine dès que le serveur répondra", {
-        p0: tableLabel(tableNameOf(place()) ?? ""),
+        p0: labelOfTable(place()),
       }),
       "warning",
     );
@@ -256,7 +256,7 @@ async function sendPressed(place: Sending["place"], isQuiet: boolean): Promise<n
   if (count === 0) return 0;
 
   const done = tr("{{p0}} modification(s) envoyée(s) en cuisine", { p0: count });
-  toast(isQuiet ? `${tableLabel(tableNameOf(place()) ?? "")} : ${done}` : done, "success", {
+  toast(isQuiet ? `${labelOfTable(place())} : ${done}` : done, "success", {
     link: `/tables/${place()}`,
   });
   return count;

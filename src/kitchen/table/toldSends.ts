@@ -3,7 +3,7 @@ import { signedInRestaurant } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { tableLabel, tableNameOf } from "@/tables/tableName";
+import { labelOfTable } from "@/tables/tableName";
 import { keyOf, type LeftSend, type RefusedSend, type TableSend, tableSends } from "./tableSends";
 
 /**
@@ -49,7 +49,7 @@ function tell(): void {
     const link = `/tables/${tableId}`;
     if (notifs.some((notif) => notif.about === about && notif.link === link)) continue;
 
-    const message = `${tableLabel(tableNameOf(tableId) ?? "")} : ${send.failure}`;
+    const message = `${labelOfTable(tableId)} : ${send.failure}`;
     addNotif(message, "error", { about, concerns: tableId, link, onClosed: () => noteRead(send) });
   }
 }

@@ -10,7 +10,7 @@ import { isSameRestaurant } from "@/core/session/restaurantSession";
 import { formatMoney, tr } from "@/i18n";
 import { sumOfLegs } from "@/tables/rules/money";
 import { tableStore } from "@/tables/store/tableStore";
-import { tableLabel, tableNameOf } from "@/tables/tableName";
+import { labelOfTable } from "@/tables/tableName";
 import { allMoneyInHand, paidByCard } from "../collect/inHand/moneyInHand";
 import { countUnbookedCharges } from "../collect/openCollections";
 import { sumOf } from "../split/splitPayment";
@@ -54,7 +54,7 @@ export function unfinishedPayments(): string[] {
   });
   const tables = Object.values(tableStore.getState().sessions).flatMap(({ tableId, booking, guestPart }) => {
     const amount = booking || !guestPart ? 0 : sumOfLegs(guestPart.legs);
-    return amount > 0 ? [[tableLabel(tableNameOf(tableId) ?? ""), amount] as const] : [];
+    return amount > 0 ? [[labelOfTable(tableId), amount] as const] : [];
   });
 
   return [...orders, ...tables].map(([name, amount]) => `${name} (${formatMoney(amount)})`);

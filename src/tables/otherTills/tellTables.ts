@@ -29,7 +29,7 @@ import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { takeOverActions } from "@/tables/store/takeOverActions";
 import { tableDue } from "@/tables/tableDue";
-import { tableLabel, tableNameOf } from "@/tables/tableName";
+import { labelOfTable, tableNameOf } from "@/tables/tableName";
 
 export const OPEN_TABLES_PATH = "/api/admin/table-holds";
 const NOTES_KEY = keptKey("caisse_table_holds");
@@ -153,7 +153,7 @@ function sendAfter(session: TableSession, [first, ...others]: [LostTable, ...Los
 }
 
 function sayWhereItGoesOn({ tableId }: TableSession, by: string, given: number): void {
-  const names = { p0: tableLabel(tableNameOf(tableId) ?? ""), p1: by || tr("l’autre caisse") };
+  const names = { p0: labelOfTable(tableId), p1: by || tr("l’autre caisse") };
   if (given > 0)
     toast(
       tr("{{p0}} : la table continue sur {{p1}}, avec les {{p2}} reçus ici", { ...names, p2: formatMoney(given) }),

@@ -10,7 +10,7 @@ import { followedOrder } from "@/tables/rules/orderLines";
 import { isTableChanging } from "@/tables/server/lineChange";
 import { ownDiscount } from "@/tables/server/tableDiscount";
 import { sessionOfOrder, tableStore } from "@/tables/store/tableStore";
-import { tableLabel, tableNameOf } from "@/tables/tableName";
+import { labelOfTable } from "@/tables/tableName";
 
 /**
  * The server announces this till's own changes too, often before it answers them. So a table is only compared once
@@ -40,13 +40,9 @@ export function followTableOrder(order: Order): void {
   followTerms(order);
   const tableId = tableStore.getState().followOrder(order);
   if (tableId)
-    toast(
-      tr("{{p0}} : commande modifiée depuis une autre caisse", { p0: tableLabel(tableNameOf(tableId) ?? "") }),
-      "info",
-      {
-        link: `/tables/${tableId}`,
-      },
-    );
+    toast(tr("{{p0}} : commande modifiée depuis une autre caisse", { p0: labelOfTable(tableId) }), "info", {
+      link: `/tables/${tableId}`,
+    });
 }
 
 /** An order was changed, here or elsewhere. */

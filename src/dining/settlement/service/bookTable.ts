@@ -23,7 +23,7 @@ import type { TableBooking, TableSession } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { amountToReturn } from "@/tables/sync/paidElsewhere";
 import { settleTableBill, withdrawTableBillPayments } from "@/tables/sync/tableBills";
-import { tableLabel, tableNameOf } from "@/tables/tableName";
+import { labelOfTable, tableLabel, tableNameOf } from "@/tables/tableName";
 import {
   type PaidItems,
   printPaidItemsReceipt,
@@ -59,7 +59,7 @@ const isPaidByThis = (booking: PaidBooking, { method }: BookedOrder): boolean =>
 /** While the server is silent. The till books the rest by itself as soon as it answers. */
 export function tellReceived(tableId: string, type: "info" | "error"): void {
   const received = tr("L’argent est reçu : il reste à l’enregistrer au serveur. Ne fais pas payer à nouveau.");
-  toast(`${tableLabel(nameOf(tableId))} : ${received}`, type, { topic: `silent:${tableId}` });
+  toast(`${labelOfTable(tableId)} : ${received}`, type, { topic: `silent:${tableId}` });
 }
 
 /** A refusal will not turn into a yes: the money stays with the table, and its orders are shared out anew. */
@@ -106,7 +106,7 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
   const [first] = twice;
 
   if (first && !sessionOf(tableId)?.externalBillIds?.length) {
-    const p0 = tableLabel(nameOf(tableId));
+    const p0 = labelOfTable(tableId);
     const p1 = amountToReturn(twice.flatMap((plan) => settlementPayments(plan, plan.due)));
     toast(
       isInDoubt
@@ -120,7 +120,7 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
   const loyalty = paid.map((entry) => formatLoyaltyResult(entry.loyalty)).findLast(Boolean);
   if (loyalty) toast(loyalty, "info");
   for (const entry of bookings)
-    if (entry.state === "unsettled") toast(`${nameOf(tableId)} : ${entry.problem}`, "error");
+    if (entry.state === "unsettled") toast(`${labelOfTable(tableId)} : ${entry.problem}`, "error");
 
   const open = payments.length - paid.length;
   if (!bookings.some(isSilent)) return open === 0 || stayOpen(tableId, open);

@@ -25,7 +25,7 @@ import type {
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { toReturn } from "@/tables/sync/paidElsewhere";
 import { tellDueAs } from "@/tables/tableDue";
-import { tableLabel } from "@/tables/tableName";
+import { labelOfTable } from "@/tables/tableName";
 import { currentTableTotals } from "../../shared/tableFormulas";
 import { vatRateOf } from "../../table/vatRateOf";
 import { type BillFigures, billFigures } from "../rules/billFigures";
@@ -171,7 +171,7 @@ async function takeRest(
     if (known) openDrawerFor(known.guestPart?.legs ?? [], known);
     tableStore.getState().changeGuestPart(tableId, (part) => part && { ...part, isLast: true });
     const about = known && { about: toReturn(known), link: `/tables/${tableId}` };
-    toast(`${tableLabel(nameOf(tableId))} : ${problem}`, "error", about);
+    toast(`${labelOfTable(tableId)} : ${problem}`, "error", about);
     return "refused";
   }
 
@@ -356,7 +356,7 @@ async function settlePaidUp(isKept = isShown): Promise<void> {
     const left = sessionOf(tableId);
     if (left) refused.add(left);
     else if (outcome === "closed")
-      toast(tr("{{p0}} : paiement enregistré, table libérée", { p0: tableLabel(nameOf(tableId)) }), "success");
+      toast(tr("{{p0}} : paiement enregistré, table libérée", { p0: labelOfTable(tableId) }), "success");
   }
 }
 

@@ -5,7 +5,7 @@ import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { tellTables } from "@/tables/otherTills/tellTables";
 import { tableStore } from "@/tables/store/tableStore";
-import { tableLabel } from "@/tables/tableName";
+import { labelOfTable } from "@/tables/tableName";
 import { finishBooking } from "./bookTable";
 import { oneAtATime } from "./oneAtATime";
 // So does the cash of guests who have not paid all yet.
@@ -24,12 +24,13 @@ export async function resumeTableBookings(): Promise<void> {
   await tellTables({ isAsked: true });
 
   for (const tableId of paidTables()) {
-    const name = tableStore.getState().tables.find((table) => table.id === tableId)?.name ?? "";
+    // Its end may take the table off the plan.
+    const p0 = labelOfTable(tableId);
     const isClosed = await oneAtATime(tableId, () => finishBooking(tableId), { isQuiet: true }).catch(
       (error: unknown) => reportError("tableBookings:resume", error),
     );
 
-    if (isClosed) toast(tr("{{p0}} : paiement enregistré, table libérée", { p0: tableLabel(name) }), "success");
+    if (isClosed) toast(tr("{{p0}} : paiement enregistré, table libérée", { p0 }), "success");
   }
 }
 

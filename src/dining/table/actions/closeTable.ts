@@ -18,7 +18,7 @@ import { cashIn, cashOnOrders, depositOn, legsInHand, sumOfLegs, unpaidOrderIds 
 import { releaseShares } from "@/tables/server/loyaltyShares";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
-import { tableLabel, tableNameOf } from "@/tables/tableName";
+import { labelOfTable, tableNameOf } from "@/tables/tableName";
 import type { ChargedOrder } from "../../settlement/rules/billFigures";
 import { type Deposit, spreadCashDeposits } from "../../settlement/rules/deposits";
 import { PATIENTLY } from "../../settlement/service/readEach";
@@ -120,7 +120,7 @@ async function leaveUnpaid(tableId: string, { reason, customerName }: Deferral):
 
   toast(
     tr("{{p0}} mise en impayé ({{p1}}) : à encaisser dans Ventes › Impayés", {
-      p0: tableLabel(tableNameOf(tableId) ?? ""),
+      p0: labelOfTable(tableId),
       p1: reason,
     }),
     "success",
