@@ -67,7 +67,7 @@ export function LoyaltyProgramSettings({ restaurantName, onSaved }: LoyaltyProgr
   const collectLabel = customerTranslate("Demander le numéro à la borne, même sans programme");
 
   return (
-    <div className="grid grid-cols-1 items-start gap-4 xl:grid-cols-[minmax(0,1fr)_22rem]">
+    <div className="grid grid-cols-1 items-start gap-4 @5xl:grid-cols-[minmax(0,1fr)_22rem]">
       <div className="flex min-w-0 flex-col gap-4">
         <div className="flex flex-wrap items-start justify-between gap-3">
           <div className="min-w-0 flex-1 basis-64">

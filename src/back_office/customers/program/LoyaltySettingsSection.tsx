@@ -10,10 +10,13 @@ export function LoyaltySettingsSection() {
 
   return (
     <CustomersScope>
-      <LoyaltyProgramSettings
-        restaurantName={restaurantName}
-        onSaved={({ enabled }) => businessStore.getState().applyFeaturesUpdate({ loyalty: enabled })}
-      />
+      {/* Beside the list of the settings it has half the room of the window. */}
+      <div className="@container">
+        <LoyaltyProgramSettings
+          restaurantName={restaurantName}
+          onSaved={({ enabled }) => businessStore.getState().applyFeaturesUpdate({ loyalty: enabled })}
+        />
+      </div>
     </CustomersScope>
   );
 }
