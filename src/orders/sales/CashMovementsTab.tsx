@@ -89,7 +89,7 @@ function PreviousSessions({ answer }: { answer: Loaded<PeriodReport[]> }) {
             return (
               <tr key={closure.closureId ?? index} className="whitespace-nowrap tabular-nums">
                 <td>#{closure.zNumber ?? "—"}</td>
-                <td>{periodText(closure)}</td>
+                <td className="max-sm:whitespace-normal">{periodText(closure)}</td>
                 <td className="font-semibold">{formatMoney(closure.totalRevenue)}</td>
                 <td dir="ltr" className={differenceClass(difference)}>
                   {formatSignedAmount(difference)}
