@@ -31,8 +31,8 @@ const badge = "shrink-0 rounded-sm px-1.5 py-0.5 text-xs font-semibold";
 interface CustomerRowProps {
   customer: Customer;
   isSelected: boolean;
-  /** What 100 points are worth where balances are money. */
-  eurosPer100: number | null;
+  /** What 100 points are worth where balances are money. Undefined until that is known: a balance would change. */
+  eurosPer100: number | null | undefined;
   canManagePrivacy: boolean;
   isExporting: boolean;
   onSelect: () => void;
@@ -86,9 +86,8 @@ export function CustomerRow({
           </span>
         </span>
         <span className={cn(wideCell, "text-end whitespace-nowrap tabular-nums")}>
-          {eurosPer100 === null
-            ? (loyaltyPoints ?? 0)
-            : formatCustomerAmount(pointsToCashback(loyaltyPoints, eurosPer100))}
+          {eurosPer100 === null && (loyaltyPoints ?? 0)}
+          {typeof eurosPer100 === "number" && formatCustomerAmount(pointsToCashback(loyaltyPoints, eurosPer100))}
         </span>
       </button>
       {canManagePrivacy && (

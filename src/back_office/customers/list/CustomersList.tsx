@@ -124,7 +124,7 @@ export function CustomersList({
               key={customer.id}
               customer={customer}
               isSelected={customer.id === selected?.id}
-              eurosPer100={cashback.value ?? null}
+              eurosPer100={cashback.isLoading ? undefined : (cashback.value ?? null)}
               canManagePrivacy={canManageCustomerPrivacy}
               isExporting={privacy.exporting !== null}
               onSelect={() => setChosen(customer)}
