@@ -175,7 +175,9 @@ export function ArticlesTab() {
         <div className="flex items-center gap-1 border-b border-border ps-11 md:gap-2">
           <SortableColumnHeader column="photo" label={tr("Photo")} sort={sort} onSort={sortBy} />
           <SortableColumnHeader column="name" label={tr("Nom")} sort={sort} onSort={sortBy} className="flex-1" />
-          <span className="px-1 text-xs font-semibold text-muted @max-2xl:hidden">{tr("Statut")}</span>
+          <span className="px-1 text-xs font-semibold tracking-wider text-muted uppercase @max-2xl:hidden">
+            {tr("Statut")}
+          </span>
           <SortableColumnHeader
             column="price"
             label={tr("Prix")}
