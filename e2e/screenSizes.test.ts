@@ -462,6 +462,27 @@ it.each([360, 768, 834])(
   },
 );
 
+it("tells tables with long names apart on the plan", async () => {
+  const names = ["Table 12", "TERRASSE 3"];
+  const { tables } = kinds(till.server.context.store);
+  for (const [index, name] of names.entries()) tables.patch(COMPTOIR.id, `table-${index + 4}`, { name });
+  const waiter = await openTill(till, undefined, { hasTouch: true, viewport: { width: 1024, height: 768 } });
+  await waiter.evaluate(() => {
+    window.location.hash = "#/tables";
+  });
+
+  for (const name of names) {
+    const shown = waiter.getByRole("main").getByText(name, { exact: true });
+    await shown.waitFor();
+    expect([name, await shown.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)]).toEqual([
+      name,
+      0,
+    ]);
+  }
+
+  await waiter.context().close();
+});
+
 it("says on the board of a tablet held upright who is still to pay, with the whole name", async () => {
   await page.setViewportSize({ width: 768, height: 1024 });
   await go("#/manual");

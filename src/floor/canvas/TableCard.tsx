@@ -172,8 +172,13 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
  * On a phone the plan is small: then the names stay, as large as the table lets them be, and the rest is in the list.
  */
 function nameSize({ name, width }: FloorTable, isCompact: boolean): string {
-  const widest = (width - 14) / (0.62 * Math.max(1, name.length));
-  return `max(${isCompact ? 20 : 30}px, min(${Math.round(widest)}px, calc(13px / var(--plan-zoom, 1))))`;
+  const room = width - 14;
+  const widest = room / (0.62 * Math.max(1, name.length));
+  const capitals = name.replaceAll(/\P{Lu}/gu, "").length;
+  // Cut off, "Terrasse 3" and "Terrasse 4" would look alike: a long name is written smaller.
+  const whole = Math.floor(room / Math.max(1, 0.48 * name.length + 0.17 * capitals));
+  const least = Math.min(isCompact ? 20 : 30, Math.max(16, whole));
+  return `max(${least}px, min(${Math.round(widest)}px, calc(13px / var(--plan-zoom, 1))))`;
 }
 
 interface Face extends Omit<CardView, "tone" | "details"> {
