@@ -130,7 +130,9 @@ export function UnpaidOrderTable({
                     #{getDisplayOrderNumber(order)}
                   </button>
                 </td>
-                <td className="max-w-28 truncate @md:max-w-40">{order.customerName || order.customerPhone || "—"}</td>
+                <td className="max-w-28 break-words @md:max-w-40 @md:truncate">
+                  {order.customerName || order.customerPhone || "—"}
+                </td>
                 <td className={cn(small, "whitespace-nowrap")}>{formatDaysAgo(order.createdAt)}</td>
                 <td className={cn(wide, "max-w-40 truncate")} title={order.deferReason || undefined}>
                   {order.deferReason || "—"}
