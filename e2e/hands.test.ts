@@ -842,6 +842,41 @@ it("opens a table, and presses nothing there", async () => {
   await expect.poll(soldLast).toEqual(["1 tarte-citron"]);
 });
 
+it("has the next course of a large table at hand while its guests eat, and not before it is chosen", async () => {
+  await page.setViewportSize(TABLET);
+  await page.evaluate(() => void (location.hash = "#/tables"));
+  await page.locator("#table-table-4").click();
+  await button("Ouvrir la table", dialog("Ouverture de table")).click();
+  await tiles().first().click();
+  await ring("Dame blanche", "Crêpes", "Tarte", "Crème", "Café gourmand");
+  const later = await page.getByRole("main").getByRole("button", { name: "Plus tard" }).all();
+  // One after the other: what sends them comes under none of these fingers.
+  await tapByHeart(300, ...(await Promise.all(later.slice(-3).map(centreOf))));
+  await button("Envoyer en cuisine (3)").click();
+
+  const next = button("Envoyer les 3 en attente");
+  const isAtHand = () =>
+    next.evaluate((shown) => {
+      const { x, y, width, height } = shown.getBoundingClientRect();
+      return shown.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+    });
+
+  // The last one is what a keyboard leaves of the tablet.
+  for (const size of [TABLET, DESK, { width: 1024, height: 430 }]) {
+    await page.setViewportSize(size);
+    await drawn();
+    expect([size, await isAtHand()]).toEqual([size, true]);
+  }
+
+  await page.setViewportSize(PHONE);
+  await page.evaluate(() => void (location.hash = "#/tables"));
+  await page.getByRole("heading", { name: "Plan de salle" }).waitFor();
+  await page.evaluate(() => void (location.hash = "#/tables/table-4"));
+  await button(/^Table 4 · /).click();
+  await tapByHeart(0, await centreOf(next));
+  await expect.poll(soldLast).toEqual(["1 tarte-citron", "1 creme-brulee", "1 cafe-gourmand"]);
+});
+
 it("opens a table by heart, however much all have said who may sit down there", async () => {
   const { reservations } = kinds(till.server.context.store);
   const opening = dialog("Ouverture de table");

@@ -20,6 +20,8 @@ export interface CartPanelShellProps {
   quickActionsGrid?: boolean | "five";
   expandedPanels?: ReactNode;
   banner?: ReactNode;
+  /** With `footerInFlow`: stands under these, but is never out of view. */
+  pinned?: ReactNode;
   note?: ReactNode;
   /** Rows above the total: subtotal, discounts. */
   footerRows?: ReactNode;
@@ -46,6 +48,9 @@ const CART_ICON = <ShoppingCart aria-hidden size={20} className="shrink-0 text-m
  */
 export const FIVE_TILES = "gap-0.5 *:px-0 *:text-[0.6875rem] *:tracking-tight";
 
+/** Parts what stays in view from what scrolls under it. */
+const LINE_ABOVE = "shadow-[0_-1px_var(--color-border)]";
+
 /** The frame of the cart column. It knows no cart: each screen fills its slots. */
 export function CartPanelShell(props: CartPanelShellProps) {
   const {
@@ -57,6 +62,7 @@ export function CartPanelShell(props: CartPanelShellProps) {
     emptyLabel,
     emptyHint,
     items,
+    pinned,
     footerInFlow = false,
   } = props;
   const { ref, endHidden, scrollToEnd } = useScrollEnd();
@@ -93,10 +99,24 @@ export function CartPanelShell(props: CartPanelShellProps) {
           className={cn(
             "isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain",
             hasPay && "tall:scroll-pb-30",
+            pinned && "scroll-pb-28",
+            pinned && hasPay && "tall:scroll-pb-44",
           )}
         >
           {lines}
-          <CheckoutBlock {...props} />
+          <CheckoutActions {...props} />
+          {pinned && (
+            <div
+              className={cn(
+                "sticky bottom-10 shrink-0 bg-surface sideways-free:bottom-0",
+                hasPay && "tall:bottom-30 sideways-free:bottom-14",
+                endHidden && LINE_ABOVE,
+              )}
+            >
+              {pinned}
+            </div>
+          )}
+          <CheckoutSums {...props} />
           {/* A customer who wants to pay does not wait for the cashier to scroll. A keyboard leaves too little height
               for it. */}
           <TotalRow
@@ -112,7 +132,8 @@ export function CartPanelShell(props: CartPanelShellProps) {
       ) : (
         <div data-toasts={toasts} className="flex min-h-0 flex-1 flex-col">
           <div className="isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain">{lines}</div>
-          <CheckoutBlock {...props} />
+          <CheckoutActions {...props} />
+          <CheckoutSums {...props} />
           <TotalRow {...props} />
           <PayBlock {...props} />
         </div>
@@ -121,9 +142,7 @@ export function CartPanelShell(props: CartPanelShellProps) {
   );
 }
 
-function CheckoutBlock(props: CartPanelShellProps) {
-  const { quickActions, quickActionsGrid, expandedPanels, banner, note, footerRows } = props;
-
+function CheckoutActions({ quickActions, quickActionsGrid, expandedPanels, banner }: CartPanelShellProps) {
   return (
     // Contained, it keeps its painting while only the lines change.
     <div className="shrink-0 border-t border-border [contain:layout_paint_style]">
@@ -140,6 +159,13 @@ function CheckoutBlock(props: CartPanelShellProps) {
       )}
       {expandedPanels}
       {banner}
+    </div>
+  );
+}
+
+function CheckoutSums({ note, footerRows }: CartPanelShellProps) {
+  return (
+    <div className="shrink-0 [contain:layout_paint_style]">
       {note}
       {footerRows && <div className="flex flex-col gap-2 px-3 pt-3 empty:hidden">{footerRows}</div>}
     </div>
@@ -152,14 +178,14 @@ interface TotalRowProps extends CartPanelShellProps {
   className?: string;
 }
 
-function TotalRow({ totalLabel = "", totalValue, onJump, className }: TotalRowProps) {
+function TotalRow({ totalLabel = "", totalValue, pinned, onJump, className }: TotalRowProps) {
   if (!totalLabel && !totalValue) return null;
 
   return (
     <div
       className={cn(
         "flex h-10 shrink-0 items-center justify-between gap-2 bg-surface px-3 pt-1",
-        onJump && "shadow-[0_-1px_var(--color-border)]",
+        onJump && !pinned && LINE_ABOVE,
         className,
       )}
     >

@@ -83,7 +83,24 @@ export function TableCart(props: TableCartProps) {
   const button = tableMainButton(progress, { isSending, canPay });
   const canPayEarly = progress.hasUnpaid && readyQuantity > 0 && canPay;
   const payTone = button?.isModification ? "modification" : "default";
-  const press = { free: props.onFree, send: () => onSend(ready, true), pay: onPay };
+  // The next course stays in view once something was sent, or the table is opened again. Sooner, its button would come
+  // under the finger that is still choosing what waits, and send that.
+  const [isPinned, setPinned] = useState(heldQuantity > 0);
+  if (isPinned && heldQuantity === 0) setPinned(false);
+  const nextCourse = heldQuantity > 0 && (
+    <div className="px-3 pt-2">
+      <POSButton variant="secondary" disabled={isSending} onClick={() => onSend(held, false)} className="w-full">
+        {trPlural(heldQuantity, "Envoyer l’article en attente", "Envoyer les {{n}} en attente")}
+      </POSButton>
+    </div>
+  );
+
+  const send = () => {
+    setPinned(heldQuantity > 0);
+    onSend(ready, true);
+  };
+
+  const press = { free: props.onFree, send, pay: onPay };
 
   // Its guests have paid for what it is: nothing of it may change before the server has heard of that.
   const isOpen = !session.booking;
@@ -132,20 +149,10 @@ export function TableCart(props: TableCartProps) {
       banner={
         <>
           <TableHistoryButton handoffs={session.handoffs} cancelled={session.cancelledItems} />
-          {heldQuantity > 0 && (
-            <div className="px-3 pt-2">
-              <POSButton
-                variant="secondary"
-                disabled={isSending}
-                onClick={() => onSend(held, false)}
-                className="w-full"
-              >
-                {trPlural(heldQuantity, "Envoyer l’article en attente", "Envoyer les {{n}} en attente")}
-              </POSButton>
-            </div>
-          )}
+          {!isPinned && nextCourse}
         </>
       }
+      pinned={isPinned && nextCourse}
       quickActions={
         <>
           <TableDiscountButtons tableId={tableId} session={session} total={totals.full} />
