@@ -415,6 +415,29 @@ it("shows on a phone what a guest of a table pays, and the ways to pay it, under
   await bill.getByRole("button", { name: "Fermer" }).click();
 });
 
+it("names the way to the tables to collect on a tablet, and not only their number", async () => {
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await go("#/tables");
+  await page.getByRole("button", { name: /^Tables à encaisser/ }).waitFor();
+});
+
+it("shows all ways to pay on a laptop whose browser leaves little height", async () => {
+  await page.setViewportSize({ width: 1280, height: 585 });
+  await go("#/manual");
+  await page
+    .getByRole("main")
+    .getByRole("button", { name: /^Desserts/i })
+    .first()
+    .click();
+  await page.locator(TILES).filter({ hasText: "Tarte" }).click();
+  await page.keyboard.press("F12");
+  const payment = page.getByRole("dialog", { name: "Encaisser" });
+  for (const way of ["Espèces", "Carte bancaire", "TPE externe", "Paiement séparé", "Ticket restaurant"])
+    expect([way, await isWhole(payment.getByRole("button", { name: new RegExp(`^${way}`) }))]).toEqual([way, true]);
+  await payment.getByRole("button", { name: "Annuler" }).click();
+  await page.getByRole("button", { name: "Vider" }).click();
+});
+
 it.each([
   [390, 780],
   [360, 640],

@@ -51,7 +51,7 @@ function Action({
       className="shrink-0"
     >
       {icon}
-      <span className={isMinor ? "max-2xl:hidden" : "max-xl:hidden"}>{label}</span>
+      <span className={isMinor ? "max-2xl:sr-only" : "max-xl:sr-only"}>{label}</span>
       {children}
     </POSButton>
   );

@@ -204,9 +204,10 @@ export function PaymentModal(props: PaymentModalProps) {
               <GuestName />
             </fieldset>
             {/* Where there is no height for all of it, the way to pay comes first. So it does on phones: further down
-                it would lie where the button was that opened this dialog. */}
+                it would lie where the button was that opened this dialog. A low laptop has just room without the
+                question. */}
             <div className="flex flex-col gap-3 max-md:order-first sideways:order-first">
-              <h3 className="mt-1 text-sm font-semibold text-muted sideways:sr-only">
+              <h3 className="mt-1 text-sm font-semibold text-muted sideways:sr-only md:[@media(max-height:40rem)]:sr-only">
                 {tr("Comment le client va-t-il payer ?")}
               </h3>
               <PaymentMethods {...props} />
