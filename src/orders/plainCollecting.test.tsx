@@ -651,9 +651,9 @@ describe("a card call that a plain server leaves unanswered", () => {
     await press("Espèces");
     await screen.findByText(/^La carte a peut-être payé 2,20 € : regardez le terminal\. Si vous continuez/);
     await press("Retour");
-    await waitFor(() => expect(screen.getByRole("button", { name: "Comptoir" })).toHaveProperty("disabled", false));
+    await waitFor(() => expect(screen.getByRole("button", { name: /^Comptoir/ })).toHaveProperty("disabled", false));
     expect(legsOf(changed, "ADJUSTMENT")).toEqual([]);
-    await press("Comptoir");
+    await press(/^Comptoir/);
     await waitFor(() => expect(legsOf(changed, "ADJUSTMENT")).toEqual(["COUNTER 2.2"]));
     await waitFor(() => expect([chargesOf(changed), openCharges()]).toEqual([[220], []]));
   });

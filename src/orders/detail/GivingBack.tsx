@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { balanceOf } from "@/core/orders/owedFor";
@@ -119,7 +120,7 @@ export function GivingBack({ order, selected, onRefund, mayCredit, keepPanel, on
           p1: selected.size > 1 ? "s" : "",
           p2: amount,
         })
-      : tr("Rembourser la totalite de cette commande ?");
+      : `${tr("Rembourser la totalite de cette commande ?")}\n#${getDisplayOrderNumber(order)} · ${amount}`;
 
     const whole = points > 0 ? `${question} ${returnedPointsText(order, points)}` : question;
 

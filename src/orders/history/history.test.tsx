@@ -222,7 +222,9 @@ it("gives back a line, or cancels what was never paid, after asking", async () =
 
   await press(`#${sold.displayOrderNumber}`);
   await press("Rembourser la commande");
-  fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Annuler" }));
+  const question = await screen.findByRole("alertdialog");
+  within(question).getByText(new RegExp(`#${sold.displayOrderNumber} · 4,50`));
+  fireEvent.click(within(question).getByRole("button", { name: "Annuler" }));
   await press("Rembourser la commande");
   fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Confirmer" }));
   await waitFor(() => expect(orderOf(sold.id)).toMatchObject({ paymentStatus: "REFUNDED", refundedAmount: 4.5 }));

@@ -22,7 +22,7 @@ import { cardText, useCardQuestion } from "../useCardQuestion";
 const METHODS = [
   { method: "CASH", icon: Banknote, label: () => tr("Espèces") },
   { method: "CARD", icon: CreditCard, label: () => tr("Carte") },
-  { method: "COUNTER", icon: Store, label: () => tr("Comptoir") },
+  { method: "COUNTER", icon: Store, label: () => tr("Comptoir"), note: () => tr("TPE externe") },
 ] as const;
 
 interface SettleAdjustmentProps {
@@ -116,7 +116,7 @@ export function SettleAdjustment({
         </p>
         {card && <p className="text-sm text-warning">{cardText(card)}</p>}
         <div className="grid grid-cols-3 gap-2">
-          {METHODS.filter(({ method }) => isOffered(method)).map(({ method, icon: Icon, label }) => (
+          {METHODS.filter(({ method }) => isOffered(method)).map(({ method, icon: Icon, label, ...way }) => (
             <POSButton
               key={method}
               variant="secondary"
@@ -125,7 +125,10 @@ export function SettleAdjustment({
               className="h-16 flex-col gap-1! px-2 text-sm"
             >
               <Icon aria-hidden size={20} />
-              {label()}
+              <span className="leading-none">
+                {label()}
+                {"note" in way && <span className="block pt-0.5 text-xs font-medium text-muted">{way.note()}</span>}
+              </span>
             </POSButton>
           ))}
         </div>
