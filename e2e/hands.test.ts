@@ -252,6 +252,71 @@ it("sells what quick fingers tap: six dishes in two seconds, and one of them thr
   await page.getByText("Panier vide").waitFor();
 });
 
+/** One step after the other, a finger comes to a place or moves there; without a place it leaves the screen. */
+async function touchWithSeveral(...steps: [later: number, finger: number, place?: Place][]): Promise<void> {
+  const screen = await page.context().newCDPSession(page);
+  const opened = await page.evaluate(() => performance.timeOrigin);
+  const down = new Map<number, Place & { id: number }>();
+  const touch = (type: "touchStart" | "touchMove" | "touchEnd", touchPoints: (Place & { id: number })[]) =>
+    screen.send("Input.dispatchTouchEvent", { type, touchPoints, timestamp: (opened + moment) / 1000 });
+
+  await rest();
+
+  for (const [later, id, place] of steps) {
+    moment += later;
+    const known = down.get(id);
+
+    if (place) {
+      down.set(id, { ...place, id });
+      await touch(known ? "touchMove" : "touchStart", [...down.values()]);
+    } else if (known) {
+      down.delete(id);
+      await touch("touchEnd", [known]);
+    }
+
+    await drawn();
+  }
+
+  await screen.detach();
+}
+
+it("counts what two hands tap at once, and all that is tapped while a thumb holds the tablet by its edge", async () => {
+  await page.setViewportSize(TABLET);
+  await button(/^Desserts/i).click();
+  const [crepes, tart, sundae] = await placesOf(
+    ["Crêpes", "Tarte", "Dame blanche"].map((name) => tiles().filter({ hasText: name })),
+  );
+
+  await touchWithSeveral([0, 1, crepes], [70, 2, tart], [20, 1], [60, 2]);
+  await touchWithSeveral(
+    [0, 1, { x: 2, y: 400 }],
+    [900, 2, sundae],
+    [60, 2],
+    [300, 2, crepes],
+    [60, 2],
+    // From a scroll on, the browser tells of no pointer until the thumb has left too.
+    [300, 2, { x: 300, y: 500 }],
+    [20, 2, { x: 300, y: 470 }],
+    [20, 2, { x: 300, y: 440 }],
+    [300, 2],
+    [300, 2, sundae],
+    [60, 2],
+    [300, 1],
+  );
+
+  await button(/^Encaisser/).click();
+  await button(/^Espèces/, dialog("Encaisser")).click();
+  const [five, zero] = await placesOf(
+    ["5", "0"].map((digit) => dialog("Calculatrice espèces").getByRole("button", { name: digit, exact: true })),
+  );
+
+  await touchWithSeveral([0, 1, five], [70, 2, zero], [20, 1], [60, 2]);
+  await button("Valider le paiement espèces").click();
+  await expect.poll(() => orders().slice(before)).toMatchObject([{ paymentMethod: "CASH", cashReceived: 50 }]);
+  expect(soldLast()).toEqual(["2 crepes", "1 tarte-citron", "2 dame-blanche"]);
+  await page.getByText("Panier vide").waitFor();
+});
+
 /** What is in the cart is paid, and what was sold. */
 async function sell(): Promise<readonly string[] | undefined> {
   const known = orders().length;

@@ -7,7 +7,7 @@ import { isStorageReadable } from "@/core/lib/storage";
 import { windowRole } from "@/core/lib/windowRole";
 import { setCustomerCurrencyProvider, setCustomerTranslator } from "@/customers/i18n";
 import { currencySymbol, tr } from "@/i18n";
-import { keepStrayPressesOut } from "@/ui/keyboard";
+import { countEachFinger, keepStrayPressesOut } from "@/ui/keyboard";
 import { applyBrandTheme, brandThemeStore } from "@/ui/theme";
 import { registerAssetCache } from "./assetCache";
 import { bootstrap } from "./bootstrap";
@@ -23,6 +23,7 @@ setCustomerCurrencyProvider(() => currencySymbol());
 // Before anybody else listens, and on the customer's screen too: a tip must not be chosen by the second tap on what was
 // there before.
 keepStrayPressesOut();
+countEachFinger();
 initCrashReports().catch(() => undefined);
 
 if (!isStorageReadable) void showOutdated();

@@ -26,8 +26,7 @@ function Key({ onPress, label, pressed, meaning, className, children }: KeyProps
       aria-label={label}
       aria-pressed={pressed}
       data-meaning={meaning}
-      // Typed as the finger comes down: with two thumbs the second tap starts before the first ends, and gives no
-      // click.
+      // Typed as the finger comes down: of two thumbs, the one that came first may be the last to leave.
       onPointerDown={(event) => {
         if (event.button === 0) onPress();
       }}

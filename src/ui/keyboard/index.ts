@@ -1,5 +1,6 @@
 export { replaceTypedOver } from "./typedOver";
 export { acceptDecimalComma, deleteBackward, insertText } from "./fieldEdits";
+export { countEachFinger } from "./eachFinger";
 export { createBarcodeDetector, isEditableTarget } from "./barcodeDetector";
 export { createHandTyping, keepScansOut } from "./scans";
 export { keepAim, keepStrayPressesOut } from "./strayPresses";

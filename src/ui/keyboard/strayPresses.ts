@@ -20,7 +20,7 @@ interface Press {
   at: number;
 }
 
-const controlOf = (target: EventTarget | null): Element | null =>
+export const controlOf = (target: EventTarget | null): Element | null =>
   target instanceof Element ? (target.closest(CONTROL) ?? target) : null;
 
 const placeOf = (target: Element): HTMLElement | null => target.closest<HTMLElement>("[data-taps]");
@@ -50,14 +50,14 @@ function countRuns(listen: Listen): void {
   });
 }
 
-const pressOn = (control: Element, at: number): Press => ({
+export const pressOn = (control: Element, at: number): Press => ({
   control,
   meaning: meaningOf(control),
   place: placeOf(control),
   at,
 });
 
-const isSame = ({ control, meaning }: Press, target: EventTarget | null): boolean =>
+export const isSame = ({ control, meaning }: Press, target: EventTarget | null): boolean =>
   controlOf(target) === control && meaningOf(control) === meaning;
 
 /**
@@ -87,7 +87,28 @@ const drop = (event: Event) => {
   event.stopImmediatePropagation();
 };
 
-let last: (Press & { pointerId: number; x: number; y: number }) | undefined;
+export interface Touched extends Press {
+  pointerId: number;
+  x: number;
+  y: number;
+}
+
+let last: Touched | undefined;
+/** The finger whose press is to do nothing, until another press begins. */
+let stray: number | undefined;
+
+export const isStray = (): boolean => stray !== undefined;
+
+/**
+ * Does the work of a tap, though another finger may have come down since. What the browser still makes of that tap does
+ * nothing.
+ */
+export function doInsteadOfBrowser(tap: Touched, work: () => void): void {
+  last = tap;
+  stray = undefined;
+  work();
+  stray = -1;
+}
 
 /** When somebody last touched or clicked something. */
 export const pressedAt = (): number => last?.at ?? 0;
@@ -154,8 +175,6 @@ const isUnaimed = ({ target, clientX: x, clientY: y, timeStamp }: PointerEvent):
 
 /** By finger and mouse. */
 function watchPointers(listen: Listen): void {
-  let stray: number | undefined;
-
   /** A small control beside the one that was pressed, which is still there. */
   const isBeside = (target: EventTarget | null): boolean =>
     last !== undefined &&
