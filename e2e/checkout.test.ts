@@ -160,10 +160,12 @@ it("a split payment forgets nothing of what guests have paid, however somebody t
     await question.getByRole("button", { name: "Continuer le paiement" }).click();
   }
 
-  // "Back" of a phone, and a page that is loaded anew.
+  // "Back" of a phone stays with it. Another address does not, nor does a page that is loaded anew.
   await page.goBack();
+  await page.waitForURL(/#\/manual$/);
+  await page.evaluate(() => void (location.hash = "#/history"));
   await split.waitFor({ state: "detached" });
-  await page.goForward();
+  await page.evaluate(() => void (location.hash = "#/manual"));
   await split.getByText("Paiements enregistrés (1)").waitFor();
   await page.reload();
   await split.getByText("Paiements enregistrés (1)").waitFor();

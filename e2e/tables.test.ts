@@ -218,7 +218,10 @@ it("goes on with a guest who has paid a part of their share, whoever leaves the 
   await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
   const rest = bill.getByText("Reste pour cette personne").locator("..").getByText("3,90 €");
   await rest.waitFor();
+  // "Back" of a phone does not leave it.
   await page.goBack();
+  await page.waitForURL(/table-7$/);
+  await page.evaluate(() => void (location.hash = "#/tables"));
   await bill.waitFor({ state: "detached" });
   await open();
   await rest.waitFor();

@@ -3,6 +3,7 @@ import { useNavigate } from "react-router";
 import { isOwnerAccessLocked } from "@/core/access/ownerAccess";
 import { tr } from "@/i18n";
 import { LazyDialog } from "@/ui/dialogs";
+import { usePageMark } from "@/ui/page/usePageMark";
 import { FRAME_PARTS } from "../layout/pages";
 
 /**
@@ -11,6 +12,7 @@ import { FRAME_PARTS } from "../layout/pages";
 export function OwnerCodeGate({ children, title = tr("Code patron requis") }: { children: ReactNode; title?: string }) {
   const [isGranted, setGranted] = useState(() => !isOwnerAccessLocked());
   const navigate = useNavigate();
+  usePageMark("gate", !isGranted);
   if (isGranted) return children;
 
   return (

@@ -23,6 +23,7 @@ export function LanguageSwitcher() {
         aria-label={tr("Langue : {{p0}}", { p0: current.label })}
         aria-haspopup="listbox"
         aria-expanded={anchor !== null}
+        data-back={anchor !== null || undefined}
         onClick={() => setAnchor(anchor ? null : (button.current?.getBoundingClientRect() ?? null))}
         className={cn(headerButton, "gap-1 text-muted can-hover:bg-surface-2")}
       >

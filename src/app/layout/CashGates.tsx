@@ -3,6 +3,7 @@ import { useLocation } from "react-router";
 import { useStore } from "zustand";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { floatQuestionStore } from "@/payments/session/openDrawerFirst";
+import { usePageMark } from "@/ui/page/usePageMark";
 import { CashClosing } from "../cash/CashClosing";
 import { CashOpeningDialog, useOpeningCount } from "../cash/CashOpeningDialog";
 import { ZReminderBanner } from "../cash/ZReminderBanner";
@@ -20,6 +21,8 @@ function OpeningQuestion() {
   const mayAsk = useMayAskForFloat();
   const { pathname } = useLocation();
   const isPaymentWaiting = useStore(floatQuestionStore, ({ payment }) => payment !== undefined);
+  const isGate = isCashOpeningPath(pathname);
+  usePageMark("gate", mayAsk && isGate);
 
   useEffect(() => {
     if (!mayAsk) return undefined;
@@ -34,7 +37,7 @@ function OpeningQuestion() {
   }, [mayAsk, pathname]);
 
   if (!mayAsk) return null;
-  if (isCashOpeningPath(pathname)) return <CashOpeningDialog {...count} />;
+  if (isGate) return <CashOpeningDialog {...count} />;
 
   const leave = () => floatQuestionStore.setState({ payment: undefined });
   return isPaymentWaiting ? <CashOpeningDialog {...count} onLeave={leave} /> : null;

@@ -64,6 +64,7 @@ export function AssistantPanel({ onClose, pageLabel, greeting }: AssistantPanelP
         type="button"
         tabIndex={-1}
         aria-hidden
+        data-back
         onClick={onClose}
         className="fixed inset-0 z-40 bg-black/50 sm:hidden"
       />

@@ -33,7 +33,8 @@ function PanelContent({
   shown,
   onClose,
   closeLabel = tr("Fermer"),
-}: SidePanelProps & { titleId?: string }) {
+  isOver = false,
+}: SidePanelProps & { titleId?: string; isOver?: boolean }) {
   const content = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -51,7 +52,14 @@ function PanelContent({
             {subtitle && <div className="text-xs text-muted">{subtitle}</div>}
           </div>
           {actions}
-          <button type="button" aria-label={closeLabel} title={closeLabel} onClick={onClose} className={ds.iconButton}>
+          <button
+            type="button"
+            aria-label={closeLabel}
+            title={closeLabel}
+            data-back={isOver || undefined}
+            onClick={onClose}
+            className={ds.iconButton}
+          >
             <X aria-hidden size={20} />
           </button>
         </div>
@@ -80,7 +88,8 @@ function Column(props: SidePanelProps) {
   // On a phone held sideways it has the whole screen.
   const end = useMediaQuery(SIDEWAYS_PHONE) ? "0px" : width;
   // Below that it lies over the list, as the sheet does on a phone.
-  useFloatingPlace({ end, coversNavigation: !useMediaQuery("(min-width: 1024px)") });
+  const isOver = !useMediaQuery("(min-width: 1024px)");
+  useFloatingPlace({ end, coversNavigation: isOver });
 
   return (
     <aside
@@ -88,7 +97,7 @@ function Column(props: SidePanelProps) {
       style={{ width }}
       className="absolute inset-y-0 end-0 z-20 flex shrink-0 flex-col border-s border-border bg-background text-main shadow-float animate-column-in sideways:fixed sideways:inset-0 sideways:z-40 sideways:w-full! lg:static lg:z-auto lg:shadow-none"
     >
-      <PanelContent {...props} titleId={titleId} />
+      <PanelContent {...props} titleId={titleId} isOver={isOver} />
     </aside>
   );
 }

@@ -124,7 +124,7 @@ function PaymentPanel({
           </POSButton>
         ))}
       </div>
-      <POSButton variant="ghost" disabled={isBusy} onClick={onCancel} className="h-11">
+      <POSButton data-back variant="ghost" disabled={isBusy} onClick={onCancel} className="h-11">
         {tr("Annuler")}
       </POSButton>
       {isBusy && (

@@ -58,7 +58,7 @@ export function CashChangeKeypad({
       className="flex flex-col gap-3 outline-none"
     >
       <div className="flex flex-wrap items-center gap-2">
-        <POSButton variant="ghost" size="sm" disabled={isPaying} onClick={onBack} className="-ms-2">
+        <POSButton data-back variant="ghost" size="sm" disabled={isPaying} onClick={onBack} className="-ms-2">
           ← {tr("Retour")}
         </POSButton>
         <h3 className="font-semibold">{tr("Montant donne")}</h3>

@@ -26,7 +26,14 @@ export const PanelHeader = ({ title, about, className, badge, onClose }: PanelHe
       <p className="truncate text-sm text-muted">{about}</p>
     </div>
     {badge}
-    <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={ds.iconButton}>
+    <button
+      type="button"
+      aria-label={tr("Fermer")}
+      title={tr("Fermer")}
+      data-back
+      onClick={onClose}
+      className={ds.iconButton}
+    >
       <X aria-hidden size={20} />
     </button>
   </header>

@@ -15,6 +15,7 @@ export const PanelToggle = ({ isCartShown, onToggle, cartLabel }: PanelTogglePro
     <POSButton
       data-taps="choose"
       data-meaning={isCartShown}
+      data-back={isCartShown || undefined}
       variant={isCartShown ? "secondary" : "action"}
       className="w-full"
       onClick={onToggle}

@@ -12,6 +12,7 @@ import {
   virtualKeyboardStore,
 } from ".";
 import { DialogFrame } from "../dialogs";
+import { pressEscape } from "../dialogs/wayBack";
 
 afterEach(() => {
   cleanup();
@@ -259,7 +260,7 @@ describe("the field editor", () => {
   it.each([
     ["which already had the focus", true, finish],
     ["which never gets it", false, finish],
-    ["whose page is left with the phone's Back", false, () => fireEvent.popState(window)],
+    ["which is left with the phone's Back", false, () => act(pressEscape)],
     ["over which another window locks the till", false, () => act(() => staffLockStore.setState({ locked: true }))],
   ])("has a field that saves when it is left save once, and what was typed: one %s", async (_, hasFocus, leave) => {
     const saved: string[] = [];

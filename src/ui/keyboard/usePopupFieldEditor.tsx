@@ -67,19 +67,8 @@ export function usePopupFieldEditor(): ReactElement | null {
     setSnapshot(null);
   }, []);
 
-  // The phone's "Back" leaves the field as well: its copy would lie over the next page, or over the question about
-  // pending edits. Before that is asked, and before the field is gone: what was typed may be saved by leaving it.
-  useLayoutEffect(() => {
-    const leaveField = () => target.current && close();
-    window.addEventListener("popstate", leaveField, true);
-    // Another window may lock the till: whoever comes next would read it over the lock, and type into it.
-    const stop = staffLockStore.subscribe(({ locked }) => locked && leaveField());
-
-    return () => {
-      window.removeEventListener("popstate", leaveField, true);
-      stop();
-    };
-  }, [close]);
+  // Another window may lock the till: whoever comes next would read it over the lock, and type into it.
+  useLayoutEffect(() => staffLockStore.subscribe(({ locked }) => locked && target.current && close()), [close]);
 
   return snapshot && <FieldEditor key={snapshot.id} snapshot={snapshot} onChange={change} onClose={close} />;
 }

@@ -1,8 +1,8 @@
 import { useLayoutEffect } from "react";
 
 /**
- * Tells style sheets on the page's root element what floats over it, as `data-has-…`. A style that looks for the
- * element itself (`:has`) would have the whole page looked through at every tap on a product.
+ * Says on the page's root element what floats over it, as `data-has-…`, for style sheets above all. A style that looks
+ * for the element itself (`:has`) would have the whole page looked through at every tap on a product.
  */
 export function usePageMark(name: string, isShown: boolean): void {
   useLayoutEffect(() => {

@@ -133,7 +133,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
       maxWidth="max-w-5xl"
       focus="dialog"
       data-toasts="foot"
-      onDismiss={isHalfPaid ? undefined : onClose}
+      onDismiss={isHalfPaid || isPaying ? undefined : onClose}
     >
       <DialogHeader onClose={onClose} isBusy={isHalfPaid}>
         <div className="min-w-0 flex-1">
