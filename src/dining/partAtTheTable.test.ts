@@ -510,7 +510,7 @@ it("gives back in cash what was paid in cash at a table, though the rest of the 
   const page = await tableWith([COFFEE, dish("saumon", "Saumon", 21.9)]);
   const [{ fetchOrder }, { giveBack }, { cashSessionStore }] = await Promise.all([
     import("@/core/orders/service/orderService"),
-    import("@/orders/refunds"),
+    import("@/orders/money/refunds"),
     import("@/payments/session/cashSessionStore"),
   ]);
 

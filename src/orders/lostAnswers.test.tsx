@@ -24,7 +24,7 @@ import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
 import { AdjustOrderDialog } from "./detail/edit/AdjustOrderDialog";
 import { EditOrderItemsDialog } from "./detail/edit/EditOrderItemsDialog";
-import { giveBack } from "./refunds";
+import { giveBack } from "./money/refunds";
 
 let backEnd: BackEnd;
 /** Requests that never reach the server. */

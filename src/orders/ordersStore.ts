@@ -29,9 +29,9 @@ import { withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import { followMoneyInHand } from "@/payments/collect/inHand/endMoneyInHand";
 import { tableStore } from "@/tables/store/tableStore";
 // The end of a card payment may come after a reload, before any order is looked at.
-import "./collectBalance";
-import { onOrderPaid, type OrderPrints, takeMoney } from "./collectOrder";
+import "./money/collectBalance";
 import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./liveOrders";
+import { onOrderPaid, type OrderPrints, takeMoney } from "./money/collectOrder";
 
 const MAX_PENDING_EVENTS = 500;
 
@@ -382,6 +382,6 @@ ConnectionStore.subscribe((state, previous) => {
 });
 // A refund may have lost its answer before the page was loaded anew. What gives money back is seldom needed otherwise.
 onConnection(async () => {
-  if (unansweredRefunds().length > 0) await (await import("./refunds")).tellUnheardRefunds();
+  if (unansweredRefunds().length > 0) await (await import("./money/refunds")).tellUnheardRefunds();
 });
 onLogout(() => ordersStore.setState({ orders: [], isInitialized: false, pendingEvents: [] }));

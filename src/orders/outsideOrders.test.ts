@@ -20,8 +20,8 @@ import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { announceWaiterTicket } from "../../server/routes/orders/waiterTickets";
+import { collectUnpaidOrder } from "./money/takePayment";
 import { ordersStore } from "./ordersStore";
-import { collectUnpaidOrder } from "./takePayment";
 
 const RESTAURANT = "resto-1";
 let backEnd: BackEnd;

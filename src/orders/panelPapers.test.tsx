@@ -19,8 +19,8 @@ import { AdjustOrderDialog } from "./detail/edit/AdjustOrderDialog";
 import { EditOrderItemsDialog } from "./detail/edit/EditOrderItemsDialog";
 import { GivingBack } from "./detail/GivingBack";
 import { Reprints } from "./detail/Reprints";
+import { giveBack } from "./money/refunds";
 import { ordersStore } from "./ordersStore";
-import { giveBack } from "./refunds";
 
 /** What is done to an order in its panel reaches the cooks who have its ticket, whoever writes theirs. */
 

@@ -14,8 +14,8 @@ import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { loadOrderIntoCart } from "@/register/page/editedOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
+import { collectUnpaidOrder } from "./money/takePayment";
 import { ordersStore } from "./ordersStore";
-import { collectUnpaidOrder } from "./takePayment";
 
 /** On a tablet without printers, an order is collected that another till sold. */
 

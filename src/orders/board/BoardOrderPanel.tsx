@@ -2,9 +2,9 @@ import type { Order } from "@/core/orders/order";
 import type { KeepPanel } from "../detail/keepPanel";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
 import type { ConfirmPayment } from "../detail/usePayment";
+import { takePayment } from "../money/takePayment";
 import { ordersStore } from "../ordersStore";
 import { onlyOnce } from "../ordersUnderWay";
-import { takePayment } from "../takePayment";
 import type { useCardRetry } from "./useCardRetry";
 
 interface BoardOrderPanelProps {

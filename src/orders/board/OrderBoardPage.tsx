@@ -17,9 +17,9 @@ import { keepAim } from "@/ui/keyboard";
 import { ErrorRetry, POSButton } from "@/ui/kit";
 import { dragWords } from "@/ui/page/dragWords";
 import { useLatestActions } from "@/ui/page/useLatestActions";
+import { takerOf } from "../money/takerOf";
 import { ordersStore } from "../ordersStore";
 import { isUnderWay, onlyOnce } from "../ordersUnderWay";
-import { takerOf } from "../takerOf";
 import {
   applyColumnOrder,
   COLUMN_KEYS,

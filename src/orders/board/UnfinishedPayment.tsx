@@ -10,10 +10,10 @@ import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { cn, POSButton } from "@/ui/kit";
 import { PaymentPlace } from "../detail/PaymentPlace";
 import { cardText, useCardQuestion } from "../detail/useCardQuestion";
+import { takePayment } from "../money/takePayment";
+import { useTaker } from "../money/takerOf";
 import { ordersStore } from "../ordersStore";
 import { onlyOnce } from "../ordersUnderWay";
-import { takePayment } from "../takePayment";
-import { useTaker } from "../takerOf";
 
 export interface QuickCard {
   onRetryCard?: ((order: Order) => void) | undefined;

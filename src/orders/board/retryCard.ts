@@ -8,7 +8,7 @@ import { tr } from "@/i18n";
 import { isAllPaid } from "@/payments/collect/collection";
 import { withDueAndPlace } from "@/payments/credits/withDue";
 import { integratedCardStatusLabel, isIntegratedCardReady, refreshTpeStatus } from "@/payments/terminal/tpeStatus";
-import { collectOrder } from "../collectOrder";
+import { collectOrder } from "../money/collectOrder";
 
 /** Charges the card for an order that awaits its payment, and books it. True once both are done. */
 export async function retryCard(order: Order): Promise<boolean> {

@@ -9,7 +9,7 @@ import { formatMoney, tr } from "@/i18n";
 import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { tableOfOrder } from "@/tables/tableOfOrder";
 import { MessagesAbout } from "@/ui/toasts";
-import { useTaker } from "../takerOf";
+import { useTaker } from "../money/takerOf";
 import { OrderTracePanel } from "../trace/OrderTracePanel";
 import { CancelOrder } from "./CancelOrder";
 import { DeliveryAddress } from "./customer/DeliveryAddress";

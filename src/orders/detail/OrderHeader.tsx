@@ -8,7 +8,7 @@ import { formatTime, tr } from "@/i18n";
 import { tableLabel } from "@/tables/tableName";
 import { tableOfOrder } from "@/tables/tableOfOrder";
 import { cn, ds } from "@/ui/kit";
-import { paidWays } from "../paidWays";
+import { paidWays } from "../money/paidWays";
 import { OrderStatusBadge } from "./OrderStatusBadge";
 
 interface PanelHeaderProps {

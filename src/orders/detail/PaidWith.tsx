@@ -3,7 +3,7 @@ import type { Order } from "@/core/orders/order";
 import { isPaid } from "@/core/orders/orderActs";
 import { owedFor } from "@/core/orders/owedFor";
 import { formatMoney, tr } from "@/i18n";
-import { paidWays } from "../paidWays";
+import { paidWays } from "../money/paidWays";
 
 /** How a paid order was paid, with the cash that changed hands. */
 export function PaidWith(order: Order) {

@@ -17,7 +17,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrinterCount } from "@/settings/printers/knownPrinters";
 import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
 import { POSButton } from "@/ui/kit";
-import { withKnownWay } from "../paidWays";
+import { withKnownWay } from "../money/paidWays";
 import { ReceiptEmail } from "./ReceiptEmail";
 
 /** The kitchen has these, or should have. */

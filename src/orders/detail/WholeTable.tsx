@@ -15,7 +15,7 @@ import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { tableLabel } from "@/tables/tableName";
 import { tableOfOrder } from "@/tables/tableOfOrder";
 import { MessagesAbout } from "@/ui/toasts";
-import { takerOf } from "../takerOf";
+import { takerOf } from "../money/takerOf";
 import { CashChangeKeypad } from "./CashChangeKeypad";
 import { type KeepPanel, useKeptPanel } from "./keepPanel";
 import { OwedBadge, PanelHeader } from "./OrderHeader";

@@ -24,7 +24,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { SIMULATOR_SETTING } from "../../../server/tpe/simulator";
-import { collectBalance } from "../collectBalance";
+import { collectBalance } from "../money/collectBalance";
 import { ordersStore } from "../ordersStore";
 import { newTotal } from "./edit/pendingAdditions";
 import { OrderDetailModal } from "./OrderDetailModal";

@@ -6,10 +6,10 @@ import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { useCardRetry } from "../board/useCardRetry";
 import { type OrderDetailInputs, OrderDetailModal } from "../detail/OrderDetailModal";
 import type { ConfirmPayment } from "../detail/usePayment";
+import { giveBack } from "../money/refunds";
+import { takePayment } from "../money/takePayment";
 import { ordersStore, settleLinkedNotice } from "../ordersStore";
 import { onlyOnce } from "../ordersUnderWay";
-import { giveBack } from "../refunds";
-import { takePayment } from "../takePayment";
 
 interface HistoryOrderPanelProps extends Pick<OrderDetailInputs, "order" | "table" | "onShow"> {
   onClose: () => void;

@@ -5,7 +5,7 @@ import type { Order } from "@/core/orders/order";
 import { isPaid } from "@/core/orders/orderActs";
 import { fetchOrderTrace, type TraceEntry } from "@/core/orders/service/orderTrace";
 import { getPermissions } from "@/core/permissions/usePermissions";
-import { isBalanceOnItsWay } from "../collectBalance";
+import { isBalanceOnItsWay } from "../money/collectBalance";
 import { onOrderHeard, ordersStore } from "../ordersStore";
 
 /**

@@ -3,7 +3,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import type { Order } from "@/core/orders/order";
 import { leftToPay, owedFor, paidAtTable } from "@/core/orders/owedFor";
 import { formatMoney, orUnknown, tr } from "@/i18n";
-import { takerOf, useTaker } from "@/orders/takerOf";
+import { takerOf, useTaker } from "@/orders/money/takerOf";
 import { tableLabel } from "@/tables/tableName";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { table, tableFrame } from "@/ui/tables/tableStyles";

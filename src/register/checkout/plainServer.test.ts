@@ -3,7 +3,7 @@ import { adjustOrder, createOrder, fetchOrder } from "@/core/orders/service/orde
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { newTotal } from "@/orders/detail/edit/pendingAdditions";
-import { collectUnpaidOrder } from "@/orders/takePayment";
+import { collectUnpaidOrder } from "@/orders/money/takePayment";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";

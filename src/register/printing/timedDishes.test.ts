@@ -17,7 +17,7 @@ import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
 import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { sendTableModifications } from "@/kitchen/table/tableChanges";
-import { collectOrder } from "@/orders/collectOrder";
+import { collectOrder } from "@/orders/money/collectOrder";
 import { ordersStore } from "@/orders/ordersStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";

@@ -12,7 +12,7 @@ import { fetchOrder } from "@/core/orders/service/orderService";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
-import { tellOrderedElsewhere } from "@/orders/tellTableRest";
+import { tellOrderedElsewhere } from "@/orders/money/tellTableRest";
 import { collect } from "@/payments/collect/collect";
 import { isSilent, type PaidBooking, wasPaidBefore } from "@/payments/collect/collection";
 import { printTableReceipt, receiptPaymentLines } from "@/printing/service/tableReceipt";

@@ -16,7 +16,7 @@ import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { DialogBody, DialogFrame, DialogHeader, useConfirm } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
 import { MessagesAbout } from "@/ui/toasts";
-import { type BalanceMethod, collectBalance } from "../../collectBalance";
+import { type BalanceMethod, collectBalance } from "../../money/collectBalance";
 import { cardText, useCardQuestion } from "../useCardQuestion";
 
 const METHODS = [

@@ -19,7 +19,7 @@ import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
 import { openDrawerForCash } from "@/payments/collect/drawer";
-import { returnedPointsText } from "./detail/orderTexts";
+import { returnedPointsText } from "../detail/orderTexts";
 import { mayHaveAdvance } from "./paidWays";
 import { readDrawer, refundedCash } from "./refundedCash";
 

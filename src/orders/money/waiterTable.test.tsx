@@ -14,13 +14,13 @@ import { useEditedOrder } from "@/register/page/editedOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
-import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
-import { kinds } from "../../server/model";
-import { type DemoClient, demoClient } from "../../server/testing/demoClient";
-import { OrderBoardPage } from "./board/OrderBoardPage";
-import { OrderCard } from "./board/OrderCard";
-import { retryCard } from "./board/retryCard";
-import { HistoryOrderPanel } from "./history/HistoryOrderPanel";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { type DemoClient, demoClient } from "../../../server/testing/demoClient";
+import { OrderBoardPage } from "../board/OrderBoardPage";
+import { OrderCard } from "../board/OrderCard";
+import { retryCard } from "../board/retryCard";
+import { HistoryOrderPanel } from "../history/HistoryOrderPanel";
 
 /** The order of a table that is served with the waiters' app, at a plain server: its bill alone says what was paid. */
 

@@ -13,9 +13,9 @@ import { withDueAndPlace } from "@/payments/credits/withDue";
 import { sumOf } from "@/payments/split/splitPayment";
 import { tableLabel } from "@/tables/tableName";
 import { tableOfOrder } from "@/tables/tableOfOrder";
+import { followRefusal, ordersStore } from "../ordersStore";
+import { onlyOnce } from "../ordersUnderWay";
 import { takeMoney } from "./collectOrder";
-import { followRefusal, ordersStore } from "./ordersStore";
-import { onlyOnce } from "./ordersUnderWay";
 
 /** The order no longer costs what the person saw. */
 class AmountChanged extends Error {

@@ -10,12 +10,12 @@ import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
-import { kinds } from "../../server/model";
-import { type DemoClient, demoClient } from "../../server/testing/demoClient";
-import { HistoryOrderPanel } from "./history/HistoryOrderPanel";
-import { ordersStore } from "./ordersStore";
-import { UnpaidOrdersTab } from "./unpaid/UnpaidOrdersTab";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
+import { type DemoClient, demoClient } from "../../../server/testing/demoClient";
+import { HistoryOrderPanel } from "../history/HistoryOrderPanel";
+import { ordersStore } from "../ordersStore";
+import { UnpaidOrdersTab } from "../unpaid/UnpaidOrdersTab";
 
 /** Guests of a table that a tablet serves have ordered three times, and pay all of it here. */
 

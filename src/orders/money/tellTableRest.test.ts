@@ -9,7 +9,7 @@ import { tableNote } from "@/core/orders/texts/tableNote";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { createDeposit } from "@/payments/credits/deposits";
-import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
+import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { tellTableRest } from "./tellTableRest";
 
 let backEnd: BackEnd;
