@@ -64,6 +64,8 @@ export function LineDialogs({ request, session, onClose }: LineDialogsProps) {
       return (
         <LineDiscountModal
           itemName={line.name}
+          options={line.selectedOptions}
+          note={line.note}
           unitPrice={line.originalPrice ?? line.price}
           quantity={unpaidQuantity(line)}
           current={line.lineDiscount ?? null}

@@ -1,8 +1,8 @@
 import { Square, SquareCheck } from "lucide-react";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
+import { DishDetails } from "@/ui/dishes/DishDetails";
 import { cn, ds } from "@/ui/kit";
-import { DishDetails } from "./DishDetails";
 import { isPartialSelection, orderVatBreakdown, selectionAmount } from "./orderMoney";
 import { articleCountText, orderDateText, orderTotalLabel } from "./orderTexts";
 

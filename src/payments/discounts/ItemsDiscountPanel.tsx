@@ -2,8 +2,8 @@ import { Check } from "lucide-react";
 import { useState } from "react";
 import { round2 } from "@/core/lib/money";
 import type { LineDiscount } from "@/core/orders/order";
-import { optionSummaryText } from "@/core/orders/texts/optionText";
 import { formatMoney, tr } from "@/i18n";
+import { DishDetails } from "@/ui/dishes/DishDetails";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { entryOf, offeredTypes, readEntry } from "./discountEntry";
 import { DiscountEntryFields } from "./DiscountEntryFields";
@@ -88,7 +88,7 @@ export function ItemsDiscountPanel({ items, busy, onApply }: ItemsDiscountPanelP
                 </span>
                 <span className="min-w-0 flex-1">
                   <span className="block font-medium">{`${remaining > 1 ? `${remaining}× ` : ""}${item.name}`}</span>
-                  <span className="block text-sm empty:hidden">{optionSummaryText(item.selectedOptions)}</span>
+                  <DishDetails options={item.selectedOptions} note={item.note} />
                 </span>
                 {item.lineDiscount && (
                   <span className={cn(ds.badge.base, ds.badge.action, "shrink-0")}>

@@ -1,9 +1,10 @@
 import { useState } from "react";
 import { round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
-import type { LineDiscount } from "@/core/orders/order";
+import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
+import { DishDetails } from "@/ui/dishes/DishDetails";
 import { POSButton } from "@/ui/kit";
 import { entryOf, offeredTypes, readEntry } from "./discountEntry";
 import { DiscountEntryFields } from "./DiscountEntryFields";
@@ -12,6 +13,8 @@ import { useLineDiscountRights } from "./useLineDiscountRights";
 
 export interface LineDiscountModalProps {
   itemName: string;
+  options?: readonly SelectedOption[] | undefined;
+  note?: string | undefined;
   /** The unit price that the discount applies to. */
   unitPrice: number;
   quantity: number;
@@ -29,6 +32,8 @@ const PRESETS = [10, 20, 30, 50];
 
 export function LineDiscountModal({
   itemName,
+  options,
+  note,
   unitPrice,
   quantity,
   current,
@@ -73,7 +78,10 @@ export function LineDiscountModal({
       }
     >
       <div className="flex flex-col gap-4">
-        <p className="text-muted">{`${quantity > 1 ? `${quantity}× ` : ""}${itemName} · ${formatMoney(unitPrice)}`}</p>
+        <div>
+          <p className="text-muted">{`${quantity > 1 ? `${quantity}× ` : ""}${itemName} · ${formatMoney(unitPrice)}`}</p>
+          <DishDetails options={options} note={note} />
+        </div>
         <DiscountEntryFields
           entry={entry}
           onChange={setEntry}

@@ -11,6 +11,7 @@ export interface DiscountItem {
   originalPrice?: number;
   lineDiscount?: LineDiscount | null;
   selectedOptions?: readonly SelectedOption[];
+  note?: string;
 }
 
 /** How many units of each chosen item. */

@@ -85,6 +85,27 @@ it("discounts some units of a line and shows what the line then costs", async ()
   expect(onApply.mock.calls).toEqual([[{ type: "percent", value: 50 }, 1], [{ type: "percent", value: 50 }]]);
 });
 
+it("shows which of two dishes of one name is discounted", async () => {
+  const options = [{ id: "rare", name: "Saignant", price: 0 }];
+  const { unmount } = openLine({ options, note: "sans sel" });
+  expect(screen.getByText("Saignant").textContent).toBe("Saignantsans sel");
+  unmount();
+
+  const burger = { name: "Burger", quantity: 1, paidQuantity: 0, price: 9, selectedOptions: options };
+  openOrder({
+    items: [
+      { ...burger, id: "a" },
+      { ...burger, id: "b", note: "sans sel" },
+    ],
+    onApplyItems: vi.fn(),
+  });
+  await press("Certains articles");
+  expect(screen.getAllByRole("checkbox").map(({ textContent }) => textContent)).toEqual([
+    expect.stringMatching(/^BurgerSaignant9/),
+    expect.stringMatching(/^BurgerSaignantsans sel9/),
+  ]);
+});
+
 it("offers only what the member may grant", async () => {
   signInWith("apply_discount");
   const { unmount } = openLine({ current: { type: "free", value: 0 } });

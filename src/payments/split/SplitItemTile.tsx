@@ -33,11 +33,12 @@ function StateBadge({ left, selectedQty, paidQty }: { left: number; selectedQty:
 
 /** One line of a shared bill: a tap gives one more unit of it to the person being served. */
 export function SplitItemTile({ item, selectedQty = 0, paidQty = 0, onSelect, onUnselect }: SplitItemTileProps) {
-  const { cartId, name, quantity, image, selectedOptions } = item;
+  const { cartId, name, quantity, image, selectedOptions, note } = item;
   const left = quantity - paidQty;
   const isSelectable = onSelect !== undefined && left > 0;
   const isSelected = selectedQty > 0;
-  const options = optionSummaryText(selectedOptions);
+  /** What tells it from another of the same name. */
+  const details = [optionSummaryText(selectedOptions), note].filter(Boolean).join(" · ");
 
   return (
     <div className="relative">
@@ -52,6 +53,7 @@ export function SplitItemTile({ item, selectedQty = 0, paidQty = 0, onSelect, on
             ? tr("{{p0}}, {{p1}} sur {{p2}} sélectionné(s)", { p0: name, p1: selectedQty, p2: left })
             : undefined
         }
+        aria-describedby={`details-${cartId}`}
         onClick={() => onSelect?.(cartId)}
         className={cn(
           "focus-halo flex h-full w-full flex-col overflow-hidden rounded-md border bg-surface text-start text-main transition-colors disabled:cursor-default",
@@ -74,7 +76,9 @@ export function SplitItemTile({ item, selectedQty = 0, paidQty = 0, onSelect, on
         </span>
         <span className="flex w-full flex-1 flex-col gap-0.5 p-2">
           <span className="line-clamp-2 text-sm leading-tight font-semibold">{name}</span>
-          {options && <span className="line-clamp-2 text-xs text-muted">{options}</span>}
+          <span id={`details-${cartId}`} className="line-clamp-2 text-xs text-muted empty:hidden">
+            {details}
+          </span>
           <span className="mt-auto pt-1 text-sm font-semibold tabular-nums">{formatMoney(cartLineTotal(item))}</span>
         </span>
       </button>

@@ -14,6 +14,7 @@ export interface SplitItem {
   quantity: number;
   image?: string | null;
   selectedOptions?: ReadonlyArray<{ name: string; removed?: boolean | null }>;
+  note?: string;
   lineDiscount?: LineDiscount | null;
   /** What a customer group or a reward takes off all its units. */
   reduction?: number;

@@ -88,6 +88,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
     price: line.originalPrice ?? line.price,
     quantity,
     ...(line.selectedOptions ? { selectedOptions: line.selectedOptions } : {}),
+    ...(line.note ? { note: line.note } : {}),
     lineDiscount: line.lineDiscount ?? null,
     image: resolveApiImageUrl(imageOf(productOf(line))) ?? null,
   });

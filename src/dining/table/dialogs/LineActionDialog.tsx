@@ -7,8 +7,8 @@ import { TABLE_CANCEL_REASONS } from "@/tables/rules/texts";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableLine } from "@/tables/store/tableData";
 import { ModalShell } from "@/ui/dialogs";
+import { DishDetails } from "@/ui/dishes/DishDetails";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { LineDetails } from "./LineDetails";
 import { TargetTable } from "./TargetTable";
 import { useTablesHere } from "./useTablesHere";
 
@@ -74,7 +74,7 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
         <div className="flex flex-wrap items-center justify-between gap-3">
           <div className="min-w-0 flex-1">
             <span className="block font-display text-lg font-bold break-words">{line.name}</span>
-            <LineDetails line={line} />
+            <DishDetails options={line.selectedOptions} note={line.note} discount={line.lineDiscount} />
           </div>
           <QuantityStepper
             value={quantity}

@@ -56,22 +56,18 @@ it("offers guests who change tables those where nobody sits, and those who join 
 });
 
 it("tells dishes of one name apart where some of them go to another table", () => {
-  const lines = ["Saignant", "Bien cuit"].map((name) => ({
-    id: name,
-    menuItemId: "steak",
-    name: "Steak",
-    price: 20,
-    quantity: 1,
-    paidQuantity: 0,
-    sent: true,
-    selectedOptions: [{ id: name, name, price: 0 }],
-  }));
+  const steak = { menuItemId: "steak", name: "Steak", price: 20, quantity: 1, paidQuantity: 0, sent: true };
+  const rare = { ...steak, selectedOptions: [{ id: "rare", name: "Saignant", price: 0 }] };
+  const lines = [
+    { ...rare, id: "1" },
+    { ...rare, id: "2", note: "sans sel" },
+    { ...rare, id: "3", lineDiscount: { type: "free" as const, value: 0 } },
+  ];
 
   const nothing = () => undefined;
   render(<TransferItemsDialog lines={lines} tables={[]} busy={false} onConfirm={nothing} onClose={nothing} />);
-  const [rare, done] = screen.getAllByRole("checkbox", { name: "Steak" });
-  expect([rare?.textContent, done?.textContent]).toEqual([
-    expect.stringContaining("Saignant"),
-    expect.stringContaining("Bien cuit"),
-  ]);
+  const described = screen
+    .getAllByRole("checkbox", { name: "Steak" })
+    .map((box) => document.getElementById(box.getAttribute("aria-describedby") ?? "")?.textContent);
+  expect(described).toEqual(["Saignant", "Saignantsans sel", "Saignant · Offert"]);
 });

@@ -7,8 +7,8 @@ import { unpaidQuantity } from "@/tables/rules/lines";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableLine } from "@/tables/store/tableData";
 import { ModalShell } from "@/ui/dialogs";
+import { DishDetails } from "@/ui/dishes/DishDetails";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { LineDetails } from "./LineDetails";
 import { TargetTable } from "./TargetTable";
 import { useTablesHere } from "./useTablesHere";
 
@@ -84,6 +84,7 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
             {open.map((line) => {
               const units = unitsOf(line);
               const max = unpaidQuantity(line);
+              const detailsId = `details-${line.id}`;
 
               return (
                 <li
@@ -98,6 +99,7 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
                     role="checkbox"
                     aria-checked={units > 0}
                     aria-label={line.name}
+                    aria-describedby={detailsId}
                     onClick={() => choose(line, units > 0 ? 0 : max)}
                     className="flex min-h-14 min-w-40 flex-1 items-center gap-3 px-3 py-2 text-start focus-visible:-outline-offset-2"
                   >
@@ -112,7 +114,12 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
                     </span>
                     <span className="min-w-0">
                       <span className="block font-medium break-words">{line.name}</span>
-                      <LineDetails line={line} />
+                      <DishDetails
+                        id={detailsId}
+                        options={line.selectedOptions}
+                        note={line.note}
+                        discount={line.lineDiscount}
+                      />
                       <span className="block text-sm text-muted">
                         {line.sent ? tr("Envoyé en cuisine") : tr("Pas encore envoyé")} ·{" "}
                         {tr("{{p0}} sur la table", { p0: max })}

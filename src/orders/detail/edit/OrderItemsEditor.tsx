@@ -13,9 +13,9 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { formatAmount, tr } from "@/i18n";
 import { withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
+import { DishDetails } from "@/ui/dishes/DishDetails";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { followRefusal } from "../../ordersStore";
-import { DishDetails } from "../DishDetails";
 import { findEdit } from "./lostEdit";
 import { useOrderDeals } from "./orderDeals";
 import {
@@ -60,7 +60,9 @@ function Lines({
         return (
           <li key={id} className={row}>
             <span className={cn("min-w-0 flex-1", isRemoved && "text-muted line-through")}>
-              {quantity}x {name}
+              <span className="font-medium">
+                {quantity}x {name}
+              </span>
               <DishDetails options={options} note={note} />
             </span>
             <span className={cn("tabular-nums", isRemoved && "text-muted line-through")}>
@@ -104,7 +106,9 @@ function Additions({
         {additions.map(({ key, quantity, name, price, selectedOptions }) => (
           <li key={key} className={row}>
             <span className="min-w-0 flex-1">
-              {quantity}x {name}
+              <span className="font-medium">
+                {quantity}x {name}
+              </span>
               <DishDetails options={selectedOptions} />
             </span>
             <span className="tabular-nums">{formatAmount(price * quantity)}</span>

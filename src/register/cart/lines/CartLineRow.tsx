@@ -147,6 +147,8 @@ export const CartLineRow = memo(function CartLineRow({
           onClose={() => setDiscountOpen(false)}
           props={{
             itemName: name,
+            options: item.selectedOptions,
+            note,
             unitPrice: item.price,
             quantity,
             current: lineDiscount,
