@@ -1,6 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { businessStore } from "@/core/business/businessStore";
 import { reportError } from "@/core/errors/reportError";
+import { isProductAvailable } from "@/core/menu/availability";
 import type { Combo, MenuCategory, Product } from "@/core/menu/menu";
 import { readCombosCache, readMenuCache } from "@/core/menu/menuCaches";
 import { fetchCombos, fetchMenu } from "@/core/menu/menuService";
@@ -36,7 +37,7 @@ interface CatalogState extends CatalogData {
   loadError: boolean;
   /** `silent` leaves what is shown in place meanwhile. */
   loadMenu: (options?: { silent?: boolean }) => Promise<void>;
-  /** Menus come and go by the clock. */
+  /** Menus come and go by the clock, and so do dishes that are off sale until a certain time. */
   tick: () => void;
 }
 
@@ -64,10 +65,19 @@ function indexMenu(categories: readonly MenuCategory[]): void {
   indexCatalogProducts(categories);
 }
 
+/** These products as new ones: whoever shows the menu looks at them again. */
+const renewed = (categories: readonly MenuCategory[], isNew: (item: Product) => boolean): MenuCategory[] =>
+  categories.map(({ items, children, ...category }) => ({
+    ...category,
+    items: items.map((item) => (isNew(item) ? { ...item } : item)),
+    ...(children ? { children: renewed(children, isNew) } : {}),
+  }));
+
 /** Everything the register sells. It outlives the register page, which therefore opens with its products in place. */
 export const catalogStore = createStore<CatalogState>()((set, get) => {
   let lastStarted = 0;
   let lastApplied = 0;
+  let lastTick = currentTime();
 
   const receive = (categories: MenuCategory[], combos: Combo[], offers: ActiveOffer[], menus: Menu[]) => {
     // Most refreshes bring the same menu: its indexes, prices and tiles stand.
@@ -128,7 +138,13 @@ export const catalogStore = createStore<CatalogState>()((set, get) => {
     },
 
     tick: () => {
-      const { menus, activeMenus } = get();
+      const { categories, menuItemById, combos, offers, menus, activeMenus } = get();
+      const [before, now] = [lastTick, currentTime()];
+      lastTick = now;
+      // The server says nothing when their time has come, and the same menu draws no tile again.
+      const isBack = (item: Product) => isProductAvailable(item, now) && !isProductAvailable(item, before);
+      if ([...menuItemById.values()].some(isBack)) receive(renewed(categories, isBack), combos, offers, menus);
+
       const next = inForce(menus);
       const isSame =
         next.activeMenus.length === activeMenus.length &&

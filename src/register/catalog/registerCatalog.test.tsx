@@ -23,6 +23,7 @@ import { OfferBanner } from "../page/OfferBanner";
 import { useScannedProducts } from "../page/useScannedProducts";
 import { sellableProduct, withTiersInPrice } from "./cartPrices";
 import { catalogStore } from "./catalogStore";
+import { ProductTile } from "./panel/ProductTile";
 import { useRegisterCatalog } from "./useRegisterCatalog";
 
 const RESTAURANT = "resto-1";
@@ -202,6 +203,34 @@ it("goes by the restaurant's clock, as the back end does, wherever the till thin
   catalogStore.getState().tick();
   expect(sellableProduct(product("burger")).effectivePrice).toBe(9);
   businessStore.setState({ timeZone: "Europe/Paris" });
+});
+
+it("puts a dish back on sale at its time, wherever it is on the screen, though the server says nothing new", async () => {
+  const temporaryUnavailableUntil = new Date(Date.now() + 90_000).toISOString();
+  addProduct("frites", 4, { stock: { quantity: null, isAvailable: false, temporaryUnavailableUntil } });
+  const { loadMenu, tick } = catalogStore.getState();
+  await loadMenu();
+
+  const Tiles = () =>
+    useRegisterCatalog().displayedItems.map((item) => (
+      <ProductTile key={item.id} item={item} onAdd={() => undefined} compact />
+    ));
+  render(<Tiles />);
+  const isOff = () => screen.getByRole<HTMLButtonElement>("button", { name: /^frites/i }).disabled;
+  const states = [isOff()];
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 60_000 });
+
+  for (const _minute of [1, 2]) {
+    act(tick);
+    states.push(isOff());
+    vi.setSystemTime(Date.now() + 60_000);
+  }
+
+  await act(() => loadMenu({ silent: true }));
+  expect([...states, isOff()]).toEqual([true, true, false, false]);
+  vi.useRealTimers();
+  records().products.remove(RESTAURANT, "frites");
+  await loadMenu();
 });
 
 it("never lets a slow answer bring an older menu back", async () => {

@@ -1,9 +1,7 @@
-import type { ComponentProps, CSSProperties, ReactNode } from "react";
+import type { CSSProperties, ReactNode } from "react";
 import { useStore } from "zustand";
-import { getAvailabilityStatus } from "@/core/menu/availability";
 import type { Product } from "@/core/menu/menu";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { useNow } from "@/ui/date/useNow";
 import type { CatalogSection } from "../catalogHelpers";
 import { PlainProductTile, tileSizes } from "./ProductTile";
 import { HEADING_HEIGHT, headedRows, nameLines, TILE_GAP, type TileGridLayout } from "./tileGrid";
@@ -35,12 +33,6 @@ const UNMEASURED: CSSProperties = {
   gridAutoRows: "minmax(150px, auto)",
 };
 
-/** Off sale until a certain time: nothing but the clock says that it is back. */
-function ReturningTile(props: ComponentProps<typeof PlainProductTile>) {
-  const now = useNow("server", 60_000);
-  return <PlainProductTile key={getAvailabilityStatus(props.item, now)} {...props} />;
-}
-
 /**
  * A grid of tiles that draws only those in or near the view: a search may find two thousand. Sub-categories follow each
  * other within the rows, for one that began a row of its own would push others off the screen.
@@ -67,11 +59,10 @@ export function TileGrid({
   const from = showsExtra ? 0 : range.from;
   /** Those in the drawn part, of products whose first one has this place in the grid. */
   const tiles = (products: readonly Product[], start: number) =>
-    products.slice(Math.max(0, from - start), Math.max(0, (range?.to ?? itemCount) - start)).map((item) => {
-      const Tile = item.stock?.temporaryUnavailableUntil ? ReturningTile : PlainProductTile;
-
-      return (
-        <Tile
+    products
+      .slice(Math.max(0, from - start), Math.max(0, (range?.to ?? itemCount) - start))
+      .map((item) => (
+        <PlainProductTile
           key={item.id}
           item={item}
           onAdd={onAdd}
@@ -80,8 +71,7 @@ export function TileGrid({
           options={displayOptions}
           lineWidth={lineWidth}
         />
-      );
-    });
+      ));
 
   return (
     <div

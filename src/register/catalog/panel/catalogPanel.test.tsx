@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
+import { cleanup, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
 import type { MenuCategory, Product } from "@/core/menu/menu";
@@ -62,18 +62,6 @@ it("sells what is in stock, and tells of everything", async () => {
   await user.click(button("Informations sur Bière"));
   expect(props.onShowItemInfo).toHaveBeenCalledExactlyOnceWith(props.displayedItems[1]);
   expect(props.onAddItem).toHaveBeenCalledTimes(1);
-});
-
-it("puts a dish back on sale at its time, with nothing touched", () => {
-  vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"] });
-  const temporaryUnavailableUntil = new Date(Date.now() + 90_000).toISOString();
-  const stock = { quantity: null, isAvailable: false, temporaryUnavailableUntil };
-  const { button } = open({ displayedItems: [product("Frites", { stock })] });
-  const isOff = () => button(/^Frites/).disabled;
-  const before = isOff();
-  act(() => void vi.advanceTimersByTime(120_000));
-  expect([before, isOff()]).toEqual([true, false]);
-  vi.useRealTimers();
 });
 
 it.each([
