@@ -114,6 +114,27 @@ it.each([
   await dialog(name).getByRole("button", { name: "Fermer" }).click();
 });
 
+it("puts an offer that has ended on again from today, with the keys alone", async () => {
+  const offers = () => kinds(till.server.context.store).offers.list(COMPTOIR.id);
+  const ended = offers().find(({ endsAt }) => endsAt);
+  await visit(page, {
+    name: "an offer",
+    address: "/menu?section=customizations&subtab=offers",
+    open: press(["button", `Modifier ${ended?.name}`]),
+  });
+  await page.getByRole("button", { name: "Début", exact: true }).focus();
+  await page.keyboard.press("Enter");
+  await dialog("Début").waitFor();
+  // "Aujourd'hui" is the last button of the calendar.
+  await page.keyboard.press("Shift+Tab");
+  await page.keyboard.press("Enter");
+  await dialog("Début").waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "Enregistrer", exact: true }).click();
+  await page.getByText("Offre enregistrée").waitFor();
+  const today = `${await page.evaluate(() => new Date().toLocaleDateString("sv"))}T00:00:00.000Z`;
+  expect(offers().find(({ id }) => id === ended?.id)).toMatchObject({ startsAt: today, endsAt: today });
+});
+
 it("leaves the search of the history whole when the orders arrive late", async () => {
   let answer = () => undefined as void;
   const asked = new Promise<void>((resolve) => {

@@ -79,7 +79,8 @@ export function PickerPopover({ anchor, label, onClose, children }: PickerPopove
         ref={attach}
         role="dialog"
         aria-label={label}
-        style={place ?? { visibility: "hidden" }}
+        // Placed before it is painted. Hidden until then, it could not take the focus, and Tab would go on behind it.
+        style={place}
         className="absolute w-max max-w-[calc(100vw-16px)] overflow-y-auto overscroll-contain rounded-lg border border-border bg-surface text-main shadow-float outline-none animate-scale-in"
       >
         {children}
