@@ -538,6 +538,20 @@ it("keeps the products of a deleted subcategory beside it, and says where they g
   expect(named("Tartare d'essai")).toMatchObject([{ categoryId: "plats" }]);
 });
 
+it("counts what the subcategories of a category have before it is deleted", async () => {
+  const below = records()
+    .categories.list(R)
+    .filter(({ parentId }) => parentId === "plats")
+    .map(({ id }) => id);
+  const dishes = records()
+    .products.list(R)
+    .filter(({ categoryId }) => below.includes(categoryId));
+  open("/menu?section=categorization");
+  await press("Supprimer la categorie Plats");
+  await screen.findByText(new RegExp(`^Plats · .* · ${below.length} sous-catégories \\(${dishes.length} articles\\)$`));
+  await press("Annuler");
+});
+
 it("names what a search hides before it deletes it with the others", async () => {
   open("/menu?section=overview");
   const { setSearch } = menuAdminUiStore.getState();

@@ -7,8 +7,8 @@ import { articleCount } from "./TreeCategoryCard";
 interface DeleteCategoryDialogProps {
   category: string;
   productCount: number;
-  /** Their articles are not among `productCount`. */
-  subcategoryCount: number;
+  /** The articles of each of its subcategories, which are not among `productCount`. */
+  subcategoryProducts: readonly number[];
   /** The one whose list was shown: whoever looks at it may mean to take the category out of that menu alone. */
   menu: PricedMenu;
   /** The category that the products would move to. */
@@ -25,7 +25,7 @@ const answer = "focus-halo w-full rounded-md border px-4 py-3 text-start disable
 export function DeleteCategoryDialog({
   category,
   productCount,
-  subcategoryCount,
+  subcategoryProducts,
   menu,
   destination,
   isBusy,
@@ -33,6 +33,8 @@ export function DeleteCategoryDialog({
   onDeleteAll,
   onClose,
 }: DeleteCategoryDialogProps) {
+  const within = subcategoryProducts.reduce((sum, count) => sum + count, 0);
+
   return (
     <ModalShell
       title={tr("Supprimer la categorie")}
@@ -48,7 +50,8 @@ export function DeleteCategoryDialog({
     >
       <p className="font-semibold">
         {category} · {articleCount(productCount)}
-        {subcategoryCount > 0 && ` · ${trPlural(subcategoryCount, "{{n}} sous-catégorie", "{{n}} sous-catégories")}`}
+        {subcategoryProducts.length > 0 &&
+          ` · ${trPlural(subcategoryProducts.length, "{{n}} sous-catégorie", "{{n}} sous-catégories")} (${articleCount(within)})`}
       </p>
       {menu && (
         <p className="mt-1 text-[15px] text-error">

@@ -163,11 +163,13 @@ export function useCategoryEditor(lists: CatalogueLists, menu: Menu | undefined,
     if (target?.category?.id === category.id) close();
   };
 
+  const productCounts = countProductsByCategory(products);
+  const productsIn = ({ id }: AdminCategory) => productCounts.get(id) ?? 0;
   const panel: ReactNode = target && (
     <CategorySidePanel
       category={target.category && (categories.find(({ id }) => id === target.category?.id) ?? target.category)}
       allCategories={categories}
-      productCountByCategoryId={countProductsByCategory(products)}
+      productCountByCategoryId={productCounts}
       isSaving={isSaving}
       onSave={save}
       onDuplicate={(category) => guardedNavigate(() => void duplicate(category))}
@@ -188,8 +190,8 @@ export function useCategoryEditor(lists: CatalogueLists, menu: Menu | undefined,
     dialog: deleted && (
       <DeleteCategoryDialog
         category={deleted.name}
-        productCount={countProductsByCategory(products).get(deleted.id) ?? 0}
-        subcategoryCount={categories.filter(({ parentId }) => parentId === deleted.id).length}
+        productCount={productsIn(deleted)}
+        subcategoryProducts={categories.filter(({ parentId }) => parentId === deleted.id).map(productsIn)}
         menu={menu}
         destination={destination?.name}
         isBusy={isSaving}
