@@ -91,12 +91,17 @@ function Items({ order, items, isHeldView }: { order: Order; items: readonly Ord
   return (
     <ul className="space-y-1 text-sm">
       {shown.map(({ id, quantity, name, options, note, isHeld }) => (
-        // Beside two controls a narrow column has no room for a name: they go below it, or nobody knows what they send.
+        // Of two like dishes that wait, each says all that it is: its controls go below what has no room beside them.
         <li key={id} className="flex flex-wrap items-center justify-end gap-x-2">
-          <span className="min-w-0 flex-1 basis-24 truncate">
+          <span className={cn("min-w-0 flex-auto", isHeld ? "wrap-break-word" : "truncate")}>
             <span className="text-muted">{quantity}×</span> <span className="font-medium uppercase">{name}</span>{" "}
             <span className="text-muted">{optionSummaryText(options)}</span>
           </span>
+          {note && (
+            <span className="basis-full">
+              <DishNote note={note} />
+            </span>
+          )}
           {isHeld && !isHeldView && (
             <span className={cn(ds.badge.base, ds.badge.neutral, "px-2 py-0.5")}>{tr("plus tard")}</span>
           )}
@@ -104,11 +109,6 @@ function Items({ order, items, isHeldView }: { order: Order; items: readonly Ord
             <POSButton variant="secondary" size="sm" disabled={sendingId === id} onClick={() => void send(id)}>
               {sendingId === id ? "..." : tr("Envoyer")}
             </POSButton>
-          )}
-          {note && (
-            <span className="basis-full">
-              <DishNote note={note} />
-            </span>
           )}
         </li>
       ))}
