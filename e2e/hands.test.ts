@@ -917,17 +917,27 @@ it("has the next course of a large table at hand while its guests eat, and not b
   const later = await page.getByRole("main").getByRole("button", { name: "Plus tard" }).all();
   // One after the other: what sends them comes under none of these fingers.
   await tapByHeart(300, ...(await Promise.all(later.slice(-3).map(centreOf))));
-  await button("Envoyer en cuisine (3)").click();
-
+  // Tapped twice at its left, where the button for the rest has come by then.
   const next = button("Envoyer les 3 en attente");
+  const send = await button("Envoyer en cuisine (3)").boundingBox();
+  const atLeft = { x: (send?.x ?? 0) + 40, y: (send?.y ?? 0) + 30 };
+  await rest();
+  await tap(page, atLeft, moment);
+  await next.and(page.locator(":enabled")).waitFor();
+  await expect.poll(async () => (await next.boundingBox())?.x).toBe(send?.x);
+  moment += 600;
+  await tap(page, atLeft, moment);
+  await drawn();
+  expect(soldLast()).toHaveLength(3);
+  await next.waitFor();
+
   const isAtHand = () =>
     next.evaluate((shown) => {
       const { x, y, width, height } = shown.getBoundingClientRect();
       return shown.contains(document.elementFromPoint(x + width / 2, y + height / 2));
     });
 
-  // The last one is what a keyboard leaves of the tablet.
-  for (const size of [TABLET, DESK, { width: 1024, height: 430 }]) {
+  for (const size of [TABLET, DESK, { width: 1280, height: 585 }, { width: 780, height: 390 }]) {
     await page.setViewportSize(size);
     await drawn();
     expect([size, await isAtHand()]).toEqual([size, true]);

@@ -20,8 +20,6 @@ export interface CartPanelShellProps {
   quickActionsGrid?: boolean | "five";
   expandedPanels?: ReactNode;
   banner?: ReactNode;
-  /** With `footerInFlow`: stands under these, but is never out of view. */
-  pinned?: ReactNode;
   note?: ReactNode;
   /** Rows above the total: subtotal, discounts. */
   footerRows?: ReactNode;
@@ -48,9 +46,6 @@ const CART_ICON = <ShoppingCart aria-hidden size={20} className="shrink-0 text-m
  */
 export const FIVE_TILES = "gap-0.5 *:px-0 *:text-[0.6875rem] *:tracking-tight";
 
-/** Parts what stays in view from what scrolls under it. */
-const LINE_ABOVE = "shadow-[0_-1px_var(--color-border)]";
-
 /** The frame of the cart column. It knows no cart: each screen fills its slots. */
 export function CartPanelShell(props: CartPanelShellProps) {
   const {
@@ -62,11 +57,10 @@ export function CartPanelShell(props: CartPanelShellProps) {
     emptyLabel,
     emptyHint,
     items,
-    pinned,
     footerInFlow = false,
   } = props;
   const { ref, endHidden, scrollToEnd } = useScrollEnd();
-  const hasPay = Boolean(props.payLabel && props.onPay);
+  const hasPay = Boolean((props.payLabel && props.onPay) || props.secondaryAction);
   // Messages lie over the last lines, or over the toolbar: the next course of a table stands at the end.
   const toasts = toolbar ? undefined : "cart";
 
@@ -99,24 +93,10 @@ export function CartPanelShell(props: CartPanelShellProps) {
           className={cn(
             "isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain",
             hasPay && "tall:scroll-pb-30",
-            pinned && "scroll-pb-28",
-            pinned && hasPay && "tall:scroll-pb-44",
           )}
         >
           {lines}
-          <CheckoutActions {...props} />
-          {pinned && (
-            <div
-              className={cn(
-                "sticky bottom-10 shrink-0 bg-surface sideways-free:bottom-0",
-                hasPay && "tall:bottom-30 sideways-free:bottom-14",
-                endHidden && LINE_ABOVE,
-              )}
-            >
-              {pinned}
-            </div>
-          )}
-          <CheckoutSums {...props} />
+          <CheckoutBlock {...props} />
           {/* A customer who wants to pay does not wait for the cashier to scroll. A keyboard leaves too little height
               for it. */}
           <TotalRow
@@ -132,8 +112,7 @@ export function CartPanelShell(props: CartPanelShellProps) {
       ) : (
         <div data-toasts={toasts} className="flex min-h-0 flex-1 flex-col">
           <div className="isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain">{lines}</div>
-          <CheckoutActions {...props} />
-          <CheckoutSums {...props} />
+          <CheckoutBlock {...props} />
           <TotalRow {...props} />
           <PayBlock {...props} />
         </div>
@@ -142,7 +121,9 @@ export function CartPanelShell(props: CartPanelShellProps) {
   );
 }
 
-function CheckoutActions({ quickActions, quickActionsGrid, expandedPanels, banner }: CartPanelShellProps) {
+function CheckoutBlock(props: CartPanelShellProps) {
+  const { quickActions, quickActionsGrid, expandedPanels, banner, note, footerRows } = props;
+
   return (
     // Contained, it keeps its painting while only the lines change.
     <div className="shrink-0 border-t border-border [contain:layout_paint_style]">
@@ -159,13 +140,6 @@ function CheckoutActions({ quickActions, quickActionsGrid, expandedPanels, banne
       )}
       {expandedPanels}
       {banner}
-    </div>
-  );
-}
-
-function CheckoutSums({ note, footerRows }: CartPanelShellProps) {
-  return (
-    <div className="shrink-0 [contain:layout_paint_style]">
       {note}
       {footerRows && <div className="flex flex-col gap-2 px-3 pt-3 empty:hidden">{footerRows}</div>}
     </div>
@@ -178,14 +152,14 @@ interface TotalRowProps extends CartPanelShellProps {
   className?: string;
 }
 
-function TotalRow({ totalLabel = "", totalValue, pinned, onJump, className }: TotalRowProps) {
+function TotalRow({ totalLabel = "", totalValue, onJump, className }: TotalRowProps) {
   if (!totalLabel && !totalValue) return null;
 
   return (
     <div
       className={cn(
         "flex h-10 shrink-0 items-center justify-between gap-2 bg-surface px-3 pt-1",
-        onJump && !pinned && LINE_ABOVE,
+        onJump && "shadow-[0_-1px_var(--color-border)]",
         className,
       )}
     >
@@ -210,11 +184,11 @@ function PayBlock({
   className,
 }: CartPanelShellProps & { className?: string }) {
   const hasPay = payLabel && onPay;
-  if (!hasPay && !footerHint) return null;
+  if (!hasPay && !secondaryAction && !footerHint) return null;
 
   return (
     <div className={cn("flex shrink-0 flex-col gap-2 bg-surface px-3 py-2", className)}>
-      {hasPay && (
+      {(hasPay || secondaryAction) && (
         <div className="flex gap-2">
           {/* Whoever sends to tables all day does it without scrolling, and it takes no line of the order. */}
           {secondaryAction && (
@@ -228,16 +202,18 @@ function PayBlock({
               {secondaryAction.label}
             </POSButton>
           )}
-          <POSButton
-            variant={payTone === "modification" ? "warning" : "action"}
-            size="xl"
-            className="min-w-0 flex-1 px-2"
-            disabled={payDisabled}
-            data-meaning={payMeaning}
-            onClick={onPay}
-          >
-            {payLabel}
-          </POSButton>
+          {hasPay && (
+            <POSButton
+              variant={payTone === "modification" ? "warning" : "action"}
+              size="xl"
+              className="min-w-0 flex-1 px-2"
+              disabled={payDisabled}
+              data-meaning={payMeaning}
+              onClick={onPay}
+            >
+              {payLabel}
+            </POSButton>
+          )}
         </div>
       )}
       {footerHint && <div className={cn(ds.text.pageSubtitle, "text-center")}>{footerHint}</div>}

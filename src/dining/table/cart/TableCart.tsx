@@ -83,24 +83,15 @@ export function TableCart(props: TableCartProps) {
   const button = tableMainButton(progress, { isSending, canPay });
   const canPayEarly = progress.hasUnpaid && readyQuantity > 0 && canPay;
   const payTone = button?.isModification ? "modification" : "default";
-  // The next course stays in view once something was sent, or the table is opened again. Sooner, its button would come
-  // under the finger that is still choosing what waits, and send that.
-  const [isPinned, setPinned] = useState(heldQuantity > 0);
-  if (isPinned && heldQuantity === 0) setPinned(false);
-  const nextCourse = heldQuantity > 0 && (
-    <div className="px-3 pt-2">
-      <POSButton variant="secondary" disabled={isSending} onClick={() => onSend(held, false)} className="w-full">
-        {trPlural(heldQuantity, "Envoyer l’article en attente", "Envoyer les {{n}} en attente")}
-      </POSButton>
-    </div>
-  );
-
-  const send = () => {
-    setPinned(heldQuantity > 0);
-    onSend(ready, true);
+  const press = { free: props.onFree, send: () => onSend(ready, true), pay: onPay };
+  const nextCourse = heldQuantity > 0 && {
+    label: trPlural(heldQuantity, "Envoyer l’article en attente", "Envoyer les {{n}} en attente"),
+    onClick: () => onSend(held, false),
+    disabled: isSending,
   };
 
-  const press = { free: props.onFree, send, pay: onPay };
+  // What is ready goes out first. Beside its button, the next course would be sent by a finger that means the former.
+  const isNextCourse = nextCourse && button?.action !== "send";
 
   // Its guests have paid for what it is: nothing of it may change before the server has heard of that.
   const isOpen = !session.booking;
@@ -149,10 +140,20 @@ export function TableCart(props: TableCartProps) {
       banner={
         <>
           <TableHistoryButton handoffs={session.handoffs} cancelled={session.cancelledItems} />
-          {!isPinned && nextCourse}
+          {nextCourse && !isNextCourse && (
+            <div className="px-3 pt-2">
+              <POSButton
+                variant="secondary"
+                disabled={nextCourse.disabled}
+                onClick={nextCourse.onClick}
+                className="w-full"
+              >
+                {nextCourse.label}
+              </POSButton>
+            </div>
+          )}
         </>
       }
-      pinned={isPinned && nextCourse}
       quickActions={
         <>
           <TableDiscountButtons tableId={tableId} session={session} total={totals.full} />
@@ -206,6 +207,7 @@ export function TableCart(props: TableCartProps) {
       {...(button
         ? { payLabel: button.label, onPay: press[button.action], payTone, payDisabled: button.disabled }
         : {})}
+      secondaryAction={isNextCourse ? nextCourse : undefined}
       footerInFlow
     />
   );
