@@ -497,10 +497,11 @@ it("tells tables with long names apart on the plan", async () => {
   for (const name of names) {
     const shown = waiter.getByRole("main").getByText(name, { exact: true });
     await shown.waitFor();
-    expect([name, await shown.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)]).toEqual([
-      name,
-      0,
-    ]);
+    const cutOff = await shown.evaluate(
+      (whole) => [whole, ...whole.children].filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth).length,
+    );
+
+    expect([name, cutOff]).toEqual([name, 0]);
   }
 
   await waiter.context().close();

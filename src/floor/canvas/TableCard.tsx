@@ -169,16 +169,28 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
 }
 
 /**
- * On a phone the plan is small: then the names stay, as large as the table lets them be, and the rest is in the list.
+ * What tells "Terrasse 3" from "Terrasse 4" stands at the end: that is large and whole, and the rest before it, or above
+ * it where both are too wide. On a phone the plan is small: then the names stay, as large as the table lets them be, and
+ * what happens there is in the list.
  */
-function nameSize({ name, width }: FloorTable, isCompact: boolean): string {
-  const room = width - 14;
-  const widest = room / (0.62 * Math.max(1, name.length));
-  const capitals = name.replaceAll(/\P{Lu}/gu, "").length;
-  // Cut off, "Terrasse 3" and "Terrasse 4" would look alike: a long name is written smaller.
-  const whole = Math.floor(room / Math.max(1, 0.48 * name.length + 0.17 * capitals));
-  const least = Math.min(isCompact ? 20 : 30, Math.max(16, whole));
-  return `max(${least}px, min(${Math.round(widest)}px, calc(13px / var(--plan-zoom, 1))))`;
+function TableName({ table: { name, width }, isCompact }: { table: FloorTable; isCompact: boolean }) {
+  const start = Math.max(0, name.search(/[^\s-]+[\s-]*$/));
+  const last = name.slice(start);
+  const widest = Math.round((width - 14) / (0.7 * Math.max(1, last.length)));
+  const size = `min(${widest}px, max(${isCompact ? 20 : 30}px, calc(13px / var(--plan-zoom, 1))))`;
+
+  return (
+    <span
+      dir="auto"
+      style={{ fontSize: size }}
+      className="flex max-w-full flex-wrap items-baseline justify-center px-1 font-display leading-none font-bold"
+    >
+      {start > 0 && (
+        <span className="max-w-full truncate pe-1 text-[0.55em] leading-[1.3]">{name.slice(0, start)}</span>
+      )}
+      <span className="whitespace-nowrap">{last}</span>
+    </span>
+  );
 }
 
 interface Face extends Omit<CardView, "tone" | "details"> {
@@ -213,12 +225,7 @@ export function useTableFace(props: TableFaceProps): Face {
             )}
           />
         )}
-        <span
-          style={{ fontSize: nameSize(table, isCompact) }}
-          className="max-w-full truncate px-1 font-display leading-none font-bold"
-        >
-          {table.name}
-        </span>
+        <TableName table={table} isCompact={isCompact} />
         <span className="flex max-w-full flex-col items-center text-center leading-[1.15] in-data-far:hidden">
           {details}
         </span>
