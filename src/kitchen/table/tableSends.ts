@@ -1,3 +1,4 @@
+import { createStore } from "zustand/vanilla";
 import { isRecord } from "@/core/lib/json";
 /**
  * What a table sends to the kitchen, from the press until the kitchen has begun: one list on the device, so that the
@@ -127,13 +128,19 @@ export const leftSendsOf = (guests: string): LeftSend[] =>
 export const isTableHeld = (guests: string): boolean =>
   openSendsOf(guests).some(({ step }) => SEND_STEPS[step].holdsTable);
 
-/** How many units of a line are on their way. */
-export const openUnits = (lineId: string): number =>
-  tableSends
-    .read()
-    .filter(({ step }) => SEND_STEPS[step].holdsTable)
-    .flatMap(({ items }) => items)
-    .reduce((sum, { id, quantity }) => (id === lineId ? sum + quantity : sum), 0);
+/** How many units of each line are on their way. */
+function countOpenUnits(): Readonly<Record<string, number>> {
+  const units: Record<string, number> = {};
+  for (const { step, items } of tableSends.read())
+    if (SEND_STEPS[step].holdsTable) for (const { id, quantity } of items) units[id] = (units[id] ?? 0) + quantity;
+  return units;
+}
+
+export const openUnits = (lineId: string): number => countOpenUnits()[lineId] ?? 0;
+
+/** The same for what is on the screen. */
+export const openUnitsStore = createStore(countOpenUnits);
+tableSends.watch(() => openUnitsStore.setState(countOpenUnits(), true));
 
 /** The tables with changes of sent dishes that somebody has pressed for, and that got no answer. */
 export const tablesWithPressedChanges = (): string[] =>

@@ -7,6 +7,7 @@ import { usePermissions } from "@/core/permissions/usePermissions";
 import type { TableDeals } from "@/dining/shared/tableFormulas";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import { sendsUnderWay } from "@/kitchen/table/sendTableItems";
+import { openUnitsStore } from "@/kitchen/table/tableSends";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { CartPanelShell } from "@/register/cart/CartPanelShell";
 import { loadLineIcons } from "@/register/cart/lines/lineIcons";
@@ -80,7 +81,10 @@ export function TableCart(props: TableCartProps) {
   );
   const takesNote = ready.some(({ id }) => !onTheirWay.includes(id));
   const canPay = can("process_payment");
-  const button = tableMainButton(progress, { isSending, canPay });
+  const openQuantity = useStore(openUnitsStore, (units) =>
+    ready.reduce((sum, { id, quantity }) => sum + Math.min(quantity, units[id] ?? 0), 0),
+  );
+  const button = tableMainButton(progress, { isSending, canPay, openQuantity });
   const canPayEarly = progress.hasUnpaid && readyQuantity > 0 && canPay;
   const payTone = button?.isModification ? "modification" : "default";
   const press = { free: props.onFree, send: () => onSend(ready, true), pay: onPay };

@@ -1,8 +1,10 @@
 import { useRef } from "react";
+import { useStore } from "zustand";
 import { formatDiscountLabel } from "@/core/orders/discount";
 import type { SelectedOption } from "@/core/orders/order";
 import { optionSummaryText } from "@/core/orders/texts/optionText";
 import { currencySymbol, formatTime, tr } from "@/i18n";
+import { openUnitsStore } from "@/kitchen/table/tableSends";
 import { CartItemCard } from "@/register/cart/CartItemCard";
 import { cartLineViewModel } from "@/register/cart/lines/cartLineViewModel";
 import { EditOptions } from "@/register/cart/lines/EditOptions";
@@ -52,14 +54,15 @@ function timeText({ sent, orderedAt, wantedIn = 0 }: TableLine): string {
   return tr("En cuisine à {{p0}}", { p0: formatTime(new Date(Date.parse(orderedAt) + wantedIn * 60_000)) });
 }
 
-function stateOf(line: TableLine): { tone: Tone; text: string } {
+function stateOf(line: TableLine, isOpen: boolean): { tone: Tone; text: string } {
   const { sent, isHeld, isKeptBack, wantedIn, pendingCancel, pendingOptions } = line;
   if (sent && pendingCancel)
     return { tone: "modification", text: tr("Annulation de {{p0}} · à envoyer", { p0: pendingCancel.quantity }) };
   if (sent && pendingOptions) return { tone: "modification", text: tr("Modifié · à envoyer") };
   if (sent && !isKeptBack) return { tone: "sent", text: tr("Envoyé") };
   if (wantedIn && !isHeld) return { tone: "held", text: timeText(line) };
-  return sent || isHeld ? { tone: "held", text: tr("Plus tard") } : { tone: "new", text: tr("À envoyer") };
+  if (sent || isHeld) return { tone: "held", text: tr("Plus tard") };
+  return { tone: "new", text: isOpen ? tr("Envoi...") : tr("À envoyer") };
 }
 
 const stagedOptionsText = (options: readonly SelectedOption[]): string =>
@@ -79,10 +82,11 @@ export function TableLineCard(props: TableLineCardProps) {
   const { name, price, originalPrice, lineDiscount, note, sent, pendingOptions } = line;
   const quantity = unpaidQuantity(line);
   const card = useRef<HTMLElement>(null);
+  const isOpen = useStore(openUnitsStore, (units) => (units[line.id] ?? 0) >= line.quantity);
   useShownWhenChanged(card, quantity);
   if (quantity <= 0) return null;
 
-  const { tone, text } = stateOf(line);
+  const { tone, text } = stateOf(line, isOpen);
   const { optionsLabel } = cartLineViewModel(line, { hasEditHandler: false, hasEditableOptions: false });
   const staged = sent ? pendingOptions?.selectedOptions : undefined;
 

@@ -42,10 +42,17 @@ export interface MainButton {
   disabled: boolean;
 }
 
+interface MainButtonOptions {
+  isSending: boolean;
+  canPay: boolean;
+  /** Of what is ready: sent already, and without an answer. It goes out by itself. */
+  openQuantity?: number;
+}
+
 /** The one next thing to do with a table. Null: nothing that this person may do. */
 export function tableMainButton(
   { isBare, pendingCount, readyQuantity }: TableProgress,
-  { isSending, canPay }: { isSending: boolean; canPay: boolean },
+  { isSending, canPay, openQuantity = 0 }: MainButtonOptions,
 ): MainButton | null {
   const isModification = pendingCount > 0;
   if (isBare) return { label: tr("Libérer la table"), action: "free", isModification, disabled: false };
@@ -53,13 +60,16 @@ export function tableMainButton(
   const hasWork = readyQuantity > 0 || isModification;
   if (!hasWork && !isSending && !canPay) return null;
 
+  const newQuantity = readyQuantity - openQuantity;
+
   const label = () => {
-    if (isSending) return tr("Envoi...");
+    // Asked to send the same again, a waiter would think that the kitchen never gets it, and order it there.
+    if (isSending || (openQuantity > 0 && newQuantity === 0 && !isModification)) return tr("Envoi...");
     if (isModification)
-      return readyQuantity > 0
-        ? tr("Envoyer en cuisine ({{p0}}) et les modifications", { p0: readyQuantity })
+      return newQuantity > 0
+        ? tr("Envoyer en cuisine ({{p0}}) et les modifications", { p0: newQuantity })
         : tr("Envoyer les modifications ({{p0}})", { p0: pendingCount });
-    return readyQuantity > 0 ? tr("Envoyer en cuisine ({{p0}})", { p0: readyQuantity }) : tr("Appeler l'addition");
+    return newQuantity > 0 ? tr("Envoyer en cuisine ({{p0}})", { p0: newQuantity }) : tr("Appeler l'addition");
   };
 
   // Also with nothing left to pay: money taken for a dish that was cancelled since is given back, and the rest is
