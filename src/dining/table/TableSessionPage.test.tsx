@@ -576,3 +576,21 @@ it("shows what so many oysters cost before they are sent, and afterwards", async
   await vi.waitFor(() => expect(tableStore.getState().sessions[TABLE]?.items[0]?.sent).toBe(true));
   expect(left()).toMatch(/13,80/);
 });
+
+it("does not ask to send again what goes out by itself, and does so after a refusal", async () => {
+  const { openSession, addLinesToTable, closeSession } = tableStore.getState();
+  openSession(TABLE, 2);
+  onTestFinished(() => closeSession(TABLE));
+  const add = (name: string) =>
+    addLinesToTable(TABLE, [{ menuItemId: "custom-16", name, price: 16, quantity: 1 }]);
+  add("Planche");
+  open();
+  backEnd.faults.dropAnswer = () => true;
+  onTestFinished(() => void (backEnd.faults.dropAnswer = () => false));
+  await press("Envoyer en cuisine (1)");
+  await press("Envoi...");
+  within(screen.getByRole("article", { name: "Planche" })).getByText("Envoi...");
+  act(() => void add("Huîtres"));
+  await screen.findByRole("button", { name: "Envoyer en cuisine (1)" });
+  within(screen.getByRole("article", { name: "Huîtres" })).getByText("À envoyer");
+});
