@@ -80,7 +80,7 @@ export const OrderColumn = memo(function OrderColumn({
         // On a tablet of 768 px the last of four would begin where the screen ends, and nobody would look for it.
         isAwaiting
           ? "w-[min(17rem,80vw)]"
-          : "w-[min(20rem,85vw)] md:w-auto md:min-w-56 md:flex-1 md:max-[50rem]:min-w-60",
+          : "w-[min(20rem,85vw)] md:w-auto md:min-w-56 md:flex-1 md:max-[50rem]:min-w-52",
       )}
     >
       <header className="flex min-h-14 shrink-0 items-center gap-2 py-1 ps-4 pe-2">

@@ -152,7 +152,7 @@ interface TotalRowProps extends CartPanelShellProps {
   className?: string;
 }
 
-function TotalRow({ totalLabel = "", totalValue, onJump, className }: TotalRowProps) {
+function TotalRow({ totalLabel = "", totalValue = "", onJump, className }: TotalRowProps) {
   if (!totalLabel && !totalValue) return null;
 
   return (
@@ -168,7 +168,15 @@ function TotalRow({ totalLabel = "", totalValue, onJump, className }: TotalRowPr
       ) : (
         <span className="truncate font-semibold text-muted">{totalLabel}</span>
       )}
-      <span className="shrink-0 font-display text-3xl font-bold whitespace-nowrap tabular-nums">{totalValue}</span>
+      <span
+        className={cn(
+          "shrink-0 font-display font-bold whitespace-nowrap tabular-nums",
+          // From a thousand on it would cut its label off.
+          totalValue.length > 8 ? "text-2xl" : "text-3xl",
+        )}
+      >
+        {totalValue}
+      </span>
     </div>
   );
 }

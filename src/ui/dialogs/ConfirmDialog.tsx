@@ -54,7 +54,7 @@ function OpenConfirmDialog({
     >
       <DialogBody className="p-6">
         <h2 className={ds.text.dialogTitle}>{title}</h2>
-        <p id={id} className="mt-2 whitespace-pre-line text-[15px] leading-relaxed text-muted">
+        <p id={id} className="mt-2 whitespace-pre-line text-pretty text-[15px] leading-relaxed text-muted">
           {message}
         </p>
         <div className={cn(ds.dialogActions, "mt-6")}>

@@ -101,13 +101,12 @@ export function TableLineCard(props: TableLineCardProps) {
       regularTotal={lineDiscount && originalPrice !== undefined ? originalPrice * quantity : undefined}
       editBadge={
         <>
-          <div className="flex items-center gap-1.5">
-            <span className={cn("shrink-0 rounded-xs px-1.5 text-xs leading-4 font-semibold", CHIPS[tone])}>
-              {text}
-            </span>
-            {optionsLabel && <span className={cn("min-w-0", staged && "line-through")}>+ {optionsLabel}</span>}
+          {/* Of one text: beside a long state the options would stand in a column of one word. */}
+          <p>
+            <span className={cn("me-1.5 rounded-xs px-1.5 text-xs leading-4 font-semibold", CHIPS[tone])}>{text}</span>
+            {optionsLabel && <span className={cn("me-1.5", staged && "line-through")}>+ {optionsLabel}</span>}
             {onEditOptions && <EditOptions label={tr("Modifier les options")} onEdit={onEditOptions} />}
-          </div>
+          </p>
           {staged && <p className="font-medium text-warning">→ {stagedOptionsText(staged)}</p>}
           {note && !isNoteOpen && (
             <p className="break-words text-warning">

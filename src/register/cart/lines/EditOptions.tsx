@@ -18,7 +18,7 @@ export const EditOptions = ({ label, onEdit }: EditOptionsProps): ReactNode => (
       event.stopPropagation();
       onEdit();
     }}
-    className="touch-room inline-flex h-7 shrink-0 items-center gap-1 text-sm font-semibold text-action-text [--room:6px]"
+    className="touch-room inline-flex h-7 shrink-0 align-middle items-center gap-1 text-sm font-semibold text-action-text [--room:6px]"
   >
     <Pencil aria-hidden size={14} />
     {tr("Modifier")}
