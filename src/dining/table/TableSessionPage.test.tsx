@@ -581,8 +581,8 @@ it("does not ask to send again what goes out by itself, and does so after a refu
   const { openSession, addLinesToTable, closeSession } = tableStore.getState();
   openSession(TABLE, 2);
   onTestFinished(() => closeSession(TABLE));
-  const add = (name: string) =>
-    addLinesToTable(TABLE, [{ menuItemId: "custom-16", name, price: 16, quantity: 1 }]);
+  const add = (name: string) => addLinesToTable(TABLE, [{ menuItemId: "custom-16", name, price: 16, quantity: 1 }]);
+
   add("Planche");
   open();
   backEnd.faults.dropAnswer = () => true;
@@ -593,4 +593,21 @@ it("does not ask to send again what goes out by itself, and does so after a refu
   act(() => void add("Huîtres"));
   await screen.findByRole("button", { name: "Envoyer en cuisine (1)" });
   within(screen.getByRole("article", { name: "Huîtres" })).getByText("À envoyer");
+});
+
+it("lets a waiter who takes no money send what was kept for later", async () => {
+  const { openSession, addLinesToTable, setItemHold, closeSession } = tableStore.getState();
+  const { mine } = permissionsStore.getState();
+  permissionsStore.setState({ mine: ["manage_tables"] });
+  openSession(TABLE, 2);
+  onTestFinished(() => {
+    closeSession(TABLE);
+    permissionsStore.setState({ mine });
+  });
+  const [line] = addLinesToTable(TABLE, [{ menuItemId: "custom-16", name: "Planche", price: 16, quantity: 1 }]);
+  setItemHold(TABLE, line?.id ?? "", true);
+  open();
+  await press("Envoyer l’article en attente");
+  await vi.waitFor(() => expect(tableStore.getState().sessions[TABLE]?.items[0]?.sent).toBe(true));
+  expect(screen.queryByRole("button", { name: "Appeler l'addition" })).toBeNull();
 });

@@ -203,7 +203,7 @@ function PayBlock({
             <POSButton
               variant="secondary"
               size="xl"
-              className="w-22 px-1 text-sm leading-tight"
+              className="w-22 px-1 text-sm leading-tight sideways-free:text-xs sideways-free:leading-none"
               disabled={secondaryAction.disabled}
               onClick={secondaryAction.onClick}
             >
