@@ -257,24 +257,49 @@ it.each([12, 15, 27])("makes nothing dearer by taking a dish off, whoever has pa
   }
 });
 
-it.each([4, 7, 22, 27])("asks no more than the dishes cost that no friend has paid for (table %i)", async (seed) => {
+const CREPES = { menuItemId: "crepes", name: "Crêpes", price: 7.5 };
+const COFFEE = { menuItemId: "expresso", name: "Expresso", price: 2.2 };
+
+it.each([3, 16, 28, 47])("has nobody pay for the deal that a friend had (table %i)", async (seed) => {
   const { upTo, pick } = chanceOf(seed * 7919);
   const table = await openChangingTable();
+  const { tableDue } = await import("@/tables/tableDue");
   const { page } = table;
+  let given = 0;
+  let isAnyGone = false;
   await table.order(BEER, 3 + upTo(5));
 
   for (let step = 0; step < STEPS && page.session(); step += 1) {
-    const line = pick(table.unpaidLines());
-    const act = step === 0 ? "pay" : (pick(["order", "pay", ...CHANGES] as const) ?? "pay");
+    const [line, other] = [pick(table.unpaidLines()), pick(table.unpaidLines())];
+    const act = step === 0 ? "pay" : (pick(["order", "order", "pay", "pay", "cancel", ...CHANGES] as const) ?? "pay");
     const quantity = upTo(line ? line.quantity - line.paidQuantity : 3);
-    if (!line || act === "order") await table.order(pick([BEER, SOUP]) ?? BEER, quantity);
-    else if (act === "pay") await page.payUnits(TABLE, ({ itemId }) => itemId === line.id, "COUNTER", quantity);
-    else await table.change[act](line, quantity);
+
+    if (!line || act === "order") await table.order(pick([BEER, BEER, SOUP, CREPES, COFFEE]) ?? BEER, upTo(3));
+    else if (act === "pay")
+      given += (
+        await page.payUnits(TABLE, ({ itemId }) => itemId === line.id || itemId === other?.id, "COUNTER", quantity)
+      ).amount;
+    else {
+      await table.change[act](line, quantity);
+      isAnyGone = true;
+    }
 
     await table.hear();
-    const left = await table.left();
-    const rest = page.session()?.items ?? [];
-    const price = rest.reduce((sum, dish) => sum + dish.price * (dish.quantity - dish.paidQuantity), 0);
-    expect(left, `step ${step}, ${act}`).toBeLessThan(price + A_CENT);
+    const session = page.session();
+    if (!session) return;
+
+    const where = `step ${step}, ${act}`;
+    const shown = tableDue(session);
+    const owed = table.ordersAt(TABLE).filter(isOwed);
+    const price = session.items.reduce((sum, dish) => sum + dish.price * (dish.quantity - dish.paidQuantity), 0);
+    expect(shown, where).toBeLessThan(price + A_CENT);
+    // The counter asks for the same, before anybody has looked at the bill.
+    expect(Math.max(0, sumOf(owed) - given), where).toBeCloseTo(shown);
+    expect(Math.max(0, await table.left()), where).toBeCloseTo(shown);
+    if (!isAnyGone)
+      expect(
+        owed.every(({ discountAmount }) => discountAmount === 0),
+        where,
+      ).toBe(true);
   }
 });

@@ -119,6 +119,14 @@ export const worthPaid = ({ items }: Pick<TableSession, "items">, paid: readonly
     return line ? sum + (worth ?? line.price * quantity) : sum;
   }, 0);
 
+/** How much less than their prices that was. Whoever paid the last of a table paid what was left: no worth is noted. */
+export const savedByDeals = ({ payments }: Pick<Money, "payments">): number =>
+  payments
+    .flatMap(({ items, selection = [] }) =>
+      items.map(({ total = 0 }, index) => total - (selection[index]?.worth ?? total)),
+    )
+    .reduce((sum, saved) => sum + saved, 0);
+
 /** What was paid in this way for each order's dishes. */
 export function dishesPaidIn(
   method: PaymentLeg["method"],

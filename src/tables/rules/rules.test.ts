@@ -266,6 +266,29 @@ it("has each guest pay the price of their formula, whoever paid before", () => {
   expect([asked(discounted, child), asked(discounted, parent)]).toEqual([9.81, 27.45]);
 });
 
+const credit = { code: "A", available: 4 };
+const HALF_OFF_BOTH = { saving: 2, allocations: ["paid", "open"].map((key) => ({ key, quantity: 1, discount: 1 })) };
+
+it.each<{ why: string; isDeal?: boolean; was?: Partial<TableSession>; now?: Partial<TableSession>; left: number }>([
+  { why: "paid the price", left: 4 },
+  { why: "had a deal", isDeal: true, left: 4 },
+  { why: "had a discount", was: { discount: percent(50) }, left: 6 },
+  { why: "had a deal and a discount", isDeal: true, was: { discount: percent(50) }, left: 5.5 },
+  { why: "had a deal, and the table has a discount since", isDeal: true, now: { discount: amount(2) }, left: 3 },
+  { why: "had a part of a credit note", was: { creditNote: credit }, left: 6 },
+  { why: "has a dish that costs more since", now: { items: [line({ id: "paid", price: 6 })] }, left: 6 },
+])("leaves $left of a dish at 4 when nothing is off any more, and a friend $why", ({ isDeal, was, now = {}, left }) => {
+  const items = ["paid", "open"].map((id) => line({ id, price: 4 }));
+  const table = session({ items, ...was });
+  const totals = computeSessionTotals(table, isDeal ? 2 : 0, isDeal ? [{ isRound: false, ...HALF_OFF_BOTH }] : []);
+  const selection = withWorth(table, totals, [{ itemId: "paid", quantity: 1 }]);
+  const legs = [{ method: "CASH", amount: amountForSelection(table, totals, selection).amount }] as const;
+  const paid = buildTablePaymentRecord({ legs, selection, items: items.map(recordedLine) });
+  const dishes = items.map((dish) => now.items?.find(({ id }) => id === dish.id) ?? dish);
+  const since = withPaidUnits(session({ ...now, items: dishes, payments: [paid] }));
+  expect(computeSessionTotals(since).remainingToPay).toBe(left);
+});
+
 it("owes the deals of all dishes less what guests have paid for theirs, with or without the server", () => {
   const [risotto, fondant, salmon] = [17.5, 8.5, 21.9].map((price) => line({ price })) as [
     TableLine,

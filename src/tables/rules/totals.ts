@@ -20,6 +20,7 @@ import {
   paidAhead,
   reductionOf,
   returnedLegs,
+  savedByDeals,
   sumOfLegs,
   worthPaid,
 } from "./money";
@@ -63,8 +64,6 @@ interface PaidPart {
   units: BillPart;
   /** What was paid for them without the tip, as long as they are all on the bill. */
   amount: number | null;
-  /** How much less that was than their prices. */
-  saved: number;
 }
 
 /**
@@ -76,7 +75,7 @@ function paidParts(session: Pick<TableSession, "items" | "payments" | "orders">)
   const left = new Map(items.map(({ id, paidQuantity }) => [id, paidQuantity]));
   const settled = new Set(items.flatMap(({ id, backendOrderId }) => (isOrderPaid(session, backendOrderId) ? id : [])));
 
-  const take = (entries: readonly PaymentSelectionEntry[], amount: number | null, saved = 0): PaidPart => {
+  const take = (entries: readonly PaymentSelectionEntry[], amount: number | null): PaidPart => {
     let isWhole = true;
     const units = Object.fromEntries(
       entries.map(({ itemId, quantity }) => {
@@ -87,7 +86,7 @@ function paidParts(session: Pick<TableSession, "items" | "payments" | "orders">)
       }),
     );
 
-    return { units, amount: isWhole ? amount : null, saved: isWhole ? saved : 0 };
+    return { units, amount: isWhole ? amount : null };
   };
 
   const paid = payments.flatMap((record): PaidPart[] => {
@@ -96,21 +95,17 @@ function paidParts(session: Pick<TableSession, "items" | "payments" | "orders">)
 
     const open = selection.filter(({ itemId }) => !settled.has(itemId));
     const share = worthPaid(session, open) / (worthPaid(session, selection) || 1);
-    const amount = recordPaidValue(record) - tipIn(legs);
-    // Whoever pays the last of a table pays what is left, whatever their dishes cost: no worth of these is noted.
-    const isPart = selection.some(({ worth }) => worth !== undefined);
-    const price = record.items.reduce((sum, { total = 0 }) => sum + total, 0);
 
     return [
       take(
         selection.filter((entry) => !open.includes(entry)),
         null,
       ),
-      take(open, amount * share, isPart ? Math.max(0, price - amount) * share : 0),
+      take(open, (recordPaidValue(record) - tipIn(legs)) * share),
     ];
   });
 
-  return [{ units: Object.fromEntries(left), amount: null, saved: 0 }, ...paid];
+  return [{ units: Object.fromEntries(left), amount: null }, ...paid];
 }
 
 /** What another till has taken off an order belongs to its dishes, and to no others. */
@@ -198,10 +193,10 @@ export function computeSessionTotals(
   // What no record names was paid at another till, which does not see the credit note: all of it is for the rest.
   const creditElsewhere = ((worths[0] ?? 0) * creditApplied) / (worthOfAll || 1);
   const owed = remainingWorth * ratio + paidLess - creditElsewhere;
-  // Of four beers for three, one is paid and another cancelled: what the paid one was cheaper is nobody else's, who owe
-  // no more than the prices of their dishes. An order has one discount, so that of a table leaves no room for this.
-  const saved = session.discount ? 0 : paid.reduce((sum, part) => sum + part.saved, 0);
-  const keptSaving = Math.max(0, round2(Math.min(saved, owed - remainingFull * ratio)));
+  // Nobody owes more than the prices of their dishes because somebody else has paid by a deal that is gone. An order
+  // has one discount: where there is any, it leaves no room for this.
+  const keptSaving =
+    discountAmount > 0 ? 0 : Math.max(0, round2(Math.min(owed - remainingFull * ratio, savedByDeals(session))));
 
   return withRemaining(
     {
@@ -264,15 +259,19 @@ export function amountForSelection(
   return { amount: round2((settles ? remainingToPay : amount) + tipToAsk(session, settles)), settles };
 }
 
-/** These dishes with what each costs after its deals: so much of what a guest pays for them is for its order. */
+/**
+ * These dishes with what each costs after its deals: so much of what a guest pays for them is for its order. Where
+ * others have paid more or less than is now asked for theirs, a part of that is in it.
+ */
 export function withWorth(
   session: TableSession,
-  { deals }: Pick<SessionTotals, "deals">,
+  { deals, ratio = 1, ratioLeft = ratio }: Pick<SessionTotals, "deals"> & Partial<SessionTotals>,
   selection: readonly PaymentSelectionEntry[],
 ): PaymentSelectionEntry[] {
   const paid = paidParts(session).map(({ units }) => units);
   const worths = worthOfLines(sharedLines(session), deals, [...paid, toPart(selection)]).at(-1);
-  return selection.map((entry) => ({ ...entry, worth: round2(worths?.get(entry.itemId) ?? 0) }));
+  const share = ratio > 0 ? ratioLeft / ratio : 1;
+  return selection.map((entry) => ({ ...entry, worth: round2((worths?.get(entry.itemId) ?? 0) * share) }));
 }
 
 /** The part of it that points count on: they neither pay a tip nor are earned on one. */

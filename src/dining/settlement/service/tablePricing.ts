@@ -32,26 +32,27 @@ async function givenTo({ orders }: Pick<TableSession, "orders">): Promise<number
 }
 
 /**
- * A table without a discount: what the house gives of deals that are gone stands on the orders of the dishes that were
- * paid by them.
+ * What the house gives for deals that are gone stands on the orders of the dishes that were paid by them. Where the
+ * member may give none, the guests pay what the orders cost: better than not at all.
  */
 async function keepPaidDeals(session: PricedTable, deals: TableDeals, unpaidOrders: readonly Order[]): Promise<void> {
-  const { keptSaving } = totalsWith(session, deals);
-  const keepsOne = ({ id }: Order) =>
-    keptSaving > 0 && session.items.some((line) => line.backendOrderId === id && line.paidQuantity > 0);
-
+  const { keptSaving: value } = totalsWith(session, deals);
+  const paidFor = session.items.flatMap(({ paidQuantity, backendOrderId }) => (paidQuantity > 0 ? backendOrderId : []));
+  const kept = unpaidOrders.filter(({ id }) => value > 0 && paidFor.includes(id));
   // One that was taken back after somebody had looked at the bill.
   await takeBackTableDiscount(
-    unpaidOrders.filter((order) => !keepsOne(order)),
+    unpaidOrders.filter((order) => !kept.includes(order)),
     session,
   );
 
   try {
-    const orderIds = unpaidOrders.filter(keepsOne).map(({ id }) => id);
-    await spreadTableDiscount(orderIds, { type: "amount", value: keptSaving }, session);
+    await spreadTableDiscount(
+      kept.map(({ id }) => id),
+      { type: "amount", value },
+      session,
+    );
   } catch (error) {
     const { kind, code = "" } = readFailure(error);
-    // Where none may be given, the guests pay what the orders cost: better than not at all.
     if (kind !== "refused" || SETTLED_MEANWHILE.includes(code)) throw error;
   }
 }

@@ -17,7 +17,7 @@ import { chargedOrdersOf, tableBillStore } from "./tableBillStore";
 /** By their guests: what stood on the orders when their deals were last worked out anew. */
 const renewed = new Map<string, string>();
 
-/** What its deals take off each order of the table, where that is not what they take off the table. */
+/** What stands on each order for the table's deals, where that is not what they take off the table. */
 function wrongDeals(session: TableSession, unpaid: readonly Order[]): string | undefined {
   if (unpaid.length < unpaidOrderIds(session).length) return undefined;
 
@@ -27,8 +27,8 @@ function wrongDeals(session: TableSession, unpaid: readonly Order[]): string | u
   const orders = unpaid.filter(({ id }) => ids.includes(id));
   const items = session.items.filter(({ backendOrderId = "" }) => ids.includes(backendOrderId));
   const { keptSaving } = totalsWith(session, deals);
-  const kept = unpaid.reduce((sum, order) => sum + (order.discountAmount ?? 0) - ownDiscount(order, session), 0);
-  const isKept = isDiscounted || isSameAmount(kept, keptSaving);
+  const given = unpaid.reduce((sum, order) => sum + (order.discountAmount ?? 0) - ownDiscount(order, session), 0);
+  const isKept = isDiscounted || isSameAmount(given, keptSaving);
   if (isKept && isSameAmount(savingsOf(orders), dealsNow(items, isDiscounted).total)) return undefined;
 
   return JSON.stringify([
