@@ -6,11 +6,11 @@ import { toast } from "@/core/notify/notifStore";
 import type { SelectedOption } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
-import { effectivePriceOf, tierPriceDelta } from "@/pricing/productPrice";
+import { effectivePriceOf } from "@/pricing/productPrice";
 import { sellableProduct } from "@/register/catalog/cartPrices";
 import { catalogStore } from "@/register/catalog/catalogStore";
 import { hasOptionGroups } from "@/register/options/catalogProducts";
-import { findReusableLineDiscount, type NewTableItem, type TierDelta } from "@/tables/rules/lines";
+import { findReusableLineDiscount, type NewTableItem } from "@/tables/rules/lines";
 import { lineDiscountShortLabel } from "@/tables/rules/texts";
 import { grantedNow } from "@/tables/store/staff";
 import { tableStore } from "@/tables/store/tableStore";
@@ -18,16 +18,6 @@ import { type Confirm } from "@/ui/dialogs";
 
 /** Whoever sits at a table pays the prices of the table, whatever the counter is set to. */
 export const tableProduct = (product: Product): Product => sellableProduct(product, "DINE_IN");
-
-/** Twelve oysters cost less each than one: their line says so before the server does. */
-export const tierDeltaOf = (productId: string): TierDelta | undefined => {
-  const { menuItemById, menuPrices } = catalogStore.getState();
-  const product = menuItemById.get(productId);
-
-  return product?.tieredPricing
-    ? (quantity) => tierPriceDelta(product, "DINE_IN", menuPrices.get(productId), quantity)
-    : undefined;
-};
 
 /**
  * The way of a product onto the table: its options are chosen first, and a discount that the table has on it is offered
@@ -55,8 +45,7 @@ export function useTableProducts(tableId: string, confirm: Confirm) {
           { confirm: tr("Oui"), cancel: tr("Non") },
         ));
 
-      const tierDelta = tierDeltaOf(item.menuItemId);
-      tableStore.getState().addItem(tableId, { ...item, tierDelta, ...(isWanted ? { lineDiscount } : {}) });
+      tableStore.getState().addItem(tableId, isWanted ? { ...item, lineDiscount } : item);
     },
     [tableId, confirm, mayDiscount],
   );

@@ -6,6 +6,7 @@ import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { unitPriceWithoutOptions } from "@/pricing/formulas";
 import { applyMenuPrice, effectivePriceOf, priceForServiceMode, tierPriceDelta } from "@/pricing/productPrice";
 import { serviceModeStore } from "@/register/serviceModeStore";
+import { tellTierDeltas } from "@/tables/store/tierPrices";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "./catalogStore";
 
@@ -46,13 +47,28 @@ export function withOffersOfSale(lines: readonly CartLine[]): CartLine[] {
   });
 }
 
+type PricedLine = Pick<CartLine, "menuItemId" | "price" | "quantity" | "selectedOptions" | "tierDelta">;
+
 /**
  * Whether the line was rung up at this price of its product. One from before a menu began or ended keeps the price that
  * the customer was told: the tiers of one price do not go with another.
  */
-const isAtPrice = (line: CartLine, price: number | null): boolean =>
+const isAtPrice = (line: PricedLine, price: number | null): boolean =>
   price !== null &&
   isSameAmount(unitPriceWithoutOptions({ ...line, price: line.price - (line.tierDelta ?? 0) }), price);
+
+/** What its quantity changes of the price of one; null where nobody can say. */
+function tierDeltaOf(line: PricedLine, mode: ServiceMode): number | null {
+  const { menuItemById, menuPrices } = catalogStore.getState();
+  const product = menuItemById.get(line.menuItemId);
+  const override = menuPrices.get(line.menuItemId);
+
+  return product && isAtPrice(line, priceForServiceMode(product, mode, override))
+    ? tierPriceDelta(product, mode, override, line.quantity)
+    : null;
+}
+
+tellTierDeltas((line) => tierDeltaOf({ ...line, price: line.originalPrice ?? line.price }, "DINE_IN"));
 
 /** The mode that the prices in the cart are for. */
 let pricedMode: ServiceMode = serviceModeStore.getState().mode;
@@ -85,14 +101,7 @@ function alignCartPrices(): void {
       });
     }
 
-    applyTierDeltas((line) => {
-      const product = menuItemById.get(line.menuItemId);
-      const override = menuPrices.get(line.menuItemId);
-
-      return product && isAtPrice(line, priceForServiceMode(product, mode, override))
-        ? tierPriceDelta(product, mode, override, line.quantity)
-        : null;
-    });
+    applyTierDeltas((line) => tierDeltaOf(line, mode));
   } finally {
     isAligning = false;
   }

@@ -31,6 +31,7 @@ const toTableLine = ({
   isHeld,
   holdDelayMinutes,
   lineDiscount,
+  tierDelta,
 }: CartLine): NewTableLine => ({
   menuItemId,
   name,
@@ -39,6 +40,7 @@ const toTableLine = ({
   selectedOptions,
   note,
   lineDiscount,
+  tierDelta,
   ...(isHeld && holdDelayMinutes ? holdOnTicket(holdDelayMinutes) : { isHeld }),
 });
 

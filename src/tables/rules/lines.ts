@@ -15,17 +15,10 @@ export interface NewTableLine {
   wantedIn?: number;
   wanted?: string;
   lineDiscount?: LineDiscount | null;
+  tierDelta?: number | undefined;
 }
 
-/** What one of them costs more, or less, where so many are ordered. */
-export type TierDelta = (quantity: number) => number;
-
-export interface NewTableItem extends Pick<
-  NewTableLine,
-  "menuItemId" | "name" | "price" | "selectedOptions" | "lineDiscount"
-> {
-  tierDelta?: TierDelta | undefined;
-}
+export type NewTableItem = Pick<NewTableLine, "menuItemId" | "name" | "price" | "selectedOptions" | "lineDiscount">;
 
 /** The menu item of a line taken over from the waiter app is this and the id of its order. */
 export const EXTERNAL_ITEM_PREFIX = "external:";
@@ -54,21 +47,22 @@ export const optionIdKey = ({ selectedOptions = [] }: Pick<TableLine, "selectedO
     .sort()
     .join(",");
 
-const basePrice = ({ originalPrice, price }: Pick<TableLine, "originalPrice" | "price">) => originalPrice ?? price;
+/** What one of them alone would cost, before the line's discount. */
+const priceOfOne = ({ originalPrice, price, tierDelta = 0 }: TableLine) => (originalPrice ?? price) - tierDelta;
 
-const atPrice = (line: TableLine, price: number): TableLine => {
+/** The line at this price before its discount. */
+function atPrice(line: TableLine, price: number): TableLine {
   const { lineDiscount } = line;
 
   return lineDiscount
     ? { ...line, originalPrice: price, price: applyDiscount(price, lineDiscount) }
     : { ...line, price };
-};
-
-/** So many of a dish that is not sent yet, at the price of that quantity. The server has its own for what is sent. */
-export function withQuantity(line: TableLine, quantity: number, tierDelta: TierDelta = () => 0): TableLine {
-  const more = tierDelta(quantity) - tierDelta(line.quantity);
-  return more === 0 ? { ...line, quantity } : atPrice({ ...line, quantity }, round2(basePrice(line) + more));
 }
+
+export const withTierDelta = (line: TableLine, tierDelta: number): TableLine =>
+  isSameAmount(tierDelta, line.tierDelta ?? 0)
+    ? line
+    : atPrice({ ...line, tierDelta }, round2(Math.max(0, priceOfOne(line) + tierDelta)));
 
 const isOpenForMore = (line: Pick<TableLine, "sent" | "isHeld" | "wantedIn" | "note">) =>
   !line.sent && !line.isHeld && !line.wantedIn && !line.note?.trim();
@@ -81,7 +75,7 @@ const isSameProduct = (
 /** Whether two lines can be one without the kitchen or the guest seeing a difference. */
 export const isMergeableLine = (line: TableLine, other: TableLine): boolean =>
   isSameProduct(line, other) &&
-  isSameAmount(line.price, other.price) &&
+  isSameAmount(priceOfOne(line), priceOfOne(other)) &&
   isOpenForMore(line) &&
   isOpenForMore(other) &&
   !line.lineDiscount &&
@@ -126,6 +120,7 @@ export function newTableLine(line: NewTableLine, id: string): TableLine {
     sent: false,
     ...(lineDiscount ? { lineDiscount, originalPrice: line.price } : {}),
     ...(line.selectedOptions ? { selectedOptions: line.selectedOptions } : {}),
+    ...(line.tierDelta ? { tierDelta: line.tierDelta } : {}),
     ...(line.note ? { note: line.note } : {}),
     ...(line.isHeld ? { isHeld: true } : {}),
     ...(line.wantedIn ? { wantedIn: line.wantedIn, wanted: line.wanted } : {}),
@@ -137,25 +132,27 @@ export function withOneMore(lines: readonly TableLine[], item: NewTableItem, new
   const added = newTableLine({ ...item, quantity: 1 }, newId);
   const { lineDiscount } = added;
 
-  const isTarget = (known: TableLine) => {
-    if (!isSameProduct(known, added)) return false;
-
-    const line = withQuantity(known, 1, item.tierDelta);
+  const isTarget = (line: TableLine) => {
     if (!lineDiscount) return isMergeableLine(line, added);
-
     const isSameDiscount =
       line.lineDiscount?.type === lineDiscount.type && line.lineDiscount.value === lineDiscount.value;
 
-    return isSameDiscount && isOpenForMore(line) && isSameAmount(basePrice(line), item.price);
+    return (
+      isSameDiscount && isOpenForMore(line) && isSameProduct(line, added) && isSameAmount(priceOfOne(line), item.price)
+    );
   };
 
   const index = lines.findIndex(isTarget);
   const line = lines[index];
-  return line ? replaceAt(lines, index, withQuantity(line, line.quantity + 1, item.tierDelta)) : [...lines, added];
+  return line ? replaceAt(lines, index, { ...line, quantity: line.quantity + 1 }) : [...lines, added];
 }
 
-/** A line after its options changed, its discount kept. */
-export function withOptions(line: TableLine, selectedOptions: SelectedOption[], price: number): TableLine {
+/** A line after its options changed, its discount kept. This price is that of one: its quantity is not in it yet. */
+export function withOptions(
+  { tierDelta: _tier, ...line }: TableLine,
+  selectedOptions: SelectedOption[],
+  price: number,
+): TableLine {
   return { ...atPrice(line, price), selectedOptions, pendingOptions: null };
 }
 

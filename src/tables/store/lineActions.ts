@@ -7,12 +7,10 @@ import {
   type NewTableLine,
   joinOrderNotes,
   newTableLine,
-  type TierDelta,
   withLineDiscount,
   withOneMore,
   withOptions,
   withoutUnits,
-  withQuantity,
 } from "@/tables/rules/lines";
 import { isOrderOf } from "@/tables/rules/money";
 import { type SentQuantity, splitSentLines } from "@/tables/rules/sentLines";
@@ -27,7 +25,7 @@ export interface LineActions {
   addLinesToTable: (tableId: string, lines: readonly NewTableLine[]) => TableLine[];
   /** Adds one unit, on a line that says the same where there is one. */
   addItem: (tableId: string, item: NewTableItem) => void;
-  updateItemQty: (tableId: string, lineId: string, delta: number, tierDelta?: TierDelta) => void;
+  updateItemQty: (tableId: string, lineId: string, delta: number) => void;
   setItemNote: (tableId: string, lineId: string, note: string) => void;
   setItemHold: (tableId: string, lineId: string, isHeld: boolean) => void;
   /** The kitchen makes this dish now, a line of a server order: it no longer waits. */
@@ -111,8 +109,8 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
         stampCurrentUser({ ...session, items: withOneMore(session.items, item, uuid()) }),
       ),
 
-    updateItemQty: (tableId, lineId, delta, tierDelta) =>
-      changeLine(tableId, lineId, (line) => withQuantity(line, Math.max(1, line.quantity + delta), tierDelta)),
+    updateItemQty: (tableId, lineId, delta) =>
+      changeLine(tableId, lineId, (line) => ({ ...line, quantity: Math.max(1, line.quantity + delta) })),
     setItemNote: (tableId, lineId, note) => changeLine(tableId, lineId, (line) => ({ ...line, note })),
     // Whoever presses here says when: now, or later. What the counter had said before holds no more.
     setItemHold: (tableId, lineId, isHeld) =>

@@ -22,6 +22,8 @@ export interface TableLine {
   /** The unit price before the line discount; there exactly when there is one. */
   originalPrice?: number;
   lineDiscount?: LineDiscount | null;
+  /** What its quantity has changed of that price, until the line is sent. */
+  tierDelta?: number;
   quantity: number;
   /** Worked out from the payments and the paid orders whenever the table changes. */
   paidQuantity: number;

@@ -18,6 +18,7 @@ import {
   PHOTOS_KEY,
   persistTableData,
 } from "./tableStorage";
+import { withTierPrices } from "./tierPrices";
 
 export interface TableStoreState extends TableData, OverviewState, SessionActions, LineActions, PaymentActions {}
 
@@ -27,8 +28,11 @@ export interface TableStoreState extends TableData, OverviewState, SessionAction
  */
 const leftPlan = new Map<string, FloorTable>();
 
-const withPaidUnitsOf = (sessions: TableData["sessions"]): TableData["sessions"] =>
-  Object.fromEntries(Object.entries(sessions).map(([tableId, session]) => [tableId, withPaidUnits(session)]));
+/** What follows from the lists of each table, whatever has changed them. */
+const workedOut = (sessions: TableData["sessions"]): TableData["sessions"] =>
+  Object.fromEntries(
+    Object.entries(sessions).map(([tableId, session]) => [tableId, withTierPrices(withPaidUnits(session))]),
+  );
 
 /** Each window looks at a room of its own. */
 const reload = () => tableStore.setState({ ...loadTableData(), currentRoomId: tableStore.getState().currentRoomId });
@@ -45,7 +49,7 @@ globalThis.addEventListener?.("storage", ({ key }) => {
 
 function write(known: TableData, wanted: Partial<TableData>): void {
   const { sessions } = wanted;
-  const changes = sessions ? { ...wanted, sessions: withPaidUnitsOf(sessions) } : wanted;
+  const changes = sessions ? { ...wanted, sessions: workedOut(sessions) } : wanted;
   const data = { ...known, ...changes };
   const next = withoutLeftTables({ ...data, ...withServedTables({ ...data, tables: [...leftPlan.values()] }, data) });
   persistTableData(next);

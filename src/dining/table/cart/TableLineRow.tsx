@@ -5,7 +5,6 @@ import { hasOptionGroups } from "@/register/options/catalogProducts";
 import { isWaiting } from "@/tables/rules/lines";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { tierDeltaOf } from "../useTableProducts";
 import { callKeptDish } from "./callKeptDish";
 import { TableLineCard } from "./TableLineCard";
 
@@ -43,7 +42,6 @@ export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps)
   const { tableId, line, isGone, product, shortage, isNoteOpen, onRemove, onNote, onShowInfo, onRequest } = props;
   const { canVoid, canMove, canDiscount } = props;
   const store = tableStore.getState();
-  const order = (more: number) => store.updateItemQty(tableId, line.id, more, tierDeltaOf(line.menuItemId));
   const ask = (kind: LineRequest["kind"]) => () => onRequest({ kind, lineId: line.id });
   const mayChange = !line.sent || canVoid;
   const canEditOptions = hasOptionGroups(product) && line.paidQuantity === 0 && mayChange;
@@ -55,8 +53,8 @@ export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps)
       shortage={shortage}
       isNoteOpen={isNoteOpen}
       onShowInfo={product && (() => onShowInfo(product))}
-      onDecrement={() => order(-1)}
-      onIncrement={() => order(1)}
+      onDecrement={() => store.updateItemQty(tableId, line.id, -1)}
+      onIncrement={() => store.updateItemQty(tableId, line.id, 1)}
       onRemove={() => onRemove(line)}
       onToggleNote={() => onNote(isNoteOpen ? null : line.id)}
       onNoteChange={(note) => store.setItemNote(tableId, line.id, note)}

@@ -1,0 +1,136 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { openTillPage, TABLE } from "./testing/tillPage";
+
+/** An oyster costs 2.60, six of them 2.30 each and twelve 2.00: the table says so before the server does. */
+
+let backEnd: BackEnd;
+beforeAll(async () => {
+  for (const kind of ["log", "error"] as const) vi.spyOn(console, kind).mockImplementation(() => undefined);
+  backEnd = await openPageOnBackEnd();
+});
+beforeEach(() => localStorage.clear());
+afterAll(() => backEnd.dispose());
+
+const OTHER = "table-6";
+const OYSTER = { menuItemId: "huitres", name: "Huître", price: 2.6 };
+const TEN_OFF = { type: "percent", value: 10 } as const;
+
+async function openTable() {
+  const page = await openTillPage(backEnd);
+  const [{ catalogStore }, { CartStore }, { sellableProduct }, { sendCartToTable }, { tableDue }] = await Promise.all([
+    import("@/register/catalog/catalogStore"),
+    import("@/register/cart/CartStore"),
+    import("@/register/catalog/cartPrices"),
+    import("@/register/table/sendCartToTable"),
+    import("@/tables/tableDue"),
+  ]);
+
+  await catalogStore.getState().loadMenu();
+  for (const tableId of [TABLE, OTHER]) page.store().openSession(tableId, 2);
+  const lines = (tableId = TABLE) => page.session(tableId)?.items ?? [];
+
+  return {
+    page,
+    lines,
+    due: (tableId = TABLE) => tableDue(page.session(tableId)!),
+    tap: (count: number, tableId = TABLE) => {
+      for (let tapped = 0; tapped < count; tapped += 1) page.store().addItem(tableId, OYSTER);
+    },
+    more: (count: number) => page.store().updateItemQty(TABLE, lines()[0]?.id ?? "", count),
+    /** `isHeld`: they wait at the table for somebody to send them. */
+    fromCounter: async (quantity: number, isHeld: boolean) => {
+      const product = catalogStore.getState().menuItemById.get(OYSTER.menuItemId);
+      const { price } = sellableProduct(product!, "DINE_IN");
+      for (let count = 0; count < quantity; count += 1) CartStore.getState().addItem({ ...OYSTER, price });
+      const [line] = CartStore.getState().items;
+      if (isHeld) CartStore.getState().setItemHold(line?.cartId ?? "", true);
+      expect(await sendCartToTable({ id: TABLE, name: "5" }, 2)).toBe(true);
+    },
+  };
+}
+
+type Table = Awaited<ReturnType<typeof openTable>>;
+
+it.each<{ way: string; act: (table: Table) => unknown; due: number }>([
+  { way: "are tapped one by one", act: ({ tap }) => tap(12), due: 24 },
+  {
+    way: "are counted up and down",
+    act: ({ tap, more }) => {
+      tap(1);
+      more(12);
+      more(-6);
+    },
+    due: 16.1,
+  },
+  {
+    way: "come from the counter, and one more is tapped",
+    act: async ({ fromCounter, lines, page, tap }) => {
+      await fromCounter(11, true);
+      page.store().setItemHold(TABLE, lines()[0]?.id ?? "", false);
+      tap(1);
+    },
+    due: 24,
+  },
+  {
+    way: "join those of another table",
+    act: ({ tap, page }) => {
+      tap(6);
+      tap(6, OTHER);
+      page.store().mergeSessions(OTHER, TABLE);
+    },
+    due: 24,
+  },
+  {
+    way: "go to another table in part",
+    act: ({ tap, lines, page }) => {
+      tap(12);
+      page.store().moveItemToTable(TABLE, lines()[0]?.id ?? "", 7, OTHER);
+    },
+    due: 13,
+  },
+  {
+    way: "get a discount in part",
+    act: ({ tap, lines, page }) => {
+      tap(12);
+      page.store().setItemLineDiscount(TABLE, lines()[0]?.id ?? "", TEN_OFF, 6);
+    },
+    // Six at 2.07, and six at 2.30.
+    due: 26.22,
+  },
+  {
+    way: "have a discount, and get more",
+    act: ({ tap, more, lines, page }) => {
+      tap(6);
+      page.store().setItemLineDiscount(TABLE, lines()[0]?.id ?? "", TEN_OFF);
+      more(6);
+    },
+    due: 21.6,
+  },
+  {
+    way: "get other options",
+    act: ({ tap, lines, page }) => {
+      tap(12);
+      page.store().setItemOptions(TABLE, lines()[0]?.id ?? "", [], OYSTER.price);
+    },
+    due: 24,
+  },
+])("shows what oysters cost before they are sent when they $way", async ({ act, due }) => {
+  const table = await openTable();
+  await act(table);
+  expect(table.due()).toBeCloseTo(due);
+  await table.page.send(() => true);
+  expect(table.lines().every(({ sent }) => sent)).toBe(true);
+  expect(await table.page.left()).toBeCloseTo(due);
+});
+
+it("shows what oysters cost that are ordered while the first ones are on their way", async () => {
+  const { page, tap, due } = await openTable();
+  tap(6);
+  const sending = page.send(() => true);
+  tap(6);
+  await sending;
+  expect(due()).toBeCloseTo(2 * 13.8);
+  await page.send(() => true);
+  expect(await page.left()).toBeCloseTo(2 * 13.8);
+});
