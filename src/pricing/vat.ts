@@ -104,8 +104,11 @@ export function addVat(orders: readonly VatTotals[]): VatTotals {
   return totalsOf(all);
 }
 
+/** The VAT in what is paid for these lines, whatever they cost. */
+export const vatTotals = (lines: readonly TaxedLine[], due: number): VatTotals => totalsOf(vatOf(lines, due));
+
 /** The VAT of lines from which something is taken off; a negative discount adds, as a delivery fee does. */
 export function vatBreakdownTotals(lines: readonly TaxedLine[], discount?: number | null): VatTotals {
-  const due = round2(Math.max(0, lines.reduce((sum, { totalPrice }) => sum + totalPrice, 0) - (discount ?? 0)));
-  return totalsOf(vatOf(lines, due));
+  const total = lines.reduce((sum, { totalPrice }) => sum + totalPrice, 0);
+  return vatTotals(lines, round2(Math.max(0, total - (discount ?? 0))));
 }

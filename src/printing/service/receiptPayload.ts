@@ -6,7 +6,7 @@ import type { Order } from "@/core/orders/order";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { RestaurantInfo } from "@/core/session/user";
 import { type LoyaltyRedemption, loyaltyRewardName } from "@/pricing/loyalty";
-import { type VatTotals, vatBreakdownTotals } from "@/pricing/vat";
+import { type VatTotals, vatTotals } from "@/pricing/vat";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import {
   isOfflineSale,
@@ -142,20 +142,14 @@ export function billVatSummary(
   lines: ReadonlyArray<Pick<BillLine, "price" | "quantity" | "taxRate" | "taxParts" | "worth">>,
   due: number,
 ): VatTotals & { discountAmount?: number } {
-  const sumOf = (amounts: readonly number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
-  const full = lines.map(({ price, quantity }) => round2(price * quantity));
-  const discountAmount = Math.max(0, round2(sumOf(full) - due));
-  const taxed = lines.map(({ taxRate, taxParts, worth }, index) => ({
+  const full = round2(lines.reduce((sum, { price, quantity }) => sum + round2(price * quantity), 0));
+  const taxed = lines.map(({ price, quantity, taxRate, taxParts, worth = price * quantity }) => ({
     taxRate,
     taxParts,
-    totalPrice: worth ?? full[index] ?? 0,
+    totalPrice: round2(worth),
   }));
-  const ofDeals = sumOf(full) - sumOf(taxed.map(({ totalPrice }) => totalPrice));
 
-  return {
-    ...vatBreakdownTotals(taxed, discountAmount - ofDeals),
-    ...(discountAmount > 0 ? { discountAmount } : {}),
-  };
+  return { ...vatTotals(taxed, Math.min(due, full)), ...(due < full ? { discountAmount: round2(full - due) } : {}) };
 }
 
 /** The totals since the first day, which French fiscal law wants on a Z report; elsewhere there are none. */

@@ -1,7 +1,7 @@
 import { isMoney, round2 } from "@/core/lib/money";
 import type { OrderItem } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
-import { vatBreakdownTotals } from "@/pricing/vat";
+import { vatTotals } from "@/pricing/vat";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { receiptPaymentLines } from "@/printing/service/tableReceipt";
 import type { PaymentLeg, PaymentSelectionEntry, TableLine, TablePaymentRecord } from "@/tables/store/tableData";
@@ -64,15 +64,13 @@ export function buildPaidItemsReceipt(payment: PaidItemsReceipt): ReceiptOrder |
   const tip = round2(Math.max(0, payment.tip ?? 0));
   const totalAmount = round2(leg.amount - tip);
   const loyaltyValue = round2(Math.max(0, loyalty?.redeemValue ?? 0));
-  const sumOf = (lines: ReadonlyArray<Pick<OrderItem, "totalPrice">>) =>
-    lines.reduce((sum, { totalPrice }) => sum + totalPrice, 0);
   // Whatever made the guest pay less than their items cost: the table's discount, its credit note, a deal.
-  const discount = round2(sumOf(items) - totalAmount - loyaltyValue);
+  const discount = round2(items.reduce((sum, item) => sum + item.totalPrice, 0) - totalAmount - loyaltyValue);
   // A deal belongs to the VAT of its dishes alone.
-  const taxed = items.map((item) => {
-    const { worth = item.totalPrice } = selection.find(({ itemId }) => itemId === item.id) ?? {};
-    return { ...item, totalPrice: worth };
-  });
+  const taxed = items.map((item) => ({
+    ...item,
+    totalPrice: selection.find(({ itemId }) => itemId === item.id)?.worth ?? item.totalPrice,
+  }));
 
   return {
     id: `table-payment-${at}`,
@@ -81,7 +79,7 @@ export function buildPaidItemsReceipt(payment: PaidItemsReceipt): ReceiptOrder |
     table: { name: bareTableName(tableName), orderNumbers: [] },
     status: "COMPLETED",
     totalAmount,
-    vat: vatBreakdownTotals(taxed, sumOf(taxed) - totalAmount),
+    vat: vatTotals(taxed, totalAmount),
     tip,
     ...(isMoney(discount) ? { discountType: "amount", discountValue: discount, discountAmount: discount } : {}),
     ...(loyaltyValue > 0

@@ -222,7 +222,7 @@ export async function settle(charge: Charge, charged: readonly ChargedOrder[]): 
 
   const lastGuest = {
     leg: summaryLeg(taken, payment.method),
-    selection: wholeRest(session),
+    selection: withWorth(session, figures.totals, wholeRest(session)),
     tip: tipIn(taken),
     legs: taken,
     vatRateOf: table.vatRateOf,
