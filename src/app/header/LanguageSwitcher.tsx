@@ -2,6 +2,7 @@ import { Check, ChevronDown } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { getLanguage, i18n, LANGUAGES, tr } from "@/i18n";
+import { useEscapeKey } from "@/ui/dialogs/useEscapeKey";
 import { chooseLanguage, cn, LanguageFlag } from "@/ui/kit";
 import { headerButton } from "./headerStyles";
 
@@ -23,7 +24,6 @@ export function LanguageSwitcher() {
         aria-label={tr("Langue : {{p0}}", { p0: current.label })}
         aria-haspopup="listbox"
         aria-expanded={anchor !== null}
-        data-back={anchor !== null || undefined}
         onClick={() => setAnchor(anchor ? null : (button.current?.getBoundingClientRect() ?? null))}
         className={cn(headerButton, "gap-1 text-muted can-hover:bg-surface-2")}
       >
@@ -60,6 +60,7 @@ interface LanguageListProps {
 
 /** Hangs on the page itself: the header's strip scrolls and would cut it off. */
 function LanguageList({ anchor, current, isButton, onChoose, onClose, onEscape }: LanguageListProps) {
+  useEscapeKey(onEscape);
   const list = useRef<HTMLDivElement>(null);
   const latest = useRef({ isButton, onClose });
   useEffect(() => {
@@ -85,7 +86,7 @@ function LanguageList({ anchor, current, isButton, onChoose, onClose, onEscape }
 
   const onKeyDown = (event: KeyboardEvent) => {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (event.key === "Escape" || event.key === "Tab") onEscape();
+    if (event.key === "Tab") onEscape();
     else if (step) {
       const options = [...(list.current?.children ?? [])] as HTMLElement[];
       options[(options.indexOf(event.target as HTMLElement) + step + options.length) % options.length]?.focus();

@@ -63,7 +63,13 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
   switch (dialog) {
     case "next":
       return (
-        <DialogFrame label={tr("Encaisser")} maxWidth="max-w-5xl" height="tall" focus="dialog">
+        <DialogFrame
+          label={tr("Encaisser")}
+          maxWidth="max-w-5xl"
+          height="tall"
+          focus="dialog"
+          onEscape={closeCheckoutDialogs}
+        >
           <div role="status" className="flex flex-1 flex-col items-center justify-center gap-3 font-semibold">
             <LoaderCircle aria-hidden size={32} className="animate-spin text-action-text" />
             {tr("Traitement en cours...")}

@@ -13,6 +13,7 @@ import {
   useOpeningFocus,
   usePrompt,
 } from ".";
+import { useEscapeKey } from "./useEscapeKey";
 
 afterEach(cleanup);
 
@@ -297,6 +298,39 @@ it("closes the dialog on top by Escape, and the one under it by the next", async
   expect(closed).toEqual(["over"]);
   await user.keyboard("{Escape}");
   expect(closed).toEqual(["over", "under"]);
+});
+
+it("closes the latest alone of what stands over a dialog", async () => {
+  const closed: string[] = [];
+
+  function Floating({ name }: { name: string }) {
+    const [isOpen, setOpen] = useState(false);
+
+    const close = () => {
+      closed.push(name);
+      setOpen(false);
+    };
+
+    useEscapeKey(isOpen ? close : undefined);
+
+    return (
+      <button type="button" onClick={() => setOpen(true)}>
+        {name}
+      </button>
+    );
+  }
+
+  render(
+    <ModalShell title="Article" onClose={() => closed.push("dialog")}>
+      <Floating name="field" />
+      <Floating name="list" />
+    </ModalShell>,
+  );
+
+  await press("list");
+  await press("field");
+  await user.keyboard("{Escape}{Escape}{Escape}");
+  expect(closed).toEqual(["field", "list", "dialog"]);
 });
 
 it("gives its first field the focus once, and leaves what was typed there before the till was locked", async () => {

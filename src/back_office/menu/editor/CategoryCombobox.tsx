@@ -4,6 +4,7 @@ import type { AdminCategory } from "@/back_office/shared/catalogue/records";
 import { missingFrame } from "@/back_office/shared/Field";
 import { textFinder } from "@/core/lib/text";
 import { tr } from "@/i18n";
+import { useEscapeKey } from "@/ui/dialogs/useEscapeKey";
 import { cn, ds } from "@/ui/kit";
 import { categoryOptions, indent } from "../../shared/catalogue/categoryOptions";
 
@@ -31,6 +32,7 @@ export function CategoryCombobox({ id, value, categories, onChange, isInvalid }:
   const found = options.filter(({ name }) => isFound(name));
 
   const close = () => setSearch(undefined);
+  useEscapeKey(isOpen ? close : undefined);
 
   const toggle = () => {
     setSearch(isOpen ? undefined : "");
@@ -60,10 +62,6 @@ export function CategoryCombobox({ id, value, categories, onChange, isInvalid }:
 
   const onSearchKey = (event: KeyboardEvent) => {
     const keys: Record<string, () => void> = {
-      Escape: () => {
-        event.stopPropagation();
-        close();
-      },
       ArrowDown: () => setHighlight(Math.min(highlight + 1, found.length - 1)),
       ArrowUp: () => setHighlight(Math.max(highlight - 1, 0)),
       Enter: () => pick(found[highlight]?.id),

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from "react";
 import { type AdminCategory, type AdminProduct, formatCreatedAt } from "@/back_office/shared/catalogue/records";
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { tr } from "@/i18n";
+import { useEscapeKey } from "@/ui/dialogs/useEscapeKey";
 import { cn, ds, ModuleTabs, POSButton } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
 import type { GroupTabProps } from "./groupTab";
@@ -26,6 +27,7 @@ interface OptionGroupDetailPanelProps extends GroupTabProps {
 function OtherActions({ onDuplicate, onDelete }: Pick<OptionGroupDetailPanelProps, "onDuplicate" | "onDelete">) {
   const [isOpen, setOpen] = useState(false);
   const frame = useRef<HTMLDivElement>(null);
+  useEscapeKey(isOpen ? () => setOpen(false) : undefined);
   useEffect(() => {
     if (!isOpen) return;
 

@@ -174,7 +174,7 @@ export function BulkPhotoModal({
   };
 
   return (
-    <DialogFrame label={tr("Photos en masse")} maxWidth="max-w-2xl" height="tall">
+    <DialogFrame label={tr("Photos en masse")} maxWidth="max-w-2xl" height="tall" onEscape={close}>
       <DialogHeader onClose={close}>
         <div className="min-w-0 flex-1">
           <h2 className={ds.text.dialogTitle}>{tr("Photos en masse")}</h2>
