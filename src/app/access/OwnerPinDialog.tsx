@@ -1,8 +1,8 @@
-import { Delete, ShieldCheck, X } from "lucide-react";
+import { Delete, ShieldCheck } from "lucide-react";
 import { useId, useState } from "react";
 import { tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
-import { cn, ds } from "@/ui/kit";
+import { CloseButton, cn, ds } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
 
 interface OwnerPinDialogProps {
@@ -72,15 +72,7 @@ export function OwnerPinDialog({
             <ShieldCheck size={20} />
           </span>
           <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1")}>{title}</h2>
-          <button
-            type="button"
-            aria-label={tr("Fermer")}
-            title={tr("Fermer")}
-            onClick={onCancel}
-            className={cn(ds.iconButton, "-me-2")}
-          >
-            <X aria-hidden size={20} />
-          </button>
+          <CloseButton onClick={onCancel} className="-me-2" />
         </div>
         {description && (
           <p id={id} className="mt-3 text-center text-sm text-muted">

@@ -1,8 +1,8 @@
-import { type LucideIcon, MonitorCheck, Pointer, X } from "lucide-react";
+import { type LucideIcon, MonitorCheck, Pointer } from "lucide-react";
 import type { CustomerDisplayMode } from "@/core/display/displayMessages";
 import { tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
-import { cn, ds } from "@/ui/kit";
+import { CloseButton, cn, ds } from "@/ui/kit";
 
 interface ModeCard {
   mode: CustomerDisplayMode;
@@ -43,15 +43,7 @@ export function CustomerDisplayModeDialog({ current, onChoose, onClose }: Custom
             <h2 className={ds.text.dialogTitle}>{tr("Écran client")}</h2>
             <p className="mt-1 text-sm text-muted">{tr("Choisissez comment le client utilise le 2e écran.")}</p>
           </div>
-          <button
-            type="button"
-            aria-label={tr("Fermer")}
-            title={tr("Fermer")}
-            onClick={onClose}
-            className={cn(ds.iconButton, "-me-2 -mt-2")}
-          >
-            <X aria-hidden size={20} />
-          </button>
+          <CloseButton onClick={onClose} className="-me-2 -mt-2" />
         </div>
         <div className="mt-5 grid gap-3 sm:grid-cols-2">
           {modeCards().map(({ mode, icon: Icon, title, description }) => (

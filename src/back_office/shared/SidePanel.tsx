@@ -1,8 +1,6 @@
-import { X } from "lucide-react";
 import { type ReactNode, useEffect, useId, useRef } from "react";
-import { tr } from "@/i18n";
 import { DialogFrame } from "@/ui/dialogs";
-import { cn, ds } from "@/ui/kit";
+import { CloseButton, cn, ds } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { SIDEWAYS_PHONE, useMediaQuery } from "@/ui/page/useMediaQuery";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -32,9 +30,8 @@ function PanelContent({
   children,
   shown,
   onClose,
-  closeLabel = tr("Fermer"),
-  isOver = false,
-}: SidePanelProps & { titleId?: string; isOver?: boolean }) {
+  closeLabel,
+}: SidePanelProps & { titleId?: string }) {
   const content = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -52,16 +49,7 @@ function PanelContent({
             {subtitle && <div className="text-xs text-muted">{subtitle}</div>}
           </div>
           {actions}
-          <button
-            type="button"
-            aria-label={closeLabel}
-            title={closeLabel}
-            data-back={isOver || undefined}
-            onClick={onClose}
-            className={ds.iconButton}
-          >
-            <X aria-hidden size={20} />
-          </button>
+          <CloseButton label={closeLabel} onClick={onClose} />
         </div>
         {tabs}
       </div>
@@ -88,8 +76,7 @@ function Column(props: SidePanelProps) {
   // On a phone held sideways it has the whole screen.
   const end = useMediaQuery(SIDEWAYS_PHONE) ? "0px" : width;
   // Below that it lies over the list, as the sheet does on a phone.
-  const isOver = !useMediaQuery("(min-width: 1024px)");
-  useFloatingPlace({ end, coversNavigation: isOver });
+  useFloatingPlace({ end, coversNavigation: !useMediaQuery("(min-width: 1024px)") });
 
   return (
     <aside
@@ -97,7 +84,7 @@ function Column(props: SidePanelProps) {
       style={{ width }}
       className="absolute inset-y-0 end-0 z-20 flex shrink-0 flex-col border-s border-border bg-background text-main shadow-float animate-column-in sideways:fixed sideways:inset-0 sideways:z-40 sideways:w-full! lg:static lg:z-auto lg:shadow-none"
     >
-      <PanelContent {...props} titleId={titleId} isOver={isOver} />
+      <PanelContent {...props} titleId={titleId} />
     </aside>
   );
 }

@@ -1,4 +1,3 @@
-import { X } from "lucide-react";
 import type { ReactNode } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { orderStatusBorderClass } from "@/core/business/orderStatus";
@@ -7,7 +6,7 @@ import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { formatTime, tr } from "@/i18n";
 import { tableLabel } from "@/tables/tableName";
 import { tableOfOrder } from "@/tables/tableOfOrder";
-import { cn, ds } from "@/ui/kit";
+import { CloseButton, cn, ds } from "@/ui/kit";
 import { paidWays } from "../money/paidWays";
 import { OrderStatusBadge } from "./OrderStatusBadge";
 
@@ -26,16 +25,7 @@ export const PanelHeader = ({ title, about, className, badge, onClose }: PanelHe
       <p className="truncate text-sm text-muted">{about}</p>
     </div>
     {badge}
-    <button
-      type="button"
-      aria-label={tr("Fermer")}
-      title={tr("Fermer")}
-      data-back
-      onClick={onClose}
-      className={ds.iconButton}
-    >
-      <X aria-hidden size={20} />
-    </button>
+    <CloseButton onClick={onClose} />
   </header>
 );
 

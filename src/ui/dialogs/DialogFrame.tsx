@@ -1,6 +1,5 @@
-import { X } from "lucide-react";
 import { type FormEvent, type KeyboardEventHandler, type ReactNode, useId, useRef } from "react";
-import { tr } from "@/i18n";
+import { CloseButton } from "../kit/CloseButton";
 import { cn } from "../kit/cn";
 import { ds } from "../kit/tokens";
 import { mayLeave } from "../unsaved/unsavedChangesStore";
@@ -180,18 +179,7 @@ export function DialogHeader({ onClose, isBusy, className, children }: DialogHea
       ) : (
         children
       )}
-      {onClose && (
-        <button
-          type="button"
-          disabled={isBusy}
-          onClick={onClose}
-          aria-label={tr("Fermer")}
-          title={tr("Fermer")}
-          className={cn(ds.iconButton, "ms-auto")}
-        >
-          <X aria-hidden size={20} />
-        </button>
-      )}
+      {onClose && <CloseButton disabled={isBusy} onClick={onClose} className="ms-auto" />}
     </div>
   );
 }

@@ -1,7 +1,7 @@
-import { Crop, ImageUp, LoaderCircle, Trash2, X } from "lucide-react";
+import { Crop, ImageUp, LoaderCircle, Trash2 } from "lucide-react";
 import { tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "../dialogs/DialogFrame";
-import { cn } from "../kit/cn";
+import { CloseButton } from "../kit/CloseButton";
 import { POSButton } from "../kit/POSButton";
 import { ds } from "../kit/tokens";
 
@@ -27,15 +27,7 @@ export function PhotoActionSheet({ busy, onClose, onCrop, onReplace, onRemove }:
             <h2 className={ds.text.dialogTitle}>{tr("Photo de l'article")}</h2>
             <p className="text-sm text-muted">{tr("Choisis quoi faire avec cette photo.")}</p>
           </div>
-          <button
-            type="button"
-            title={tr("Fermer")}
-            aria-label={tr("Fermer")}
-            onClick={onClose}
-            className={cn(ds.iconButton, "-me-2 -mt-2")}
-          >
-            <X aria-hidden size={20} />
-          </button>
+          <CloseButton onClick={onClose} className="-me-2 -mt-2" />
         </div>
         <div className="flex flex-col gap-2">
           <POSButton disabled={busy} onClick={onCrop}>

@@ -1,5 +1,6 @@
 export { AdminEmptyState, AdminSegmentButton, AdminSegmentedControl, AdminToolbar } from "./adminSurfaces";
 export { chooseLanguage } from "./chooseLanguage";
+export { CloseButton } from "./CloseButton";
 export { cn } from "./cn";
 export { EmptyState } from "./EmptyState";
 export { ErrorRetry } from "./ErrorRetry";

@@ -1,4 +1,4 @@
-import { Mail, MapPin, Phone, UsersRound, X } from "lucide-react";
+import { Mail, MapPin, Phone, UsersRound } from "lucide-react";
 import { type ReactNode, useEffect, useEffectEvent } from "react";
 import { useCustomerApiClient } from "@/customers/client/customerApiClient";
 import { listCustomerOrders } from "@/customers/customerService";
@@ -8,7 +8,7 @@ import { type LoyaltyAccount, lookupLoyaltyAccount, noneIfUnknown } from "@/cust
 import type { Customer } from "@/customers/records";
 import { keyedText } from "@/i18n/keyed";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
-import { cn, ds, Panel, POSButton } from "@/ui/kit";
+import { CloseButton, cn, ds, Panel, POSButton } from "@/ui/kit";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { loadFailureText } from "@/ui/page/loadFailureText";
 import { useLoaded } from "@/ui/page/useLoaded";
@@ -93,7 +93,6 @@ function Content({ customer, restaurantId, onClose, onOpenFullRecord }: Customer
     restaurantId && phone ? lookupLoyaltyAccount(client, restaurantId, phone).catch(noneIfUnknown) : null,
   );
   const town = [postalCode, city].filter(Boolean).join(" ");
-  const close = customerTranslate("Fermer");
 
   const lastOrders = () => {
     if (orders.value === undefined)
@@ -129,15 +128,7 @@ function Content({ customer, restaurantId, onClose, onOpenFullRecord }: Customer
             {customerTranslate("Client depuis {{p0}}", { p0: customerDay(createdAt) })}
           </p>
         </div>
-        <button
-          type="button"
-          aria-label={close}
-          title={close}
-          onClick={onClose}
-          className={cn(ds.iconButton, "self-start")}
-        >
-          <X aria-hidden size={20} />
-        </button>
+        <CloseButton onClick={onClose} className="self-start" />
       </div>
       <div className="grid grid-cols-3 gap-2">
         <Tile label={customerTranslate("Cmds")} value={orderCount} />

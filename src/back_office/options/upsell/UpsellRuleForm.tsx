@@ -1,11 +1,10 @@
-import { X } from "lucide-react";
 import { useEffect, useId, useRef, useState } from "react";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { Field } from "@/back_office/shared/Field";
 import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { toast } from "@/core/notify/notifStore";
 import { formatAmount, tr } from "@/i18n";
-import { cn, ds, POSButton } from "@/ui/kit";
+import { CloseButton, cn, ds, POSButton } from "@/ui/kit";
 import { RefusedEntry } from "@/ui/settings";
 import { guardedNavigate } from "@/ui/unsaved";
 import { ChoiceChips } from "../shared/ChoiceChips";
@@ -174,15 +173,11 @@ export function UpsellRuleForm({ rule, products, categories, onClose, onSaved }:
           />
         </label>
         <div className="ms-auto flex gap-2">
-          <button
-            type="button"
-            title={tr("Annuler")}
-            aria-label={tr("Annuler")}
+          <CloseButton
+            label={tr("Annuler")}
             onClick={() => guardedNavigate(onClose)}
-            className={cn(ds.iconButton, "border border-border")}
-          >
-            <X aria-hidden size={18} />
-          </button>
+            className="border border-border"
+          />
           <POSButton variant="action" size="sm" disabled={isSaving} onClick={() => void save()} className="px-5">
             {rule ? tr("Enregistrer") : tr("Créer")}
           </POSButton>

@@ -1,11 +1,11 @@
-import { CircleCheck, CircleSlash, Clock, Trash2, X } from "lucide-react";
+import { CircleCheck, CircleSlash, Clock, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { toDatetimeLocalValue } from "@/core/menu/availability";
 import { toast } from "@/core/notify/notifStore";
 import { tr, trPlural } from "@/i18n";
 import { DateTimeField } from "@/ui/date";
 import { ModalShell } from "@/ui/dialogs";
-import { cn, ds, POSButton } from "@/ui/kit";
+import { CloseButton, cn, ds, POSButton } from "@/ui/kit";
 import { Field } from "../Field";
 import { inHours, isReturnPast, tomorrowMorning } from "../saleStop";
 import { FloatingBar } from "./FloatingBar";
@@ -61,15 +61,7 @@ export function BulkActionBar({
         <Trash2 aria-hidden size={16} />
         {tr("Supprimer")}
       </POSButton>
-      <button
-        type="button"
-        title={tr("Vider la selection")}
-        aria-label={tr("Vider la selection")}
-        onClick={onClear}
-        className={ds.iconButton}
-      >
-        <X aria-hidden size={18} />
-      </button>
+      <CloseButton label={tr("Vider la selection")} onClick={onClear} />
       {asksEnd && (
         <SaleStopSheet
           text={countText(count)}
