@@ -69,23 +69,79 @@ it("closes one thing after the other before the page is left, and loses nothing"
   await button("Vider").tap();
 });
 
-it("stays with a payment under way, and closes what the next customer does not want", async () => {
+it("closes the latest first, and what a page leads to inside itself", async () => {
+  await button(/^Fondant/).tap();
+  await button(/^Panier \(1\)/).tap();
+  await button(/^Langue/).tap();
+  const languages = page.getByRole("listbox", { name: "Langue" });
+  await languages.waitFor();
+  await back();
+  await languages.waitFor({ state: "detached" });
+  await button("Vider").tap();
+  await page.evaluate(() => void (location.hash = "#/settings"));
+  await button(/^Ventes/).tap();
+  await button(/^Modes de service/).tap();
+  await page.getByRole("heading", { name: "Modes de service" }).waitFor();
+  await back();
+  await button(/^Modes de service/).waitFor();
+  await back();
+  await page.getByPlaceholder(/^Rechercher : SIRET/).waitFor();
+  await back();
+  await button(/^Desserts/).waitFor();
+});
+
+it("takes two quick presses for one, however far the browser has gone by then", async () => {
+  await button(/^Panier|^Commande/).tap();
+  await button("Retour au catalogue").waitFor();
+
+  await page.evaluate(() => {
+    window.history.back();
+    window.history.back();
+  });
+  await button(/^Panier \(0\)/).waitFor();
+  expect(await page.evaluate(() => location.hash)).toBe("#/manual");
+  await back();
+  await isLeft();
+});
+
+it("closes what is open on the first page of a window too, after a reload as well", async () => {
+  const other = await page.context().newPage();
+  await other.goto(`${till.server.url}/confidentialite.html`);
+  await other.goto(`${till.server.url}/#/manual`);
+  const cart = button(/^Panier/, other);
+  const catalog = button("Retour au catalogue", other);
+
+  for (const isReloaded of [false, true]) {
+    if (isReloaded) await other.reload();
+    await cart.tap();
+    await catalog.waitFor();
+    await other.evaluate(() => window.history.back());
+    await cart.waitFor();
+  }
+
+  // Nothing is open: the second press leaves the till, as it leaves a program of the phone.
+  await other.evaluate(() => window.history.back());
+  await other.evaluate(() => window.history.back());
+  await other.waitForURL(/confidentialite/);
+  // The till's own arrow knows that nothing came before either.
+  await other.goto(`${till.server.url}/#/about`);
+  await button("Retour", other).tap();
+  await other.getByRole("heading", { name: "A propos" }).waitFor({ state: "detached" });
+  await other.close();
+});
+
+it("lets a payment under way go on", async () => {
   const book = await holdBookings();
   await button(/^Fondant/).tap();
   await button(/^Panier \(1\)/).tap();
   await button(/^Encaisser/).tap();
   await button(/^TPE externe/).tap();
   await page.getByText("Traitement en cours...").waitFor();
-  await button(/^Panier/).tap();
-  await back();
-  await button(/^Panier/).waitFor();
-  await back();
-  await page.waitForTimeout(300);
-  expect(await page.evaluate(() => location.hash)).toBe("#/manual");
-  book();
-  await page.getByText("Traitement en cours...").waitFor({ state: "detached" });
   await back();
   await isLeft();
+  const booked = page.waitForResponse(BOOKING);
+  book();
+  expect((await booked).ok()).toBe(true);
 });
 
 it("closes a table's bill, and not while a guest pays it", async () => {

@@ -130,7 +130,7 @@ export function ManualOrderPage() {
   });
 
   return (
-    <div data-back={isProcessing || undefined} className="flex h-full min-h-0 flex-col">
+    <div className="flex h-full min-h-0 flex-col">
       <h1 className="sr-only">{tr("Caisse")}</h1>
       <div className="flex min-h-0 flex-1">
         <div

@@ -25,7 +25,7 @@ export function useSignIn() {
       storage.set(LAST_EMAIL_KEY, email);
       // The header and the receipts wait for it, not the person.
       refreshRestaurantInfo().catch(() => undefined);
-      await navigate("/");
+      await navigate("/", { replace: true });
     } catch (failure) {
       setError(describeLoginFailure(failure, url));
     } finally {

@@ -170,7 +170,7 @@ export function StaffLockScreen() {
             {restaurantName || "VARNO"}
           </p>
         ) : (
-          <POSButton variant="ghost" onClick={() => setView({ name: "pick" })} className="px-3">
+          <POSButton data-back variant="ghost" onClick={() => setView({ name: "pick" })} className="px-3">
             <ArrowLeft aria-hidden size={20} className="rtl:-scale-x-100" />
             {tr("Équipe")}
           </POSButton>

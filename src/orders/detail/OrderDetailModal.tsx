@@ -136,7 +136,6 @@ function Panel({
       {/* The keypad starts at its top, however far the order was scrolled. */}
       <div
         key={String(payment.isCashOpen)}
-        data-back={isPaidHere || undefined}
         className="flex min-h-0 flex-1 flex-col gap-4 *:shrink-0 overflow-y-auto overscroll-contain p-4"
       >
         {said && <p className="rounded-md bg-warning-solid/15 p-3 text-sm text-warning">{said}</p>}

@@ -100,7 +100,6 @@ export function WholeTable({
       <MessagesAbout ids={ids} />
       <div
         key={String(isCashOpen)}
-        data-back={isPaying || undefined}
         className="flex min-h-0 flex-1 flex-col gap-4 *:shrink-0 overflow-y-auto overscroll-contain p-4"
       >
         {isCashOpen && due !== undefined && due > 0 ? (

@@ -6,8 +6,11 @@ export const pageNumber = (): number | null => {
   return typeof idx === "number" ? idx : null;
 };
 
-/** Leads back to where the person came from. Before the first page of a window there is none of the till: then home. */
+/**
+ * Leads back to where the person came from. Before the first page of a window, which is there twice, there is none of
+ * the till: then home.
+ */
 export function useBack(): () => void {
   const navigate = useNavigate();
-  return () => void (pageNumber() ? navigate(-1) : navigate("/", { replace: true }));
+  return () => void ((pageNumber() ?? 0) > 1 ? navigate(-1) : navigate("/", { replace: true }));
 }

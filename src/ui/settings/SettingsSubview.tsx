@@ -41,10 +41,12 @@ export function SettingsSubview({
   );
 }
 
+/** Leads out of a page inside a section. "Back" of a phone presses it too. */
 export function BackLink({ onClick, children }: { onClick: () => void; children: ReactNode }) {
   return (
     <button
       type="button"
+      data-back
       onClick={onClick}
       className="focus-halo -ms-2 flex h-11 items-center gap-1 self-start rounded-md pe-3 text-sm font-semibold text-action-text can-hover:underline"
     >
