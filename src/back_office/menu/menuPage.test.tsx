@@ -546,6 +546,7 @@ it("counts what the subcategories of a category have before it is deleted", asyn
   const dishes = records()
     .products.list(R)
     .filter(({ categoryId }) => below.includes(categoryId));
+
   open("/menu?section=categorization");
   await press("Supprimer la categorie Plats");
   await screen.findByText(new RegExp(`^Plats · .* · ${below.length} sous-catégories \\(${dishes.length} articles\\)$`));

@@ -215,6 +215,7 @@ it("puts a dish back on sale at its time, wherever it is on the screen, though t
     useRegisterCatalog().displayedItems.map((item) => (
       <ProductTile key={item.id} item={item} onAdd={() => undefined} compact />
     ));
+
   render(<Tiles />);
   const isOff = () => screen.getByRole<HTMLButtonElement>("button", { name: /^frites/i }).disabled;
   const states = [isOff()];

@@ -69,5 +69,6 @@ it("tells dishes of one name apart where some of them go to another table", () =
   const described = screen
     .getAllByRole("checkbox", { name: "Steak" })
     .map((box) => document.getElementById(box.getAttribute("aria-describedby") ?? "")?.textContent);
+
   expect(described).toEqual(["Saignant", "Saignantsans sel", "Saignant · Offert"]);
 });
