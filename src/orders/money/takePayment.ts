@@ -28,8 +28,7 @@ class AmountChanged extends Error {
 async function openAsShown(shown: Order): Promise<Order> {
   const expected = amountToPay(shown);
   const { order: opened } = await startCounterPayment(shown.id, { expected });
-  // A plain server need not repeat the tip.
-  const order = await withDueAndPlace({ tip: shown.tip ?? 0, ...opened });
+  const order = await withDueAndPlace(opened);
   // Its guests may have paid a part at their table since.
   if (!order.due?.payAt && isSameAmount(amountToPay(order), expected)) return order;
 

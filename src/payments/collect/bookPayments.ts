@@ -167,16 +167,9 @@ async function afterRefusedCard(payment: OrderPayment, error: unknown): Promise<
   const now = await fetchOrder(order.id).catch(() => order);
   const problem = now.status === "CANCELLED" ? unpaidProblemText(now) : undefined;
 
-  // A plain server need not repeat the tip.
   return problem
     ? { ...payment, state: "unsettled", problem }
-    : {
-        ...payment,
-        state: "unconfirmed",
-        error,
-        answer: "refused",
-        dearerBy: round2(costOf({ tip: order.tip ?? 0, ...now }) - costOf(order)),
-      };
+    : { ...payment, state: "unconfirmed", error, answer: "refused", dearerBy: round2(costOf(now) - costOf(order)) };
 }
 
 /** Who holds the cash must hear at once that there is no order any more. A plain server does not say why it refuses. */

@@ -23,11 +23,6 @@ let takesMoreOff = false;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
     extend: async (app) => {
-      app.addHook("onSend", async ({ url }, _reply, answer) =>
-        /^\/api\/(payments\/counter$|admin\/orders\/)/.test(url)
-          ? String(answer).replace(/"tip":"[\d.]+",/, "")
-          : answer,
-      );
       app.addHook("preHandler", async ({ url, method, body }) => {
         const { discount } = (body ?? {}) as { discount?: { type: string; value: number } };
         if (takesMoreOff && method === "POST" && discount?.type === "percent") discount.value += 1;

@@ -13,9 +13,7 @@ import { type LineDiscount, OFFLINE_ORDER_PREFIX, type Order, type OrderDiscount
 import { isDeferredUnpaid } from "../orderCapabilities";
 import { type SeenLine, seenLineHeader } from "../seenLine";
 import { tableHeader } from "../texts/tableHeader";
-import { normalizeOrder } from "./normalizeOrder";
 import {
-  cacheOrder,
   cachedOrder,
   cacheOrders,
   forgetOrder,
@@ -25,6 +23,7 @@ import {
   readActiveOrdersCache,
   refreshActiveOrdersCache,
 } from "./orderCaches";
+import { noteTip, ordersFromServer, takeOrder } from "./orderFromServer";
 import { buildCreateOrderPayload, buildOrderEditPayload, type RegisterOrderInput } from "./orderRequest";
 import { parseOrderListResponse, parseOrderResponse } from "./parseOrder";
 import { type RefundsBefore, refundsBefore, refundSince } from "./tracedRefunds";
@@ -35,19 +34,9 @@ const MAX_ACTIVE_PAGES = 3;
 const MAX_READS_AGAIN = 3;
 const READS_AT_ONCE = 4;
 
-/** The order of an answer, checked, normalised and remembered for when the server is out of reach. */
-function takeOrder(answer: unknown): Order {
-  const order = normalizeOrder(parseOrderResponse(asRecord(answer).order));
-  cacheOrder(order);
-  return order;
-}
+const orderOf = (answer: unknown, tip?: number): Order => takeOrder(parseOrderResponse(asRecord(answer).order), tip);
 
-const takeOrders = (answer: unknown): Order[] => parseOrderListResponse(asRecord(answer).orders).map(normalizeOrder);
-
-async function patchOrder(path: string, body?: unknown): Promise<Order> {
-  const { data } = await getClient().patch<unknown>(path, body);
-  return takeOrder(data);
-}
+const ordersOf = (answer: unknown): Order[] => ordersFromServer(parseOrderListResponse(asRecord(answer).orders));
 
 /** The order as it is now, or as it was where the server does not show it. Nothing when it is there no more. */
 async function readSeen(orderId: string): Promise<Order | undefined> {
@@ -88,7 +77,7 @@ export async function readActiveOrders(): Promise<Order[]> {
     const { data } = await getClient().get<unknown>("/api/admin/orders", { params });
 
     return {
-      orders: takeOrders(data),
+      orders: ordersOf(data),
       total: toNumber(asRecord(data).total),
       totalPages: toNumber(asRecord(data).totalPages, 1),
     };
@@ -159,7 +148,7 @@ export async function fetchOrders(
 
   try {
     const { data } = await getClient().get<unknown>("/api/admin/orders", { params, ...(signal ? { signal } : {}) });
-    const orders = takeOrders(data);
+    const orders = ordersOf(data);
     // A page is never the whole list of open orders: it brings its copies up to date and removes none.
     cacheOrders(orders);
     const answer = asRecord(data);
@@ -179,7 +168,7 @@ export async function fetchOrders(
 
 export async function fetchOrder(orderId: string): Promise<Order> {
   const { data } = await getClient().get<unknown>(`/api/admin/orders/${orderId}`);
-  return takeOrder(data);
+  return orderOf(data);
 }
 
 /** Creates the order once, however often it is sent with the same key. */
@@ -190,20 +179,23 @@ export async function createOrder(input: RegisterOrderInput, signal?: AbortSigna
     signal ? { signal } : {},
   );
 
-  return { order: takeOrder(data) };
+  return { order: orderOf(data, input.tip) };
 }
 
 /** Refused with `ORDER_CHANGED` when somebody else has changed the order since it was read. */
-export const fullEditOrder = async (
+export async function fullEditOrder(
   { id, edition }: Pick<Order, "id" | "edition">,
   input: RegisterOrderInput,
   editId?: string,
-): Promise<{ order: Order }> => ({
-  order: await patchOrder(`/api/orders/${id}/full-edit`, {
-    ...(await asServerKnows(buildOrderEditPayload(input))),
+): Promise<{ order: Order }> {
+  const payload = buildOrderEditPayload(input);
+  const { data } = await getClient().patch<unknown>(`/api/orders/${id}/full-edit`, {
+    ...(await asServerKnows(payload)),
     ours: { seen: edition, editId },
-  }),
-});
+  });
+
+  return { order: orderOf(data, payload.tip) };
+}
 
 export const fireItemPath = (orderId: string, itemId: string): string => `/api/orders/${orderId}/items/${itemId}/fire`;
 
@@ -221,11 +213,13 @@ export async function fireOrderItem(
     printsItself ? { ours: { printsItself } } : undefined,
   );
 
-  return { order: takeOrder(data), isKitchenTold: asRecord(data).isKitchenTold === true };
+  return { order: orderOf(data), isKitchenTold: asRecord(data).isKitchenTold === true };
 }
 
-export const setOrderCustomer = (orderId: string, customerId: string): Promise<Order> =>
-  patchOrder(`/api/admin/orders/${orderId}/customer`, { customerId });
+export async function setOrderCustomer(orderId: string, customerId: string): Promise<Order> {
+  const { data } = await getClient().patch<unknown>(`/api/admin/orders/${orderId}/customer`, { customerId });
+  return orderOf(data);
+}
 
 export interface OrderItemsEdit {
   remove?: string[];
@@ -263,7 +257,7 @@ export const updateOrderItems = async (
   key: string,
   table: SaidByTable = {},
 ): Promise<Order> =>
-  takeOrder(await sendKeyed("patch", `/api/orders/${orderId}/items`, await asServerKnows(body), key, headersOf(table)));
+  orderOf(await sendKeyed("patch", `/api/orders/${orderId}/items`, await asServerKnows(body), key, headersOf(table)));
 
 export interface OrderAdjustment {
   order: Order;
@@ -282,7 +276,7 @@ export async function adjustOrder(orderId: string, body: OrderItemsEdit, key: st
   // the earlier one.
   endEntry(balanceOf(orderId));
   const { delta, deltaKind, creditNoteCode } = withNumbers(asRecord(answer) as unknown as OrderAdjustment, "delta");
-  const order = takeOrder(answer);
+  const order = orderOf(answer);
   keepBalance(order, deltaKind === "TO_COLLECT" ? delta : 0);
   return { order, delta, deltaKind, creditNoteCode };
 }
@@ -476,4 +470,5 @@ export async function reapplyFormulas(orderIds: string[], orderLevelDiscount = f
 
 export async function setOrderTip(orderId: string, tip: number, tipUserId?: string): Promise<void> {
   await getClient().patch(`/api/orders/${orderId}/tip`, { tip, ...(tipUserId ? { tipUserId } : {}) });
+  noteTip(orderId, tip);
 }

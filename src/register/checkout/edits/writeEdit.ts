@@ -60,17 +60,16 @@ function calledSince(taken: Order, now: Order | undefined): ReadonlySet<string> 
   return new Set(now?.items.filter(({ id, isHeld }) => !isHeld && held.has(id)).map(({ id }) => id));
 }
 
-/** How far the kitchen is does not count. A plain server need not repeat a tip. */
+/** How far the kitchen is does not count. */
 function isAsTaken(taken: Order, now: Order, called: ReadonlySet<string>): boolean {
   const lines = taken.items.map((line) => (called.has(line.id) ? { ...line, isHeld: false } : line));
   const discountOf = ({ discountType, discountValue }: Order) =>
     discountValue ? `${discountType} ${discountValue}` : "";
-  const isSameTip = now.tip === undefined || now.tip === (taken.tip ?? 0);
 
   return (
     discountOf(taken) === discountOf(now) &&
     taken.serviceMode === now.serviceMode &&
-    isSameTip &&
+    (taken.tip ?? 0) === (now.tip ?? 0) &&
     sameLines(lines, now.items)
   );
 }
