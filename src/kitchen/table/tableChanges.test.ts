@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
+import type { OrderItem } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -124,6 +125,22 @@ it.each([
   // The till hears of its own change too, and must not take it for a colleague's.
   expect(store().followOrder(order)).toBeNull();
   expect(lineNamed(BURGER.name)).toMatchObject({ note: "sans sel", selectedOptions: [{ id: "bleu" }] });
+});
+
+it("takes over what a colleague takes off a sent dish at the counter, where the server goes on with the same line", async () => {
+  const order = await fetchOrder(lineNamed(BURGER.name).backendOrderId ?? "");
+  const edited = (fields: Partial<OrderItem>) => ({
+    ...order,
+    items: order.items.map((item) => (item.name === BURGER.name ? { ...item, ...fields } : item)),
+  });
+  const half = { type: "percent" as const, value: 50, amount: 16.5, originalUnitPrice: 16.5 };
+
+  store().followOrder(edited({ note: undefined, unitPrice: 8.25, lineDiscount: half }));
+  expect(lineNamed(BURGER.name)).toMatchObject({ note: "", price: 8.25, selectedOptions: [{ name: "Saignant" }] });
+  store().followOrder(edited({ note: "bleu" }));
+  expect(lineNamed(BURGER.name)).toMatchObject({ note: "bleu", price: 16.5, lineDiscount: null });
+  store().followOrder(edited({ note: undefined, options: undefined }));
+  expect(lineNamed(BURGER.name)).toMatchObject({ note: "", selectedOptions: [] });
 });
 
 it("keeps a cancellation as it is until the server has answered, and cancels no more than that", async () => {

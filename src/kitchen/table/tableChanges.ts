@@ -161,7 +161,7 @@ async function sendOptionChanges(sending: Sending): Promise<number> {
 
       const { price = basePrice } = at;
       tellNewPrices(tableId, [{ name: line.name, told: basePrice, charged: price }]);
-      setItemOptions(tableId, line.id, selectedOptions, price, at.orderId, at.lineId);
+      setItemOptions(tableId, line.id, selectedOptions, price, at);
       if (at.lineId && line.backendLineId) noteNewLine(at.orderId, line.backendLineId, at.lineId);
       // Some servers take every dish that is added for one to be made now.
       if (at.lineId && !at.isHeld) endKeptBack(at.lineId);

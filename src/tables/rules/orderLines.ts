@@ -32,6 +32,7 @@ export function fieldsOf(item: OrderItem): Pick<TableLine, "name" | "price"> & P
         }
       : { lineDiscount: null }),
     note: item.note ?? "",
+    isNoteTold: Boolean(item.note),
     isKeptBack: item.isHeld,
     selectedOptions: (item.options ?? []).map((option): SelectedOption => ({
       ...option,
@@ -90,16 +91,18 @@ export function followedOrder(
   for (const lineId of new Set(own.map(({ backendLineId }) => backendLineId))) {
     const lines = own.filter(({ backendLineId }) => backendLineId === lineId);
     const found = order.items.find(({ id }) => id === lineId);
-    // A plain server is not told the note of a dish that gets other options: what the table knows of it stays.
-    const note = found?.note || lines[0]?.note;
-    const item = found && { ...found, ...(note ? { note } : {}) };
+    // A plain server is not told the note of a dish that gets other options: what the table alone knows of it stays.
+    const ownNote = lines[0]?.isNoteTold ? undefined : lines[0]?.note;
+    const note = found?.note || ownNote;
+    const item = found && { ...found, note };
     if (!lineId || lines.some(isWaiting)) continue;
 
     const wanted = item?.quantity ?? 0;
     const isAlike = item === undefined || lines.every((line) => isSame(line, item));
     if (wanted === quantityOf(lines) && isAlike) continue;
 
-    const next = withQuantity(lines, wanted).map((line) => (item && !isAlike ? { ...line, ...fieldsOf(item) } : line));
+    const fields = item && !isAlike ? { ...fieldsOf(item), isNoteTold: Boolean(found.note) } : {};
+    const next = withQuantity(lines, wanted).map((line) => ({ ...line, ...fields }));
     const lost = quantityOf(lines) - quantityOf(next);
     const [first] = lines;
     if (lost > 0 && first) gone.push({ name: first.name, quantity: lost, price: first.price });

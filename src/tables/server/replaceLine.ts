@@ -10,6 +10,7 @@ interface ReplacedLine {
   orderId: string;
   lineId?: string;
   isHeld?: boolean;
+  isNoteTold?: boolean;
   /** What the server charges for one of them, before the line's discount. */
   price?: number;
 }
@@ -48,8 +49,8 @@ export async function replaceTableLine(
   const placeIn = (orderId: string, items: readonly OrderItem[]): ReplacedLine => {
     const replaced = items.findLast((item) => item.menuItemId === productId && item.quantity === quantity);
     if (!replaced) return { orderId };
-    const price = replaced.lineDiscount?.originalUnitPrice ?? replaced.unitPrice;
-    return { orderId, lineId: replaced.id, isHeld: replaced.isHeld, price };
+    const { id: lineId, isHeld, note: told, unitPrice, lineDiscount } = replaced;
+    return { orderId, lineId, isHeld, isNoteTold: Boolean(told), price: lineDiscount?.originalUnitPrice ?? unitPrice };
   };
 
   const done = await atBackendLine(session, line, quantity, {

@@ -47,8 +47,8 @@ export interface LineActions {
     lineId: string,
     options: SelectedOption[],
     basePrice: number,
-    orderId?: string,
-    backendLineId?: string,
+    /** The server's line that has them, in place of the former one. */
+    at?: { orderId: string; lineId?: string; isNoteTold?: boolean },
   ) => void;
   /** Discounts the line, or so many of its unpaid units, which then are a line of their own. */
   setItemLineDiscount: (
@@ -159,10 +159,10 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
     setItemPendingOptions: (tableId, lineId, pendingOptions) =>
       changeLine(tableId, lineId, (line) => ({ ...line, pendingOptions })),
     setItemOpenMove: (tableId, lineId, openMove) => changeLine(tableId, lineId, (line) => ({ ...line, openMove })),
-    setItemOptions: (tableId, lineId, options, basePrice, orderId, backendLineId) =>
+    setItemOptions: (tableId, lineId, options, basePrice, at) =>
       changeLine(tableId, lineId, (line) => ({
         ...withOptions(line, options, basePrice),
-        ...(orderId ? { backendOrderId: orderId, backendLineId } : {}),
+        ...(at ? { backendOrderId: at.orderId, backendLineId: at.lineId, isNoteTold: at.isNoteTold } : {}),
       })),
 
     setItemLineDiscount: (tableId, lineId, discount, quantity, backendLineId) =>
