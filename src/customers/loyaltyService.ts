@@ -68,9 +68,11 @@ export async function lookupLoyaltyAccount(
   );
 }
 
-/** Some servers say with 404 that a number has no account. */
-export const noneIfUnknown = (error: unknown): null | Promise<never> =>
-  failedAnswer(error).status === 404 ? null : Promise.reject(error);
+/** The same for a screen: some servers say with 404 that a number has no account. */
+export const findLoyaltyAccount: typeof lookupLoyaltyAccount = (...number) =>
+  lookupLoyaltyAccount(...number).catch((error: unknown) =>
+    failedAnswer(error).status === 404 ? null : Promise.reject(error),
+  );
 
 export const listLoyaltyTransactions = async (
   client: CustomerApiClient,

@@ -1,6 +1,8 @@
 import { asRecord, type JsonRecord } from "@/core/lib/json";
 import { WEEK_DAYS } from "@/core/time/openingHours";
-import { ApiError } from "../../kernel/errors";
+import { ApiError, notFound } from "../../kernel/errors";
+import { kinds } from "../../model";
+import { accountOf } from "../../orders/money/loyalty";
 import type { Differences } from "./difference";
 
 const refuse = (errors: string[]): void => {
@@ -108,6 +110,14 @@ export const SETTINGS: Differences = [
 
   { at: `${SETTINGS_AT}/loyalty`, needs: ["enabled", "collectPhone"], before: needsLoyaltyRules },
   { at: /^\w+ \/api\/(admin\/)?loyalty\//, lacks: ["unit"] },
+  {
+    at: "GET /api/loyalty/lookup",
+    before: (_body, { request, context }) => {
+      const { restaurantId } = context.sessions.read(request.headers.authorization?.replace("Bearer ", ""));
+      const { phone } = request.query as { phone?: string };
+      if (!accountOf({ kinds: kinds(context.store), restaurantId }, phone)) throw notFound("Client");
+    },
+  },
   { at: "PUT /api/admin/customers/:id", before: needsCustomer },
   { at: "GET /api/admin/customers/:id/orders", lacks: ["status", "paymentStatus", "refundedAmount"] },
   {
