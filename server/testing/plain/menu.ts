@@ -1,5 +1,6 @@
 import { asRecord } from "@/core/lib/json";
 import { BLANK_FORMULA } from "@/pricing/blankFormula";
+import { ApiError } from "../../kernel/errors";
 import { kinds } from "../../model";
 import type { Difference, Differences } from "./difference";
 
@@ -48,6 +49,15 @@ export const MENU: Differences = [
     },
   },
   { at: "POST /api/admin/stock/:id/movements", lacks: ["stock"] },
+  // Who counts the dishes does not see the options.
+  {
+    at: "GET /api/admin/option-catalog",
+    before: (_body, { request, context }) => {
+      const session = context.sessions.read(request.headers.authorization?.replace("Bearer ", ""));
+      if (!context.sessions.can(session, "manage_menu"))
+        throw new ApiError(403, "FORBIDDEN", "Vous n'avez pas le droit de faire cette action");
+    },
+  },
   { at: "GET /api/menu/:restaurantId", lacks: ["offerId", "catalogId"] },
   removedOnce("products", "products"),
   removedOnce("categories", "categories"),

@@ -1,12 +1,12 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
-import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, it, onTestFinished } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
-import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
 import { scannedKeys } from "@/core/testing/scannedKeys";
 import { keepScansOut } from "@/ui/keyboard";
 import { UnsavedChangesDialog } from "@/ui/unsaved";
@@ -145,6 +145,19 @@ it("shows in a product's history what others did, also when the count is as it w
   act(() => ConnectionStore.getState().bumpMenuRefresh());
   await screen.findByTitle("Sans bruit IN");
   await screen.findByTitle("Sans bruit OUT");
+});
+
+it("shows the dishes to who only counts them, at a server that keeps the options from them", async () => {
+  const owner = authStore.getState();
+  const id = backEnd.addMember(R, "stock@comptoir.test", "CASHIER");
+  const { accounts } = backEnd.context.sessions;
+  accounts.patch(R, id, { overrides: { granted: ["manage_stock"], revoked: ["manage_menu"] } });
+  const { token, user } = await loginWithPassword("", "stock@comptoir.test", PASSWORD);
+  owner.setAuth(token, user, "");
+  onTestFinished(() => authStore.setState(owner));
+  localStorage.removeItem("caisse_admin_option_catalog_cache");
+  open("/stock?section=alerts");
+  await screen.findByText(/^Cocktail sans alcool/);
 });
 
 it("says that the stock could not be read, and never that all is well", async () => {
