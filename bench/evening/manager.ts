@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { OrderDue } from "@/core/orders/orderActs";
 import { readTableNote } from "@/core/orders/texts/tableNote";
 import { minutesToTime, wallClockOf } from "@/core/time";
+import { BLANK_FORMULA } from "@/pricing/blankFormula";
 import type { Random } from "../../server/demo/random";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import type { BackEnd } from "./backEnd";
@@ -199,7 +200,11 @@ export class Manager {
 
   private async limitDeal(id: string, hours: object): Promise<void> {
     const { data } = await this.ask<{ data: Array<{ id: string }> }>("/api/admin/formulas");
-    await this.ask(`/api/admin/formulas/${id}`, { ...data.find((deal) => deal.id === id), ...hours }, "PUT");
+    await this.ask(
+      `/api/admin/formulas/${id}`,
+      { ...BLANK_FORMULA, ...data.find((deal) => deal.id === id), ...hours },
+      "PUT",
+    );
   }
 
   async countStock(productId: string, quantity: number): Promise<void> {

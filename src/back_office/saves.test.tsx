@@ -237,12 +237,6 @@ const find = async ([role, name]: Step) =>
     -1,
   ) as HTMLElement;
 
-/** A plain server sends amounts as texts, and takes them as numbers. */
-const withAmountNumbers = (record: unknown): unknown =>
-  JSON.parse(JSON.stringify(record ?? null), (_field, value: unknown) =>
-    typeof value === "string" && /^\d+\.\d\d$/.test(value) ? Number(value) : value,
-  );
-
 /** Of a record that was read, what a server takes back. */
 function takenBack(value: unknown, known: Known = ANYTHING): unknown {
   if (known === ANYTHING || typeof value !== "object" || value === null) return value;
@@ -282,7 +276,16 @@ describe.each([
   it.each(Object.entries(SAVES))(
     "saves %s and keeps the rest",
     async (_name, { path, created, within = (answer) => answer, open, steps, mine, theirs, isReadAgain }) => {
-      const read = async () => asRecord(withAmountNumbers(within((await getClient().get<JsonRecord>(path)).data)));
+      /** As it is kept: a plain server leaves out what is null, and wants it back. */
+      const read = async () => {
+        backEnd.isPlain = false;
+        const { data } = await getClient()
+          .get<JsonRecord>(path)
+          .finally(() => void (backEnd.isPlain = plain));
+
+        return asRecord(within(data));
+      };
+
       if (created) await getClient().post(path, created);
       const id = created ? String((await read()).id) : "";
       const address = created ? `${path}/${id}` : path;

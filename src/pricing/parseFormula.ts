@@ -41,6 +41,12 @@ export function parseFormula(value: unknown): Formula | null {
     getQuantity: numberOrNull(value.getQuantity),
     getPercent: numberOrNull(value.getPercent),
     percent: numberOrNull(value.percent),
+    // Many a server leaves out what is null, and wants the formula back whole.
+    description: asText(value.description) ?? null,
+    image: asText(value.image) ?? null,
+    availableFrom: asText(value.availableFrom) ?? null,
+    availableTo: asText(value.availableTo) ?? null,
+    categoryId: asText(value.categoryId) ?? null,
     name: asText(value.name) ?? "",
     availableDays: asList(value.availableDays).filter((day) => typeof day === "number"),
     groups: asList(value.groups)

@@ -8,6 +8,7 @@ import { type Difference, type EventDifference, without } from "./difference";
 import { KITCHEN } from "./kitchen";
 import { KNOWN } from "./known/endpoints";
 import { ANYTHING, unknownFields } from "./known/known";
+import { withoutNulls } from "./lean";
 import { MENU } from "./menu";
 import { ORDERS } from "./orders";
 import { PAYMENTS } from "./payments";
@@ -92,13 +93,11 @@ export function playPlain(
     const changed = (answer: unknown, { lacks = [], after }: Difference) =>
       without(after ? after(asRecord(answer), { request, context }) : answer, lacks);
 
-    return JSON.stringify(
-      withAmountTexts(
-        differencesAt(request)
-          .filter(({ lacks, after }) => lacks ?? after)
-          .reduce(changed, JSON.parse(payload)),
-      ),
-    );
+    const answer = differencesAt(request)
+      .filter(({ lacks, after }) => lacks ?? after)
+      .reduce(changed, JSON.parse(payload));
+
+    return JSON.stringify(withAmountTexts(withoutNulls(answer)));
   });
 
   const { realtime } = context;
@@ -111,7 +110,7 @@ export function playPlain(
     if (differences.some(({ isMissing }) => isMissing === true || isMissing?.(asRecord(payload)))) return;
 
     const lacks = differences.flatMap((difference) => difference.lacks ?? []);
-    const asSent = (value: unknown) => withAmountTexts(without(value, lacks));
+    const asSent = (value: unknown) => withAmountTexts(withoutNulls(without(value, lacks)));
     emit(restaurantId, event, asSent(payload), restricted && { ...restricted, without: asSent(restricted.without) });
   };
 }

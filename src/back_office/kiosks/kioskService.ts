@@ -35,8 +35,16 @@ export const setKioskCardPayment = async (id: string, enabled: boolean): Promise
 export const createPairingCode = async (): Promise<PairingCode> =>
   (await getClient().post<{ pairingCode: PairingCode }>("/api/admin/pairing-codes")).data.pairingCode;
 
+/** A server may leave out what is null, and wants it back. */
+const wholePilot = ({ data }: { data: { settings: Partial<KioskPilotSettings> } }): KioskPilotSettings => ({
+  pauseMessage: null,
+  autoResumeMinutes: null,
+  autoPauseThreshold: null,
+  ...data.settings,
+});
+
 export const fetchKioskPilot = async (): Promise<KioskPilotSettings> =>
-  (await getClient().get<{ settings: KioskPilotSettings }>("/api/admin/kiosk-pilot")).data.settings;
+  wholePilot(await getClient().get("/api/admin/kiosk-pilot"));
 
 export const saveKioskPilot = async (settings: Edit<KioskPilotSettings>): Promise<KioskPilotSettings> =>
-  (await getClient().put<{ settings: KioskPilotSettings }>("/api/admin/kiosk-pilot", settings)).data.settings;
+  wholePilot(await getClient().put("/api/admin/kiosk-pilot", settings));

@@ -92,11 +92,11 @@ interface CurrentCashSession {
 }
 
 export async function fetchCurrentCashSession(deviceId = getDeviceId()): Promise<CurrentCashSession> {
-  const { data } = await getClient().get<CurrentCashSession>("/api/admin/cash/current-session", {
+  const { data } = await getClient().get<Partial<CurrentCashSession>>("/api/admin/cash/current-session", {
     params: { deviceId },
   });
 
-  return data.session ? { ...data, session: withNumbers(data.session, "openingFloat") } : data;
+  return { ...data, session: data.session ? withNumbers(data.session, "openingFloat") : null };
 }
 
 export interface CashClosing {

@@ -5,7 +5,7 @@ import { checkedRecord } from "@/core/lib/validation";
 const userSchema = z.looseObject({
   id: z.string(),
   email: z.string(),
-  name: z.nullable(z.string()),
+  name: z._default(z.nullable(z.string()), null),
   role: z.enum(["ADMIN", "MANAGER", "CASHIER", "SUPER_ADMIN"]),
   restaurantId: z.string(),
 });

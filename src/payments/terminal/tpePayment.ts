@@ -18,8 +18,9 @@ export interface TpePaymentRequest {
 
 const resultSchema = z.looseObject({
   success: z.boolean(),
-  transactionId: z.nullable(z.string()),
-  providerPaymentId: z.nullable(z.string()),
+  // Of a refused card a server may leave them out. That is no doubt whether it was charged.
+  transactionId: z._default(z.nullable(z.string()), null),
+  providerPaymentId: z._default(z.nullable(z.string()), null),
   cardBrand: z.optional(z.string()),
   cardLast4: z.optional(z.string()),
   errorMessage: z.optional(z.string()),

@@ -23,10 +23,16 @@ export const KIOSK_SLIDE_FIELD_LIMITS = { kicker: 30, title: 60, text: 140, meta
 export const KIOSK_SLIDE_SECONDS = [3, 4, 6, 8, 10, 15] as const;
 export const MAX_KIOSK_SLIDES = 8;
 
+/** A server may leave out a picture that is null, and wants it back. */
+const wholeCarousel = ({ data }: { data: KioskCarousel }): KioskCarousel => ({
+  ...data,
+  slides: data.slides.map((slide) => ({ ...slide, image: slide.image ?? null })),
+});
+
 export const fetchKioskSlides = async (): Promise<KioskCarousel> =>
-  (await getClient().get<KioskCarousel>("/api/admin/kiosk-slides")).data;
+  wholeCarousel(await getClient().get("/api/admin/kiosk-slides"));
 export const saveKioskSlides = async (carousel: KioskCarousel, before: KioskCarousel): Promise<KioskCarousel> =>
-  (await getClient().put<KioskCarousel>("/api/admin/kiosk-slides", withStart(carousel, before))).data;
+  wholeCarousel(await getClient().put("/api/admin/kiosk-slides", withStart(carousel, before)));
 
 export const newKioskSlide = (): KioskSlide => ({
   id: uuid(),

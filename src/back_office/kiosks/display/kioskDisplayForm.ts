@@ -72,7 +72,7 @@ export function isKioskDisplayDirty(form: KioskDisplayForm, config: KioskConfig)
 
 /** Colours, font and pictures are not edited here: they go back as they were read. */
 const fieldsOf = (
-  { primaryColor, secondaryColor, font, attractVideo = null, attractScreens }: KioskConfig,
+  { primaryColor = null, secondaryColor = null, font, attractVideo = null, attractScreens }: KioskConfig,
   form: KioskDisplayForm,
 ): KioskConfig => ({
   primaryColor,

@@ -35,10 +35,11 @@ export const DEFAULT_KIOSK_PROFILE: KioskProfileInput = {
   flow: { upsell: true, loyalty: true },
 };
 
+/** Goes back whole: a server may have left out what is null. */
 export const toKioskProfileInput = ({
   name,
-  hoursFrom,
-  hoursTo,
+  hoursFrom = null,
+  hoursTo = null,
   serviceModes,
   hiddenCategoryIds,
   flow,
