@@ -4,11 +4,11 @@ import type { Order } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import { cn, EmptyState } from "@/ui/kit";
 import { NearScreen } from "@/ui/page/NearScreen";
+import { useGaps } from "@/ui/page/useGaps";
 import { boardColumnDroppableId, type ColumnKey } from "./boardColumns";
 import type { OrderCardProps } from "./OrderCard";
 import { SortableOrderCard } from "./SortableOrderCard";
 import type { QuickCard } from "./UnfinishedPayment";
-import { useGaps } from "./useGaps";
 
 export interface OrderColumnProps extends Pick<
   QuickCard,
@@ -107,7 +107,6 @@ export const OrderColumn = memo(function OrderColumn({
                   <SortableOrderCard
                     column={column}
                     order={order}
-                    isGone={drawn.length > orders.length && !orders.includes(order)}
                     onTap={onTap}
                     isRetryingCard={retryingId === order.id}
                     {...cardActions(column, order)}

@@ -1,20 +1,21 @@
 import { useDraggable, useDroppable } from "@dnd-kit/core";
 import { memo, type SyntheticEvent } from "react";
+import type { Order } from "@/core/orders/order";
 import { cn } from "@/ui/kit";
+import type { Placed } from "@/ui/page/useGaps";
 import type { ColumnKey } from "./boardColumns";
 import { OrderCard, type OrderCardProps } from "./OrderCard";
 import type { CardPlace } from "./useOrderBoardDrag";
 
 interface SortableOrderCardProps extends OrderCardProps {
   column: ColumnKey;
-  /** Only its gap is left. */
-  isGone: boolean;
+  order: Placed<Order>;
 }
 
 const isFixed = ({ target }: SyntheticEvent) => target instanceof Element && target.closest("[data-no-drag]") !== null;
 
 /** A card that can be dragged, and that others can be dropped on. Its place in the column is drawn by the column. */
-export const SortableOrderCard = memo(function SortableOrderCard({ column, isGone, ...card }: SortableOrderCardProps) {
+export const SortableOrderCard = memo(function SortableOrderCard({ column, ...card }: SortableOrderCardProps) {
   const data: CardPlace = { orderId: card.order.id, column };
   // An order of which a dish is held back has a card in two columns.
   const id = `${column}:${card.order.id}`;
@@ -32,7 +33,7 @@ export const SortableOrderCard = memo(function SortableOrderCard({ column, isGon
         setDroppable(element);
       }}
       {...Object.fromEntries(heard)}
-      style={isGone ? { visibility: "hidden" } : undefined}
+      style={card.order.isGone ? { visibility: "hidden" } : undefined}
       className={cn("touch-manipulation select-none contain-layout", isDragging && "opacity-40")}
     >
       <OrderCard {...card} />

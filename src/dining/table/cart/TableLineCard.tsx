@@ -16,10 +16,10 @@ import { useShownWhenChanged } from "@/register/cart/lines/useShownWhenChanged";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine } from "@/tables/store/tableData";
 import { cn, ds } from "@/ui/kit";
+import type { Placed } from "@/ui/page/useGaps";
 
 export interface TableLineCardProps {
-  line: TableLine;
-  isGone: boolean;
+  line: Placed<TableLine>;
   shortage?: string | undefined;
   isNoteOpen: boolean;
   /** Missing for a product that the menu no longer has. */
@@ -78,7 +78,7 @@ function discountText({ lineDiscount }: TableLine): string {
 
 /** One line of a table's bill: what it is, where it stands with the kitchen, and what can be done with it. */
 export function TableLineCard(props: TableLineCardProps) {
-  const { line, isGone, shortage, isNoteOpen, onShowInfo, onEditOptions } = props;
+  const { line, shortage, isNoteOpen, onShowInfo, onEditOptions } = props;
   const { name, price, originalPrice, lineDiscount, note, sent, pendingOptions } = line;
   const quantity = unpaidQuantity(line);
   const card = useRef<HTMLElement>(null);
@@ -136,7 +136,7 @@ export function TableLineCard(props: TableLineCardProps) {
       className={cn(
         tone === "modification" && "bg-warning-solid/15",
         tone === "held" && "bg-warning-solid/5",
-        isGone && "invisible",
+        line.isGone && "invisible",
       )}
     />
   );

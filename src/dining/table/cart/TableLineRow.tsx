@@ -5,6 +5,7 @@ import { hasOptionGroups } from "@/register/options/catalogProducts";
 import { isWaiting } from "@/tables/rules/lines";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import type { Placed } from "@/ui/page/useGaps";
 import { callKeptDish } from "./callKeptDish";
 import { TableLineCard } from "./TableLineCard";
 
@@ -23,13 +24,10 @@ export interface LineRights {
 
 export interface TableLineRowProps extends LineRights {
   tableId: string;
-  line: TableLine;
-  /** It has just been taken out: its place stays empty. */
-  isGone: boolean;
+  line: Placed<TableLine>;
   product: Product | undefined;
   shortage: string | undefined;
   isNoteOpen: boolean;
-  onRemove: (line: TableLine) => void;
   onNote: (lineId: string | null) => void;
   onShowInfo: (product: Product) => void;
   onRequest: (request: LineRequest) => void;
@@ -39,7 +37,7 @@ export interface TableLineRowProps extends LineRights {
  * A line of the table with what can be done to it. Drawn again only when its own line changes: a large party has sixty.
  */
 export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps) {
-  const { tableId, line, isGone, product, shortage, isNoteOpen, onRemove, onNote, onShowInfo, onRequest } = props;
+  const { tableId, line, product, shortage, isNoteOpen, onNote, onShowInfo, onRequest } = props;
   const { canVoid, canMove, canDiscount } = props;
   const store = tableStore.getState();
   const ask = (kind: LineRequest["kind"]) => () => onRequest({ kind, lineId: line.id });
@@ -49,13 +47,12 @@ export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps)
   return (
     <TableLineCard
       line={line}
-      isGone={isGone}
       shortage={shortage}
       isNoteOpen={isNoteOpen}
       onShowInfo={product && (() => onShowInfo(product))}
       onDecrement={() => store.updateItemQty(tableId, line.id, -1)}
       onIncrement={() => store.updateItemQty(tableId, line.id, 1)}
-      onRemove={() => onRemove(line)}
+      onRemove={() => store.removeItem(tableId, line.id)}
       onToggleNote={() => onNote(isNoteOpen ? null : line.id)}
       onNoteChange={(note) => store.setItemNote(tableId, line.id, note)}
       onToggleHold={() => store.setItemHold(tableId, line.id, !line.isHeld)}

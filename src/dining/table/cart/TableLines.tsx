@@ -3,15 +3,12 @@ import type { Product } from "@/core/menu/menu";
 import { type Shortages, shortageIn } from "@/register/catalog/shortages";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { TableLine } from "@/tables/store/tableData";
+import { useGaps } from "@/ui/page/useGaps";
 import { TableLineRow, type TableLineRowProps } from "./TableLineRow";
-import { type Gap, useGaps, withGaps } from "./useGaps";
 
 const BLOCK_LINES = 5;
 
-interface TableLinesProps extends Omit<
-  TableLineRowProps,
-  "line" | "isGone" | "product" | "shortage" | "isNoteOpen" | "onRemove"
-> {
+interface TableLinesProps extends Omit<TableLineRowProps, "line" | "product" | "shortage" | "isNoteOpen"> {
   lines: readonly TableLine[];
   products: ReadonlyMap<string, Product>;
   shortages: Shortages;
@@ -40,19 +37,13 @@ function blocksOf(lines: readonly TableLine[], blockOf: Map<string, number>): Ta
   return blocks;
 }
 
-interface TableLineBlockProps extends TableLinesProps, Pick<TableLineRowProps, "onRemove"> {
-  gaps: readonly Gap[];
-}
-
-const isSameBlock = (before: TableLineBlockProps, now: TableLineBlockProps): boolean =>
+const isSameBlock = (before: TableLinesProps, now: TableLinesProps): boolean =>
   now.lines.length === before.lines.length &&
   now.lines.every((line, index) => line === before.lines[index]) &&
-  (Object.keys(now) as Array<keyof TableLineBlockProps>).every(
-    (name) => name === "lines" || now[name] === before[name],
-  );
+  (Object.keys(now) as Array<keyof TableLinesProps>).every((name) => name === "lines" || now[name] === before[name]);
 
-const TableLineBlock = memo(function TableLineBlock(props: TableLineBlockProps) {
-  const { lines, gaps, products, shortages, notedId, noteLineId, ...row } = props;
+const TableLineBlock = memo(function TableLineBlock(props: TableLinesProps) {
+  const { lines, products, shortages, notedId, noteLineId, ...row } = props;
   if (lines.every((line) => unpaidQuantity(line) <= 0)) return null;
 
   // Whoever is typing keeps the field under the cursor, although the answer has made another line of it.
@@ -70,7 +61,6 @@ const TableLineBlock = memo(function TableLineBlock(props: TableLineBlockProps) 
             key={keyOf(line)}
             {...row}
             line={line}
-            isGone={gaps.some((gap) => gap.line === line)}
             product={products.get(line.productId ?? line.menuItemId)}
             shortage={line.sent ? undefined : shortageIn(line, shortages)}
             isNoteOpen={notedId === line.id}
@@ -84,13 +74,13 @@ const TableLineBlock = memo(function TableLineBlock(props: TableLineBlockProps) 
 /** A large party has sixty lines, and a tap changes one. The blocks of the others are not drawn again, nor painted. */
 export function TableLines({ lines, ...props }: TableLinesProps) {
   const [blockOf] = useState(() => new Map<string, number>());
-  const place = useRef<HTMLDivElement>(null);
-  const { gaps, takeOut } = useGaps(props.tableId, place);
+  const list = useRef<HTMLDivElement>(null);
+  const drawn = useGaps(lines, list);
 
   return (
-    <div ref={place}>
-      {blocksOf(withGaps(lines, gaps), blockOf).map((block, index) => (
-        <TableLineBlock key={index} lines={block} gaps={gaps} onRemove={takeOut} {...props} />
+    <div ref={list}>
+      {blocksOf(drawn, blockOf).map((block, index) => (
+        <TableLineBlock key={index} lines={block} {...props} />
       ))}
     </div>
   );

@@ -2,11 +2,8 @@ import { type RefObject, useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import type { CartLine } from "@/pricing/cartLine";
 import type { FormulaApplication } from "@/pricing/formulaEngine";
-import { keepAim } from "@/ui/keyboard";
+import { closeUp, closeUpAtRest } from "@/ui/page/closeUp";
 import { CartStore } from "../CartStore";
-
-/** So long after the last unit nobody is counting any more, and no finger is on its way to the next line. */
-const COUNTED_MS = 3000;
 
 export interface SteadyLines {
   /** The lines by which the cart is arranged, each with the id of the one that stands in its place by now. */
@@ -37,19 +34,11 @@ function keepPlaces(steady: SteadyLines, items: readonly CartLine[]): SteadyLine
 }
 
 /**
- * Somebody writes a note or gives a discount. A line that comes into a frame, or out of it, is built anew: the dialog
- * would be gone, and the next key would write over the whole note.
- */
-function isInUse(lines: HTMLElement | null): boolean {
-  const { activeElement } = document;
-  if (document.querySelector("[data-dialog-layer], [data-keyboard-editor]")) return true;
-  return activeElement instanceof HTMLInputElement && lines?.contains(activeElement) === true;
-}
-
-/**
  * The arrangement of the cart. While units are counted up or down it stays as it was: a deal that is complete meanwhile
  * would move the line into its frame, and the button away from the finger. Where a line was taken out, the next one
  * would come under the finger, and the one after it where the next one was.
+ *
+ * `useGaps` does that for other lists. It keeps the places alone: the frames of the deals would move all the same.
  */
 export function useSteadyLines(
   items: readonly CartLine[],
@@ -66,16 +55,10 @@ export function useSteadyLines(
   useEffect(() => {
     if (steady === cart) return undefined;
 
-    const settle = () => {
-      if (isInUse(lines.current)) return;
-      keepAim(lines.current?.closest("section"));
-      setSteady(cart);
-    };
-
+    const settle = () => setSteady(cart);
     // The sale before has ended while this one was rung up: its lines would leave gaps until nobody adds a dish.
-    if (steady.cartName !== cartName) settle();
-    const timer = setInterval(settle, COUNTED_MS);
-    return () => clearInterval(timer);
+    if (steady.cartName !== cartName) closeUp(lines.current, settle);
+    return closeUpAtRest(lines.current, settle);
   }, [cart, cartName, steady, lines]);
 
   const now = keepPlaces(steady, items) ?? cart;
