@@ -2,10 +2,11 @@ import { Clock, Phone, Users } from "lucide-react";
 import { tr } from "@/i18n";
 import type { Reservation, ReservationStatus } from "@/tables/reservations/reservation";
 import { cn, ds, POSButton } from "@/ui/kit";
+import type { Placed } from "@/ui/page/useGaps";
 import { isClosedReservation, RESERVATION_STATUS_BADGES } from "./reservationTexts";
 
 export interface ReservationCardProps {
-  reservation: Reservation;
+  reservation: Placed<Reservation>;
   tableName?: string;
   isBusy: boolean;
   onEdit: () => void;
@@ -23,7 +24,14 @@ export function ReservationCard({ reservation, tableName, isBusy, onEdit, onStat
   );
 
   return (
-    <article className={cn(ds.card, "relative flex flex-col gap-2 p-3", isClosed && "dimmed")}>
+    <article
+      className={cn(
+        ds.card,
+        "relative flex flex-col gap-2 p-3",
+        isClosed && "dimmed",
+        reservation.isGone && "invisible",
+      )}
+    >
       {/* The whole card opens it; the buttons stand above this one. */}
       <button
         type="button"

@@ -1,5 +1,5 @@
 import { CalendarDays, LoaderCircle, Plus } from "lucide-react";
-import { useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
@@ -10,6 +10,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { DateField, todayKey } from "@/ui/date";
 import { EmptyState, ErrorRetry, HeadButton, PageBody, PageHeader, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { LastSeenNotice } from "@/ui/page/LastSeenNotice";
+import { type Placed, useGaps } from "@/ui/page/useGaps";
 import { ReservationCard } from "./ReservationCard";
 import { ReservationDialog } from "./ReservationDialog";
 import { editedFields } from "./reservationForm";
@@ -18,6 +19,23 @@ import { useDayReservations } from "./useDayReservations";
 
 const sayNotSaved = (error: unknown) =>
   toast(apiErrorMessage(error, tr("La réservation n'a pas été enregistrée.")), "error");
+
+interface CardsProps {
+  reservations: readonly Reservation[];
+  children: (reservation: Placed<Reservation>) => ReactNode;
+}
+
+/** Guests who are seated leave the list of those who are expected. Another day or filter has a `key` of its own. */
+function Cards({ reservations, children }: CardsProps) {
+  const list = useRef<HTMLDivElement>(null);
+  const places = useGaps(reservations, list);
+
+  return (
+    <div ref={list} className="grid gap-3 lg:grid-cols-2 2xl:grid-cols-3">
+      {places.map(children)}
+    </div>
+  );
+}
 
 /** Who comes on a day: taken, seated and followed from here. */
 export function ReservationsPage() {
@@ -82,8 +100,8 @@ export function ReservationsPage() {
     }
 
     return (
-      <div className="grid gap-3 lg:grid-cols-2 2xl:grid-cols-3">
-        {shown.map((reservation) => (
+      <Cards key={`${day} ${filter}`} reservations={shown}>
+        {(reservation) => (
           <ReservationCard
             key={reservation.id}
             reservation={reservation}
@@ -92,8 +110,8 @@ export function ReservationsPage() {
             onEdit={() => setDialog({ edited: reservation })}
             onStatus={(status) => void changeStatus(reservation, status)}
           />
-        ))}
-      </div>
+        )}
+      </Cards>
     );
   };
 

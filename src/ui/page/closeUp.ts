@@ -6,15 +6,16 @@ const REST_MS = 3000;
 /** Somebody writes a note or gives a discount: what they do it to stays where it is, and what it is. */
 function isInUse(list: HTMLElement | null): boolean {
   const { activeElement } = document;
-  if (document.querySelector("[data-dialog-layer], [data-keyboard-editor]")) return true;
+  const dialog = [...document.querySelectorAll("[data-dialog-layer]")].at(-1);
+  if (document.querySelector("[data-keyboard-editor]") || dialog?.contains(list) === false) return true;
   return activeElement instanceof HTMLInputElement && list?.contains(activeElement) === true;
 }
 
 /** Has a list move what it had left in its place, unless somebody needs it there. */
 export function closeUp(list: HTMLElement | null, move: () => void): void {
   if (isInUse(list)) return;
-  // What stands below or beside the list moves with it.
-  keepAim(list?.closest("section")?.parentElement);
+  // What stands around the list moves with it.
+  keepAim(document.body);
   move();
 }
 

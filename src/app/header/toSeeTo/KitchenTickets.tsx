@@ -1,5 +1,5 @@
 import { Check, Printer } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
 import { reportError } from "@/core/errors/reportError";
@@ -7,7 +7,8 @@ import { authStore } from "@/core/session/authStore";
 import { formatTime, tr } from "@/i18n";
 import { dismissLateTicket, kitchenBacklogStore, printKitchenBacklog } from "@/kitchen/queue/kitchenBacklog";
 import { dropTicketToCheck, type TicketToCheck, zonesOf } from "@/kitchen/queue/ticketsToCheck";
-import { POSButton } from "@/ui/kit";
+import { cn, POSButton } from "@/ui/kit";
+import { useGaps } from "@/ui/page/useGaps";
 import { ToSeeToSection } from "./ToSeeToSection";
 
 interface Row {
@@ -69,6 +70,8 @@ export function useKitchenTickets(): KitchenTicketsProps {
 
 export function KitchenTickets({ rows, canPrint }: KitchenTicketsProps) {
   const [isBusy, setBusy] = useState(false);
+  const section = useRef<HTMLElement>(null);
+  const places = useGaps(rows, section);
 
   const print = async () => {
     setBusy(true);
@@ -84,6 +87,7 @@ export function KitchenTickets({ rows, canPrint }: KitchenTicketsProps) {
 
   return (
     <ToSeeToSection
+      ref={section}
       title={tr("Bons de cuisine à vérifier")}
       hint={tr("Touche « C'est noté » quand la cuisine est prévenue : le bon ne sortira plus.")}
       action={
@@ -95,8 +99,8 @@ export function KitchenTickets({ rows, canPrint }: KitchenTicketsProps) {
         )
       }
     >
-      {rows.map(({ id, label, at, text, onNoted }) => (
-        <li key={id} className="flex items-center gap-3 py-3">
+      {places.map(({ id, label, at, text, onNoted, isGone }) => (
+        <li key={id} className={cn("flex items-center gap-3 py-3", isGone && "invisible")}>
           <div className="min-w-0 flex-1">
             <p className="font-semibold break-words text-main">
               {label}{" "}

@@ -1,20 +1,41 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { keptMutationsStore } from "@/core/adminQueue/keptMutations";
+import type { Notif } from "@/core/notify/notif";
 import { notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { cn } from "@/ui/kit";
+import { useGaps } from "@/ui/page/useGaps";
 import { Message } from "@/ui/toasts";
 import { useOfferedFeatures } from "../../layout/offeredFeatures";
 import { canOpen } from "../../layout/pages";
 import { KitchenTickets, useKitchenTickets } from "./KitchenTickets";
 import { RefusedEdits } from "./RefusedEdits";
 
+function Messages({ messages, onOpened }: { messages: readonly Notif[]; onOpened: () => void }) {
+  const features = useOfferedFeatures();
+  const list = useRef<HTMLUListElement>(null);
+  const places = useGaps(messages, list);
+
+  return (
+    <ul ref={list} className="flex flex-col gap-2">
+      {places.map(({ isGone, ...notif }) => (
+        <li key={notif.id} className={cn(isGone && "invisible")}>
+          <Message
+            notif={notif}
+            isLinked={notif.link !== undefined && canOpen(notif.link, features)}
+            onOpened={onOpened}
+          />
+        </li>
+      ))}
+    </ul>
+  );
+}
+
 /** What must not be forgotten, such as money to give back: counted here until it is noted or settled. */
 export function ToSeeTo() {
   const [isOpen, setOpen] = useState(false);
-  const features = useOfferedFeatures();
   const messages = useStore(notifStore, (state) => state.notifs).filter(({ isWaiting }) => isWaiting);
   const tickets = useKitchenTickets();
   const edits = useStore(keptMutationsStore, (state) => state.kept);
@@ -51,19 +72,7 @@ export function ToSeeTo() {
       {isOpen && (
         <ModalShell title={tr("À voir")} onClose={close}>
           <div className="flex flex-col gap-6">
-            {messages.length > 0 && (
-              <ul className="flex flex-col gap-2">
-                {messages.map((notif) => (
-                  <li key={notif.id}>
-                    <Message
-                      notif={notif}
-                      isLinked={notif.link !== undefined && canOpen(notif.link, features)}
-                      onOpened={close}
-                    />
-                  </li>
-                ))}
-              </ul>
-            )}
+            {messages.length > 0 && <Messages messages={messages} onOpened={close} />}
             {tickets.rows.length > 0 && <KitchenTickets {...tickets} />}
             {edits.length > 0 && <RefusedEdits kept={edits} />}
           </div>

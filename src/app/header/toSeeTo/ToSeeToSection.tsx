@@ -1,7 +1,8 @@
-import type { ReactNode } from "react";
+import type { ReactNode, Ref } from "react";
 import { ds } from "@/ui/kit";
 
 interface ToSeeToSectionProps {
+  ref?: Ref<HTMLElement>;
   title: string;
   hint: ReactNode;
   /** For all of its rows at once. */
@@ -10,8 +11,8 @@ interface ToSeeToSectionProps {
   children: ReactNode;
 }
 
-export const ToSeeToSection = ({ title, hint, action, children }: ToSeeToSectionProps) => (
-  <section aria-label={title}>
+export const ToSeeToSection = ({ ref, title, hint, action, children }: ToSeeToSectionProps) => (
+  <section ref={ref} aria-label={title}>
     <div className="flex flex-wrap items-center justify-between gap-3">
       <h3 className={ds.text.sectionTitle}>{title}</h3>
       {action}

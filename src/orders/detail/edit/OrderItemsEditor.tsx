@@ -1,5 +1,5 @@
 import { Minus, Plus } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { knowsAdditions } from "@/core/http/additions";
 import { doOnce, OutcomeUnknown } from "@/core/http/doOnce";
@@ -15,6 +15,7 @@ import { withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { DishDetails } from "@/ui/dishes/DishDetails";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { useGaps } from "@/ui/page/useGaps";
 import { followRefusal } from "../../ordersStore";
 import { findEdit } from "./lostEdit";
 import { useOrderDeals } from "./orderDeals";
@@ -97,14 +98,20 @@ function Additions({
   additions: readonly PendingAddition[];
   onChange: (key: string, change: 1 | -1) => void;
 }) {
+  const list = useRef<HTMLUListElement>(null);
+  const places = useGaps(
+    additions.map((addition) => ({ id: addition.key, ...addition })),
+    list,
+  );
+
   if (additions.length === 0) return null;
 
   return (
     <>
       <h3 className={cn(ds.text.sectionTitle, "mt-4")}>{tr("A ajouter ({{p0}})", { p0: additions.length })}</h3>
-      <ul className="divide-y divide-border text-sm">
-        {additions.map(({ key, quantity, name, price, selectedOptions }) => (
-          <li key={key} className={row}>
+      <ul ref={list} className="divide-y divide-border text-sm">
+        {places.map(({ id, quantity, name, price, selectedOptions, isGone }) => (
+          <li key={id} className={cn(row, isGone && "invisible")}>
             <span className="min-w-0 flex-1">
               <span className="font-medium">
                 {quantity}x {name}
@@ -116,7 +123,7 @@ function Additions({
               type="button"
               aria-label={tr("Diminuer la quantite")}
               title={tr("Diminuer")}
-              onClick={() => onChange(key, -1)}
+              onClick={() => onChange(id, -1)}
               className={ds.iconButton}
             >
               <Minus aria-hidden size={18} />
@@ -125,7 +132,7 @@ function Additions({
               type="button"
               aria-label={tr("Augmenter la quantite")}
               title={tr("Augmenter")}
-              onClick={() => onChange(key, 1)}
+              onClick={() => onChange(id, 1)}
               className={ds.iconButton}
             >
               <Plus aria-hidden size={18} />
