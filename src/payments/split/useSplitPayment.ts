@@ -284,7 +284,6 @@ export function useSplitPayment(input: SplitPaymentInput) {
       if (!isCharging && isAmountValid && !isBlocked(method)) void record([{ method, amount: byAmount }], null);
     },
     /** Takes a person's whole part back: their items are unpaid again. */
-    removePayment: (position: number) =>
-      setPayments((known) => known.filter(({ group }) => group !== known[position]?.group)),
+    removePayment: (part: number) => setPayments((known) => known.filter(({ group }) => group !== part)),
   };
 }
