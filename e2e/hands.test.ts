@@ -853,6 +853,28 @@ it("forgets one guest's payment, and not the next one's", async () => {
   await page.getByText("Panier vide").waitFor();
 });
 
+it.each(PACES)("takes back the payments of the two guests that are pointed at, %i ms apart", async (pace) => {
+  await ring("Fondant", "Tarte", "Dame blanche");
+  await button(/^Encaisser/).click();
+  await page.keyboard.press("F4");
+  const split = dialog("Paiement scindé");
+
+  for (const [index, dish] of [/^Fondant/, /^Tarte/, /^Dame/].entries()) {
+    await button(dish, split).click();
+    await button(/^Espèces/, split).click();
+    await split.getByText(`Paiements enregistrés (${index + 1})`).waitFor();
+  }
+
+  const bins = split.getByRole("button", { name: "Supprimer ce paiement" });
+  await tapByHeart(pace, ...(await placesOf([bins.nth(0), bins.nth(1)])));
+  await split.getByText("Paiements enregistrés (1)").waitFor();
+  expect(await split.getByRole("listitem").innerText()).toContain("8,20");
+  await bins.click();
+  await button("Annuler", split).click();
+  await page.keyboard.press("Escape");
+  await sell();
+});
+
 it("takes the money for one order of the board, and not for the next one that slides up", async () => {
   for (const dish of ["limonade", "expresso"])
     await playCustomers(["counter", dish], { url: till.server.url, say: () => undefined });
@@ -1296,17 +1318,81 @@ it.each(PACES)(
   },
 );
 
-it.each(PACES)("takes out the two dishes of a table that are pointed at, %i ms apart", async (pace) => {
+it.each([...PACES, 1000, 1500])(
+  "takes out the two dishes of a table that are pointed at, %i ms apart",
+  async (pace) => {
+    await page.evaluate(() => void (location.hash = "#/tables"));
+    await page.locator("#table-table-1").click();
+    await button("Ouvrir la table", dialog("Ouverture de table")).click();
+    await ring("Fondant", "Tarte", "Crème");
+    const bins = page.getByRole("button", { name: "Retirer" });
+    await tapByHeart(pace, ...(await placesOf([bins.nth(0), bins.nth(1)])));
+    await button(/^Envoyer en cuisine \(1\)/).waitFor();
+    await page.getByRole("article", { name: "Crème brûlée" }).getByRole("button", { name: "Retirer" }).click();
+    await button("Libérer la table").click();
+    await page.locator("#table-table-1").waitFor();
+  },
+);
+
+it("goes on counting up the dish of a table that is pointed at, long after another one was taken out", async () => {
   await page.evaluate(() => void (location.hash = "#/tables"));
   await page.locator("#table-table-1").click();
   await button("Ouvrir la table", dialog("Ouverture de table")).click();
   await ring("Fondant", "Tarte", "Crème");
-  const bins = page.getByRole("button", { name: "Retirer" });
-  await tapByHeart(pace, ...(await placesOf([bins.nth(0), bins.nth(1)])));
-  await button(/^Envoyer en cuisine \(1\)/).waitFor();
-  await page.getByRole("article", { name: "Crème brûlée" }).getByRole("button", { name: "Retirer" }).click();
+  const line = (dish: string) => page.getByRole("article", { name: dish });
+  const [bin, more] = await placesOf([
+    button("Retirer", line("Fondant")),
+    line("Tarte").getByRole("button", { name: "Plus", exact: true }),
+  ]);
+
+  if (!bin || !more) throw new Error("The lines have no buttons");
+
+  await tapByHeart(0, bin);
+
+  // In the machine's own time: after three seconds without a touch the lines close up.
+  for (let count = 0; count < 9; count += 1) {
+    await page.waitForTimeout(500);
+    moment += 500;
+    await tap(page, more, moment);
+  }
+
+  await line("10× Tarte").waitFor();
+  await expect.poll(async () => (await centreOf(button("Moins", line("Tarte")))).y).toBeLessThan(more.y - 50);
+
+  for (const dish of ["Tarte", "Crème"]) {
+    const less = button(/^(Moins|Retirer)$/, line(dish));
+    while (await less.isVisible()) await less.click();
+  }
+
   await button("Libérer la table").click();
   await page.locator("#table-table-1").waitFor();
+});
+
+it.each(PACES)("seats the two parties that are pointed at, %i ms apart", async (pace) => {
+  const { reservations } = kinds(till.server.context.store);
+  const booked = ["Alice", "Bob", "Chloé"].map((customerName, second) =>
+    reservations.create(COMPTOIR.id, {
+      customerName,
+      customerPhone: null,
+      customerEmail: null,
+      date: new Date(Date.now() + second * 1000).toISOString(),
+      partySize: 4,
+      status: "CONFIRMED",
+      source: "PHONE",
+      notes: null,
+      tableId: null,
+      createdAt: new Date().toISOString(),
+    }),
+  );
+
+  await page.setViewportSize(UPRIGHT);
+  await page.evaluate(() => void (location.hash = "#/reservations"));
+  await button(/^Confirme/).click();
+  const seats = page.getByRole("button", { name: "Installer" });
+  await tapByHeart(pace, ...(await placesOf([seats.nth(0), seats.nth(1)])));
+  await expect.poll(() => seats.count()).toBe(1);
+  expect(booked.map(({ id }) => reservations.get(COMPTOIR.id, id).status)).toEqual(["SEATED", "SEATED", "CONFIRMED"]);
+  for (const { id } of booked) reservations.remove(COMPTOIR.id, id);
 });
 
 it.each([
