@@ -854,12 +854,12 @@ it("forgets one guest's payment, and not the next one's", async () => {
 });
 
 it.each(PACES)("takes back the payments of the two guests that are pointed at, %i ms apart", async (pace) => {
-  await ring("Fondant", "Tarte", "Dame blanche");
+  await ring("Crêpes", "Tarte", "Dame blanche");
   await button(/^Encaisser/).click();
   await page.keyboard.press("F4");
   const split = dialog("Paiement scindé");
 
-  for (const [index, dish] of [/^Fondant/, /^Tarte/, /^Dame/].entries()) {
+  for (const [index, dish] of [/^Crêpes/, /^Tarte/, /^Dame/].entries()) {
     await button(dish, split).click();
     await button(/^Espèces/, split).click();
     await split.getByText(`Paiements enregistrés (${index + 1})`).waitFor();
