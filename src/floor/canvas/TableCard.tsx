@@ -169,7 +169,7 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
 }
 
 /**
- * What tells "Terrasse 3" from "Terrasse 4" stands at the end: that is large and whole, and the rest before it, or
+ * What tells "Terrasse 3" from "Terrasse 4" stands at the end: that is large and whole. The rest stands before it, or
  * above it where both are too wide. On a phone the plan is small: then the names stay, as large as the table lets them
  * be, and what happens there is in the list.
  */
