@@ -25,7 +25,7 @@ export function swipeStep(dx: number, dy: number, ms: number): 1 | -1 | null {
 
 /** Leads from room to room, by a swipe over the plan or its two arrows. */
 export function RoomSwipeNav({ rooms, currentRoomId, onChange, disabled = false, children }: RoomSwipeNavProps) {
-  const press = useRef<{ x: number; y: number; at: number } | null>(null);
+  const press = useRef<{ pointerId: number; x: number; y: number; at: number } | null>(null);
   const swiped = useRef(false);
   const isOn = !disabled && rooms.length > 1;
 
@@ -34,10 +34,19 @@ export function RoomSwipeNav({ rooms, currentRoomId, onChange, disabled = false,
     if (room) onChange(room.id);
   };
 
+  const onPointerDown = ({ pointerId, clientX: x, clientY: y, timeStamp: at }: PointerEvent) => {
+    swiped.current = false;
+    // Two fingers that come together pinch, or touch two tables.
+    const isAlone = !press.current || at - press.current.at > SWIPE_MAX_MS;
+    press.current = isOn && isAlone ? { pointerId, x, y, at } : null;
+  };
+
   const onPointerUp = (event: PointerEvent) => {
     const from = press.current;
+    if (from?.pointerId !== event.pointerId) return;
+
     press.current = null;
-    const step = from && isOn && swipeStep(event.clientX - from.x, event.clientY - from.y, event.timeStamp - from.at);
+    const step = isOn && swipeStep(event.clientX - from.x, event.clientY - from.y, event.timeStamp - from.at);
     if (!step) return;
 
     swiped.current = true;
@@ -73,10 +82,7 @@ export function RoomSwipeNav({ rooms, currentRoomId, onChange, disabled = false,
     <div dir="ltr" className="relative size-full">
       <div
         className="size-full touch-pan-y"
-        onPointerDown={(event) => {
-          swiped.current = false;
-          press.current = isOn ? { x: event.clientX, y: event.clientY, at: event.timeStamp } : null;
-        }}
+        onPointerDown={onPointerDown}
         onPointerUp={onPointerUp}
         onPointerCancel={() => {
           press.current = null;

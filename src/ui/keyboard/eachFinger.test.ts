@@ -1,13 +1,24 @@
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { countEachFinger, keepStrayPressesOut } from ".";
 
+/** What a browser makes of the tap of one finger among several. */
+interface Browser {
+  clicks: "never" | "at once" | "when the next finger is down" | "after the next tap";
+  /** It can be kept from it. */
+  heeds?: boolean;
+}
+
 let now = 0;
+let browser: Browser;
 const stops: (() => void)[] = [];
 const heard: string[] = [];
-/** What the fingers on the glass have touched. */
-const down = new Set<string>();
+const fingers = new Map<string, Touch>();
+let downAt: Record<string, number>;
+let wereSeveral: boolean;
 /** Once one of them scrolls, the browser tells of no pointer any more until all have left. */
 let arePointersTold: boolean;
+/** Clicks that the browser has still to make. */
+let late: (() => void)[];
 
 const control = (id: string): HTMLElement => {
   const found = document.getElementById(id);
@@ -20,8 +31,11 @@ beforeEach(() => {
   // Each control lies a hundred pixels further to the right.
   document.elementFromPoint = (x) => document.querySelectorAll("#page > *")[Math.floor(x / 100)] ?? null;
   now += 10_000;
+  browser = { clicks: "never" };
   heard.length = 0;
-  down.clear();
+  fingers.clear();
+  late = [];
+  downAt = {};
   arePointersTold = true;
   stops.push(keepStrayPressesOut(), countEachFinger());
   for (const type of ["pointerdown", "pointerup", "click"])
@@ -29,79 +43,111 @@ beforeEach(() => {
 });
 afterEach(() => stops.splice(0).forEach((stop) => stop()));
 
-function send(id: string, event: Event, more = {}): void {
+function send(target: EventTarget, event: Event, more = {}): void {
   for (const [name, value] of Object.entries({ timeStamp: now, isTrusted: true, ...more }))
     Object.defineProperty(event, name, { value });
-  control(id).dispatchEvent(event);
+  target.dispatchEvent(event);
 }
 
 const POINTERS = { start: "pointerdown", move: "pointermove", end: "pointerup" };
 
-function touch(type: keyof typeof POINTERS, id: string, { moved = 0 } = {}): void {
-  const identifier = [...control("page").children].indexOf(control(id));
-  const at = { bubbles: true, cancelable: true, clientX: identifier * 100 + 50 + moved };
-  if (type === "end") down.delete(id);
-  else down.add(id);
-  if (arePointersTold) send(id, new PointerEvent(POINTERS[type], { ...at, pointerId: identifier + 2 }));
-  const changedTouches = [{ identifier, target: control(id), clientX: at.clientX, clientY: 0 }];
-  send(id, new Event(`touch${type}`, at), { touches: [...down], changedTouches });
+function touch(type: keyof typeof POINTERS, id: string, moved = 0): void {
+  const target = control(id);
+  const index = [...control("page").children].indexOf(target);
+  const at = { bubbles: true, cancelable: browser.heeds ?? false, clientX: index * 100 + 50 + moved, clientY: 0 };
+  // Some browsers number them anew each time, and far up.
+  const changed = { ...at, identifier: index - 1_900_000_000, target } as unknown as Touch;
+  if (type === "end") fingers.delete(id);
+  else fingers.set(id, changed);
+
+  if (type === "start") {
+    wereSeveral = fingers.size > 1;
+    downAt[id] = now;
+  }
+
+  const overdue = type === (browser.clicks === "after the next tap" ? "end" : "start") ? late.splice(0) : [];
+  if (arePointersTold)
+    send(target, new PointerEvent(POINTERS[type], { ...at, pointerId: index + 2, pointerType: "touch" }));
+  const event = new Event(`touch${type}`, at);
+  send(target, event, { touches: [...fingers.values()], changedTouches: [changed] });
+  for (const click of overdue) click();
+  const isTap = type === "end" && moved === 0 && now - (downAt[id] ?? 0) < 500;
+  if (!isTap || event.defaultPrevented || (wereSeveral && browser.clicks === "never")) return;
+
+  const click = () => send(target, new MouseEvent("click", { ...at, cancelable: true, detail: 1 }));
+  if (wereSeveral && browser.clicks !== "at once") late.push(click);
+  else click();
 }
 
 function tap(id: string, held = 60, moved = 0): void {
   touch("start", id);
   now += held;
-  touch("end", id, { moved });
+  touch("end", id, moved);
   now += 200;
 }
 
 const clicks = () => heard.splice(0).flatMap((line) => (line.startsWith("click") ? [line.slice(6)] : []));
 
-it("clicks what each of two fingers taps, and leaves a lone one to the browser", () => {
+it.each<Browser>([
+  { clicks: "never" },
+  { clicks: "at once" },
+  { clicks: "when the next finger is down" },
+  { clicks: "after the next tap", heeds: true },
+])("counts every tap once, in a browser that clicks for one of several $clicks", (kind) => {
+  browser = kind;
   tap("tea");
-  expect(clicks()).toEqual([]);
-  touch("start", "tea");
-  now += 40;
-  touch("start", "pay");
-  now += 40;
+  touch("start", "edge");
+  now += 900;
+  for (const id of ["tea", "tea", "pay", "tea"]) tap(id);
+  touch("end", "edge");
+  for (const click of late.splice(0)) click();
+  expect(clicks()).toEqual(["tea", "tea", "tea", "pay", "tea"]);
 
-  for (const id of ["tea", "pay"]) {
-    touch("end", id);
-    // A browser may make a click of it after all.
-    send(id, new MouseEvent("click", { bubbles: true, cancelable: true, detail: 1 }));
-  }
+  send(control("tea"), new PointerEvent("pointerdown", { bubbles: true, pointerType: "mouse" }));
+  send(control("tea"), new MouseEvent("click", { bubbles: true, detail: 1 }));
+  expect(clicks()).toEqual(["tea"]);
 
-  expect(clicks()).toEqual(["tea", "pay"]);
+  for (const type of ["start", "end"] as const) for (const id of ["tea", "pay"]) touch(type, id);
+  now += 200;
+  tap("pay");
+  tap("pay");
+  expect(clicks()).toEqual(["tea", "pay", "pay", "pay"]);
 });
 
-it("clicks nothing for a thumb that holds the device, a drag, a pinch or the second tap of a double tap", () => {
+it("clicks nothing for a thumb that holds the device, a drag, a pinch or what is out of use", () => {
   touch("start", "edge");
-  now += 500;
+  now += 900;
   touch("start", "tea");
   // It shifts a little.
-  touch("move", "edge", { moved: 20 });
+  touch("move", "edge", 20);
   touch("end", "tea");
   expect(clicks()).toEqual(["tea"]);
-  tap("tea", 500);
+  tap("tea", 700);
   tap("tea", 60, 30);
   touch("start", "tea");
   touch("start", "pay");
-  touch("move", "pay", { moved: 30 });
+  touch("move", "pay", 30);
   touch("end", "tea");
-  touch("end", "pay", { moved: 30 });
-  expect(clicks()).toEqual([]);
-
+  touch("end", "pay", 30);
+  control("pay").setAttribute("disabled", "");
   tap("pay");
-  control("pay").dataset.meaning = "pay what is there now";
-  tap("pay");
-  tap("tea");
-  expect(clicks()).toEqual(["pay", "tea"]);
   touch("end", "edge");
   expect(clicks()).toEqual([]);
 });
 
+it("keeps the second tap of a double tap out, whatever the other thumb does meanwhile", () => {
+  touch("start", "pay");
+  touch("start", "edge");
+  touch("end", "pay");
+  control("pay").dataset.meaning = "pay what is there now";
+  now += 200;
+  tap("pay");
+  expect(clicks()).toEqual(["pay"]);
+});
+
 it("tells of the pointers too where the browser has stopped to, after a scroll beside the thumb", () => {
   touch("start", "edge");
-  send("edge", new PointerEvent("pointercancel", { bubbles: true }));
+  send(control("edge"), new PointerEvent("pointercancel", { bubbles: true }));
   arePointersTold = false;
   heard.length = 0;
   tap("pay");
@@ -113,9 +159,11 @@ it("tells of the pointers too where the browser has stopped to, after a scroll b
 });
 
 it("leaves the field that is being typed before the button does its work", () => {
-  control("price").addEventListener("blur", () => heard.push("saved"));
-  control("price").focus();
+  const price = control("price");
+  price.addEventListener("blur", () => heard.push("saved"));
+  price.focus();
   touch("start", "edge");
+  now += 900;
   heard.length = 0;
   tap("pay");
   expect(heard).toEqual(["pointerdown pay", "pointerup pay", "saved", "click pay"]);

@@ -1,33 +1,48 @@
-import { controlOf, doInsteadOfBrowser, isSame, isStray, pressOn, type Touched } from "./strayPresses";
+import { controlOf, drop, endAsLast, isSame, pressOn, type Touched } from "./strayPresses";
 
 /** A finger that stays longer holds the device, or asks for the system's menu. */
-const LONGEST_TAP_MS = 400;
+const LONGEST_TAP_MS = 500;
 /** As far as a finger strays in a tap. Beyond, it scrolls or drags. */
-const TAP_PX = 10;
+const TAP_PX = 15;
 
-interface Tap extends Touched {
-  /** The page has heard of its pointer. */
-  isTold: boolean;
-}
+/** The field that loses the focus may save what was typed, before the button does its work. */
+function moveFocus(target: Element): void {
+  const { activeElement } = document;
 
-/** What the browser does with the tap of a lone finger. */
-function finish(tap: Tap, target: Element, { clientX, clientY }: Touch): void {
-  const event = { bubbles: true, cancelable: true, composed: true, view: window, detail: 1, clientX, clientY };
-  const press = (type: string): boolean => target.dispatchEvent(new MouseEvent(type, event));
-
-  if (!tap.isTold) {
-    for (const type of ["pointerdown", "pointerup"])
-      target.dispatchEvent(new PointerEvent(type, { ...event, pointerId: tap.pointerId, pointerType: "touch" }));
-
-    if (isStray()) return;
+  for (let each: Element | null = target; each; each = each.parentElement) {
+    if (each instanceof HTMLElement) each.focus({ preventScroll: true });
+    if (each === document.activeElement) return;
   }
 
-  doInsteadOfBrowser(tap, () => {
-    // The field that loses the focus may save what was typed, before the button does its work.
-    if (press("mousedown") && tap.control instanceof HTMLElement) tap.control.focus({ preventScroll: true });
-    press("mouseup");
-    press("click");
-  });
+  if (activeElement instanceof HTMLElement) activeElement.blur();
+}
+
+/** What the browser does with the tap of a lone finger, once it has told of its pointer. */
+function press(target: Element, { clientX, clientY }: Touch): void {
+  const at = { bubbles: true, cancelable: true, composed: true, view: window, detail: 1, clientX, clientY };
+  const send = (type: string): boolean => target.dispatchEvent(new MouseEvent(type, at));
+
+  if (send("mousedown")) {
+    moveFocus(target);
+    // No list opens by a press that is not the browser's own.
+    if (target instanceof HTMLSelectElement && navigator.userActivation.isActive) target.showPicker();
+  }
+
+  send("mouseup");
+  send("click");
+}
+
+function tellOfPointer(
+  type: string,
+  { pointerId, x: clientX, y: clientY }: Touched,
+  target: Element,
+  at: number,
+): void {
+  const place = { bubbles: true, cancelable: true, composed: true, view: window, clientX, clientY };
+  const event = new PointerEvent(type, { ...place, pointerId, pointerType: "touch" });
+  // When the finger did it, however busy the till was: it may have been the second tap of a double tap.
+  Object.defineProperty(event, "timeStamp", { value: at });
+  target.dispatchEvent(event);
 }
 
 /**
@@ -37,49 +52,76 @@ function finish(tap: Tap, target: Element, { clientX, clientY }: Touch): void {
  * To be called after `keepStrayPressesOut`, and before anybody else listens.
  */
 export function countEachFinger(): () => void {
-  const taps = new Map<number, Tap>();
+  /** By the finger that is still on the glass. */
+  const presses = new Map<number, Touched>();
+  /** Where a finger has come down whose press counts. */
+  const begun = new Set<EventTarget | null>();
+  /** Clicked here, since the browser had a click to make. Should it make one of that tap too, it does nothing. */
+  const clicked = new Set<Element>();
   let areSeveral = false;
   let arePointersTold = true;
 
-  const isShort = ({ at }: Tap, now: number): boolean => now - at < LONGEST_TAP_MS;
-
-  /** The fingers of a pinch belong together, also where one of them stays. A thumb that shifts its hold makes none. */
-  const leaveOutMoves = ({ changedTouches, timeStamp }: TouchEvent): void => {
-    for (const { identifier, clientX, clientY } of changedTouches) {
-      const tap = taps.get(identifier);
-      if (tap && isShort(tap, timeStamp) && Math.hypot(clientX - tap.x, clientY - tap.y) > TAP_PX) taps.clear();
-    }
-  };
+  const isShort = ({ at }: Touched, now: number): boolean => now - at < LONGEST_TAP_MS;
 
   const ending = new AbortController();
   const listen = <K extends keyof WindowEventMap>(type: K, listener: (event: WindowEventMap[K]) => void) =>
-    window.addEventListener(type, listener, { capture: true, passive: true, signal: ending.signal });
+    window.addEventListener(type, listener, { capture: true, passive: type !== "touchend", signal: ending.signal });
 
+  listen("pointerdown", ({ target, pointerType, isTrusted }) => {
+    if (pointerType === "touch") begun.add(target);
+    else clicked.clear();
+    arePointersTold ||= isTrusted;
+  });
   // Once a finger scrolls, the browser tells of no pointer any more until all have left the glass.
-  listen("pointercancel", () => (arePointersTold = false));
-  listen("pointerdown", ({ isTrusted }) => (arePointersTold ||= isTrusted));
+  listen("pointercancel", () => {
+    presses.clear();
+    arePointersTold = false;
+  });
+  listen("touchcancel", () => presses.clear());
   listen("touchstart", ({ touches, changedTouches, timeStamp: at }) => {
     areSeveral = touches.length > 1;
-    if (arePointersTold && isStray()) return;
 
     for (const { identifier: pointerId, target, clientX: x, clientY: y } of changedTouches) {
       const control = controlOf(target);
-      if (control) taps.set(pointerId, { ...pressOn(control, at), pointerId, x, y, isTold: arePointersTold });
+      const counts = begun.delete(target) || !arePointersTold;
+      if (control && counts) presses.set(pointerId, { ...pressOn(control, at), pointerId, x, y });
     }
   });
-  listen("touchmove", leaveOutMoves);
-  listen("touchcancel", () => taps.clear());
   listen("touchend", (event) => {
-    leaveOutMoves(event);
+    const { touches, changedTouches, timeStamp: now } = event;
+    if (!areSeveral) clicked.clear();
 
-    for (const touch of event.changedTouches) {
-      const tap = taps.get(touch.identifier);
-      taps.delete(touch.identifier);
-      if (!areSeveral || !tap || !isShort(tap, event.timeStamp) || tap.control.matches(":disabled")) continue;
+    const hasMoved = ({ identifier, clientX, clientY }: Touch): boolean => {
+      const tap = presses.get(identifier);
+      return tap !== undefined && isShort(tap, now) && Math.hypot(clientX - tap.x, clientY - tap.y) > TAP_PX;
+    };
+
+    // The fingers of a pinch belong together, also where one of them stays. A thumb that shifts its hold makes none.
+    if ([...touches, ...changedTouches].some(hasMoved)) presses.clear();
+
+    for (const touch of changedTouches) {
+      const tap = presses.get(touch.identifier);
+      presses.delete(touch.identifier);
+      if (!areSeveral || !tap || !isShort(tap, now) || tap.control.matches(":disabled")) continue;
 
       const target = document.elementFromPoint(touch.clientX, touch.clientY);
-      if (target && isSame(tap, target)) finish({ ...tap, at: event.timeStamp }, target, touch);
+      if (!target || !isSame(tap, target)) continue;
+
+      if (!arePointersTold) {
+        tellOfPointer("pointerdown", tap, target, tap.at);
+        tellOfPointer("pointerup", tap, target, now);
+        if (!begun.delete(target)) continue;
+      }
+
+      if (event.cancelable) event.preventDefault();
+      endAsLast(tap, now);
+      press(target, touch);
+      clicked.add(tap.control);
     }
+  });
+  listen("click", (event) => {
+    const control = controlOf(event.target);
+    if (event.isTrusted && event.detail > 0 && control && clicked.has(control)) drop(event);
   });
 
   return () => ending.abort();

@@ -82,7 +82,7 @@ function keepsOutFor(last: Press, target: EventTarget | null): number {
   return SEEN_MS;
 }
 
-const drop = (event: Event) => {
+export const drop = (event: Event): void => {
   event.preventDefault();
   event.stopImmediatePropagation();
 };
@@ -94,21 +94,9 @@ export interface Touched extends Press {
 }
 
 let last: Touched | undefined;
-/** The finger whose press is to do nothing, until another press begins. */
-let stray: number | undefined;
 
-export const isStray = (): boolean => stray !== undefined;
-
-/**
- * Does the work of a tap, though another finger may have come down since. What the browser still makes of that tap does
- * nothing.
- */
-export function doInsteadOfBrowser(tap: Touched, work: () => void): void {
-  last = tap;
-  stray = undefined;
-  work();
-  stray = -1;
-}
+/** Another finger may have come down since: the second tap of a double tap is kept out all the same. */
+export const endAsLast = (press: Touched, at: number): void => void (last = { ...press, at });
 
 /** When somebody last touched or clicked something. */
 export const pressedAt = (): number => last?.at ?? 0;
@@ -175,6 +163,8 @@ const isUnaimed = ({ target, clientX: x, clientY: y, timeStamp }: PointerEvent):
 
 /** By finger and mouse. */
 function watchPointers(listen: Listen): void {
+  let stray: number | undefined;
+
   /** A small control beside the one that was pressed, which is still there. */
   const isBeside = (target: EventTarget | null): boolean =>
     last !== undefined &&
@@ -214,10 +204,11 @@ function watchPointers(listen: Listen): void {
     });
   // The drawn keyboard makes an Enter of its own.
   listen("keydown", ({ isTrusted }) => isTrusted && (last = undefined));
-  for (const type of ["mousedown", "mouseup"] as const) listen(type, (event) => stray !== undefined && drop(event));
+  for (const type of ["mousedown", "mouseup"] as const)
+    listen(type, (event) => event.isTrusted && stray !== undefined && drop(event));
   listen("click", (event) => {
     // By a key, a screen reader or the till itself.
-    if (event.detail === 0) return;
+    if (event.detail === 0 || !event.isTrusted) return;
     // A touch ends on whatever lies there by then: a list may have moved under the finger.
     if (stray === undefined && (!last || isSame(last, event.target) || isBeside(event.target))) return;
     drop(event);
