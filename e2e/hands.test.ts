@@ -317,6 +317,16 @@ it("counts what two hands tap at once, and all that is tapped while a thumb hold
   await page.getByText("Panier vide").waitFor();
 });
 
+it("stays in the register when quick thumbs tap far apart, which the browser takes for a swipe", async () => {
+  await page.setViewportSize(TABLET);
+  await page.evaluate(() => void (location.hash = "#/"));
+  await toRegister();
+  await button(/^Desserts/i).click();
+  const [left, right] = await placesOf(["Crème", "Crêpes"].map((name) => tiles().filter({ hasText: name })));
+  await touchWithSeveral([0, 1, left], [58, 2, left], [10, 1], [43, 1, right], [20, 2], [60, 1]);
+  expect(await sell()).toEqual(["2 creme-brulee", "1 crepes"]);
+});
+
 /** What is in the cart is paid, and what was sold. */
 async function sell(): Promise<readonly string[] | undefined> {
   const known = orders().length;

@@ -12,8 +12,8 @@ let now = 0;
 let browser: Browser;
 const stops: (() => void)[] = [];
 const heard: string[] = [];
-const fingers = new Map<string, Touch>();
-let downAt: Record<string, number>;
+const fingers = new Map<number, Touch>();
+let downAt: Record<number, number>;
 let wereSeveral: boolean;
 /** Once one of them scrolls, the browser tells of no pointer any more until all have left. */
 let arePointersTold: boolean;
@@ -51,27 +51,29 @@ function send(target: EventTarget, event: Event, more = {}): void {
 
 const POINTERS = { start: "pointerdown", move: "pointermove", end: "pointerup" };
 
-function touch(type: keyof typeof POINTERS, id: string, moved = 0): void {
+const indexOf = (id: string): number => [...control("page").children].indexOf(control(id));
+
+/** Each control has a finger of its own, where no other is named. */
+function touch(type: keyof typeof POINTERS, id: string, moved = 0, finger = indexOf(id)): void {
   const target = control(id);
-  const index = [...control("page").children].indexOf(target);
-  const at = { bubbles: true, cancelable: browser.heeds ?? false, clientX: index * 100 + 50 + moved, clientY: 0 };
+  const at = { bubbles: true, cancelable: browser.heeds ?? false, clientX: indexOf(id) * 100 + 50 + moved, clientY: 0 };
   // Some browsers number them anew each time, and far up.
-  const changed = { ...at, identifier: index - 1_900_000_000, target } as unknown as Touch;
-  if (type === "end") fingers.delete(id);
-  else fingers.set(id, changed);
+  const changed = { ...at, identifier: finger - 1_900_000_000, target } as unknown as Touch;
+  if (type === "end") fingers.delete(finger);
+  else fingers.set(finger, changed);
 
   if (type === "start") {
     wereSeveral = fingers.size > 1;
-    downAt[id] = now;
+    downAt[finger] = now;
   }
 
   const overdue = type === (browser.clicks === "after the next tap" ? "end" : "start") ? late.splice(0) : [];
   if (arePointersTold)
-    send(target, new PointerEvent(POINTERS[type], { ...at, pointerId: index + 2, pointerType: "touch" }));
+    send(target, new PointerEvent(POINTERS[type], { ...at, pointerId: finger + 2, pointerType: "touch" }));
   const event = new Event(`touch${type}`, at);
   send(target, event, { touches: [...fingers.values()], changedTouches: [changed] });
   for (const click of overdue) click();
-  const isTap = type === "end" && moved === 0 && now - (downAt[id] ?? 0) < 500;
+  const isTap = type === "end" && moved === 0 && now - (downAt[finger] ?? 0) < 500;
   if (!isTap || event.defaultPrevented || (wereSeveral && browser.clicks === "never")) return;
 
   const click = () => send(target, new MouseEvent("click", { ...at, cancelable: true, detail: 1 }));
@@ -123,7 +125,9 @@ it("clicks nothing for a thumb that holds the device, a drag, a pinch or what is
   touch("end", "tea");
   expect(clicks()).toEqual(["tea"]);
   tap("tea", 700);
-  tap("tea", 60, 30);
+  touch("start", "tea");
+  touch("move", "tea", 30);
+  touch("end", "tea");
   touch("start", "tea");
   touch("start", "pay");
   touch("move", "pay", 30);
@@ -145,17 +149,29 @@ it("keeps the second tap of a double tap out, whatever the other thumb does mean
   expect(clicks()).toEqual(["pay"]);
 });
 
-it("tells of the pointers too where the browser has stopped to, after a scroll beside the thumb", () => {
+it("tells of each pointer once where the browser has stopped to, after a scroll or two quick thumbs", () => {
   touch("start", "edge");
+  heard.length = 0;
+  touch("start", "tea");
   send(control("edge"), new PointerEvent("pointercancel", { bubbles: true }));
   arePointersTold = false;
-  heard.length = 0;
+  touch("end", "tea");
+  expect(heard.splice(0)).toEqual(["pointerdown tea", "click tea"]);
   tap("pay");
-  expect(heard).toEqual(["pointerdown pay", "pointerup pay", "click pay"]);
+  expect(heard.splice(0)).toEqual(["pointerdown pay", "pointerup pay", "click pay"]);
+
   control("pay").dataset.meaning = "pay what is there now";
   tap("pay");
-  tap("tea");
-  expect(clicks()).toEqual(["pay", "tea"]);
+  expect(clicks()).toEqual([]);
+  // Both thumbs on the same dish.
+  touch("start", "tea");
+  now += 50;
+  touch("start", "tea", 0, 9);
+  now += 50;
+  touch("end", "tea");
+  now += 10;
+  touch("end", "tea", 0, 9);
+  expect(clicks()).toEqual(["tea", "tea"]);
 });
 
 it("leaves the field that is being typed before the button does its work", () => {

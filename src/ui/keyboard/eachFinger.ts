@@ -53,7 +53,7 @@ function tellOfPointer(
  */
 export function countEachFinger(): () => void {
   /** By the finger that is still on the glass. */
-  const presses = new Map<number, Touched>();
+  const presses = new Map<number, Touched & { isTold: boolean }>();
   /** Where a finger has come down whose press counts. */
   const begun = new Set<EventTarget | null>();
   /** Clicked here, since the browser had a click to make. Should it make one of that tap too, it does nothing. */
@@ -73,33 +73,30 @@ export function countEachFinger(): () => void {
     arePointersTold ||= isTrusted;
   });
   // Once a finger scrolls, the browser tells of no pointer any more until all have left the glass.
-  listen("pointercancel", () => {
-    presses.clear();
-    arePointersTold = false;
-  });
+  listen("pointercancel", () => (arePointersTold = false));
   listen("touchcancel", () => presses.clear());
   listen("touchstart", ({ touches, changedTouches, timeStamp: at }) => {
     areSeveral = touches.length > 1;
 
     for (const { identifier: pointerId, target, clientX: x, clientY: y } of changedTouches) {
       const control = controlOf(target);
-      const counts = begun.delete(target) || !arePointersTold;
-      if (control && counts) presses.set(pointerId, { ...pressOn(control, at), pointerId, x, y });
+      const isTold = begun.delete(target);
+      if (control && (isTold || !arePointersTold))
+        presses.set(pointerId, { ...pressOn(control, at), pointerId, x, y, isTold });
+    }
+  });
+  listen("touchmove", ({ changedTouches, timeStamp: now }) => {
+    for (const { identifier, clientX, clientY } of changedTouches) {
+      const tap = presses.get(identifier);
+      // The fingers of a pinch belong together, also where one of them stays. A thumb that shifts its hold makes none.
+      if (tap && isShort(tap, now) && Math.hypot(clientX - tap.x, clientY - tap.y) > TAP_PX) presses.clear();
     }
   });
   listen("touchend", (event) => {
-    const { touches, changedTouches, timeStamp: now } = event;
+    const now = event.timeStamp;
     if (!areSeveral) clicked.clear();
 
-    const hasMoved = ({ identifier, clientX, clientY }: Touch): boolean => {
-      const tap = presses.get(identifier);
-      return tap !== undefined && isShort(tap, now) && Math.hypot(clientX - tap.x, clientY - tap.y) > TAP_PX;
-    };
-
-    // The fingers of a pinch belong together, also where one of them stays. A thumb that shifts its hold makes none.
-    if ([...touches, ...changedTouches].some(hasMoved)) presses.clear();
-
-    for (const touch of changedTouches) {
+    for (const touch of event.changedTouches) {
       const tap = presses.get(touch.identifier);
       presses.delete(touch.identifier);
       if (!areSeveral || !tap || !isShort(tap, now) || tap.control.matches(":disabled")) continue;
@@ -107,9 +104,8 @@ export function countEachFinger(): () => void {
       const target = document.elementFromPoint(touch.clientX, touch.clientY);
       if (!target || !isSame(tap, target)) continue;
 
-      if (!arePointersTold) {
-        tellOfPointer("pointerdown", tap, target, tap.at);
-        tellOfPointer("pointerup", tap, target, now);
+      if (!tap.isTold) {
+        for (const type of ["pointerdown", "pointerup"]) tellOfPointer(type, tap, target, now);
         if (!begun.delete(target)) continue;
       }
 
