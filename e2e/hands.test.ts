@@ -317,7 +317,7 @@ it("counts what two hands tap at once, and all that is tapped while a thumb hold
   await page.getByText("Panier vide").waitFor();
 });
 
-it("stays in the register when quick thumbs tap far apart, which the browser takes for a swipe", async () => {
+it("stays where it is when quick thumbs tap far apart, which the browser takes for a swipe", async () => {
   await page.setViewportSize(TABLET);
   await page.evaluate(() => void (location.hash = "#/"));
   await toRegister();
@@ -325,6 +325,11 @@ it("stays in the register when quick thumbs tap far apart, which the browser tak
   const [left, right] = await placesOf(["Crème", "Crêpes"].map((name) => tiles().filter({ hasText: name })));
   await touchWithSeveral([0, 1, left], [58, 2, left], [10, 1], [43, 1, right], [20, 2], [60, 1]);
   expect(await sell()).toEqual(["2 creme-brulee", "1 crepes"]);
+
+  await page.evaluate(() => void (location.hash = "#/tables"));
+  const [first, fifth] = await placesOf([1, 5].map((table) => page.locator(`#table-table-${table}`)));
+  await touchWithSeveral([0, 1, first], [40, 2, fifth], [30, 1], [40, 2]);
+  await button("Annuler", dialog("Ouverture de table")).click();
 });
 
 /** What is in the cart is paid, and what was sold. */

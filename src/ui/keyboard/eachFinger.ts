@@ -22,22 +22,19 @@ function press(target: Element, { clientX, clientY }: Touch): void {
   const at = { bubbles: true, cancelable: true, composed: true, view: window, detail: 1, clientX, clientY };
   const send = (type: string): boolean => target.dispatchEvent(new MouseEvent(type, at));
 
-  if (send("mousedown")) {
-    moveFocus(target);
-    // No list opens by a press that is not the browser's own.
-    if (target instanceof HTMLSelectElement && navigator.userActivation.isActive) target.showPicker();
-  }
-
+  if (send("mousedown")) moveFocus(target);
   send("mouseup");
   send("click");
+
+  try {
+    // No list opens by a press that is not the browser's own.
+    if (target instanceof HTMLSelectElement) target.showPicker();
+  } catch {
+    // Nor by the page in some browsers, nor long after a scroll. It has the focus.
+  }
 }
 
-function tellOfPointer(
-  type: string,
-  { pointerId, x: clientX, y: clientY }: Touched,
-  target: Element,
-  at: number,
-): void {
+function tellOfPointer(type: string, { pointerId, x: clientX, y: clientY }: Touched, target: Element, at: number) {
   const place = { bubbles: true, cancelable: true, composed: true, view: window, clientX, clientY };
   const event = new PointerEvent(type, { ...place, pointerId, pointerType: "touch" });
   // When the finger did it, however busy the till was: it may have been the second tap of a double tap.
@@ -72,7 +69,8 @@ export function countEachFinger(): () => void {
     else clicked.clear();
     arePointersTold ||= isTrusted;
   });
-  // Once a finger scrolls, the browser tells of no pointer any more until all have left the glass.
+  // Once a finger scrolls, the browser tells of no pointer any more until all have left the glass. It also takes two
+  // quick thumbs for one that scrolls, so their taps go on.
   listen("pointercancel", () => (arePointersTold = false));
   listen("touchcancel", () => presses.clear());
   listen("touchstart", ({ touches, changedTouches, timeStamp: at }) => {
