@@ -310,7 +310,8 @@ it("counts what two hands tap at once, and all that is tapped while a thumb hold
     ["5", "0"].map((digit) => dialog("Calculatrice espèces").getByRole("button", { name: digit, exact: true })),
   );
 
-  await touchWithSeveral([0, 1, five], [70, 2, zero], [20, 1], [60, 2]);
+  // The thumb that came first leaves last.
+  await touchWithSeveral([0, 1, five], [70, 2, zero], [20, 2], [60, 1]);
   await button("Valider le paiement espèces").click();
   await expect.poll(() => orders().slice(before)).toMatchObject([{ paymentMethod: "CASH", cashReceived: 50 }]);
   expect(soldLast()).toEqual(["2 crepes", "1 tarte-citron", "2 dame-blanche"]);

@@ -174,6 +174,15 @@ it("tells of each pointer once where the browser has stopped to, after a scroll 
   expect(clicks()).toEqual(["tea", "tea"]);
 });
 
+it("types digits in the order in which the thumbs come down, whichever leaves first", () => {
+  control("page").dataset.taps = "type";
+  touch("start", "tea");
+  touch("start", "pay");
+  touch("end", "pay");
+  touch("end", "tea");
+  expect(clicks()).toEqual(["tea", "pay"]);
+});
+
 it("leaves the field that is being typed before the button does its work", () => {
   const price = control("price");
   price.addEventListener("blur", () => heard.push("saved"));

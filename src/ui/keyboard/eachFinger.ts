@@ -5,6 +5,11 @@ const LONGEST_TAP_MS = 500;
 /** As far as a finger strays in a tap. Beyond, it scrolls or drags. */
 const TAP_PX = 15;
 
+interface Tap extends Touched {
+  /** The page has heard of its pointer. */
+  isTold: boolean;
+}
+
 /** The field that loses the focus may save what was typed, before the button does its work. */
 function moveFocus(target: Element): void {
   const { activeElement } = document;
@@ -18,7 +23,7 @@ function moveFocus(target: Element): void {
 }
 
 /** What the browser does with the tap of a lone finger, once it has told of its pointer. */
-function press(target: Element, { clientX, clientY }: Touch): void {
+function press(target: Element, clientX: number, clientY: number): void {
   const at = { bubbles: true, cancelable: true, composed: true, view: window, detail: 1, clientX, clientY };
   const send = (type: string): boolean => target.dispatchEvent(new MouseEvent(type, at));
 
@@ -50,7 +55,7 @@ function tellOfPointer(type: string, { pointerId, x: clientX, y: clientY }: Touc
  */
 export function countEachFinger(): () => void {
   /** By the finger that is still on the glass. */
-  const presses = new Map<number, Touched & { isTold: boolean }>();
+  const presses = new Map<number, Tap>();
   /** Where a finger has come down whose press counts. */
   const begun = new Set<EventTarget | null>();
   /** Clicked here, since the browser had a click to make. Should it make one of that tap too, it does nothing. */
@@ -59,6 +64,23 @@ export function countEachFinger(): () => void {
   let arePointersTold = true;
 
   const isShort = ({ at }: Touched, now: number): boolean => now - at < LONGEST_TAP_MS;
+
+  /** Whether it was a tap that did its work. */
+  const finish = (tap: Tap, x: number, y: number, now: number): boolean => {
+    const target = document.elementFromPoint(x, y);
+    const isTap = isShort(tap, now) && !tap.control.matches(":disabled");
+    if (!isTap || !target || !isSame(tap, target)) return false;
+
+    if (!tap.isTold) {
+      for (const type of ["pointerdown", "pointerup"]) tellOfPointer(type, tap, target, now);
+      if (!begun.delete(target)) return false;
+    }
+
+    endAsLast(tap, now);
+    press(target, x, y);
+    clicked.add(tap.control);
+    return true;
+  };
 
   const ending = new AbortController();
   const listen = <K extends keyof WindowEventMap>(type: K, listener: (event: WindowEventMap[K]) => void) =>
@@ -75,6 +97,13 @@ export function countEachFinger(): () => void {
   listen("touchcancel", () => presses.clear());
   listen("touchstart", ({ touches, changedTouches, timeStamp: at }) => {
     areSeveral = touches.length > 1;
+
+    // The first thumb may be the last to leave, and "50" would become "05".
+    for (const [finger, tap] of presses) {
+      if (tap.place?.dataset.taps !== "type") continue;
+      presses.delete(finger);
+      if (areSeveral) finish(tap, tap.x, tap.y, at);
+    }
 
     for (const { identifier: pointerId, target, clientX: x, clientY: y } of changedTouches) {
       const control = controlOf(target);
@@ -97,20 +126,8 @@ export function countEachFinger(): () => void {
     for (const touch of event.changedTouches) {
       const tap = presses.get(touch.identifier);
       presses.delete(touch.identifier);
-      if (!areSeveral || !tap || !isShort(tap, now) || tap.control.matches(":disabled")) continue;
-
-      const target = document.elementFromPoint(touch.clientX, touch.clientY);
-      if (!target || !isSame(tap, target)) continue;
-
-      if (!tap.isTold) {
-        for (const type of ["pointerdown", "pointerup"]) tellOfPointer(type, tap, target, now);
-        if (!begun.delete(target)) continue;
-      }
-
-      if (event.cancelable) event.preventDefault();
-      endAsLast(tap, now);
-      press(target, touch);
-      clicked.add(tap.control);
+      const isDone = areSeveral && tap && finish(tap, touch.clientX, touch.clientY, now);
+      if (isDone && event.cancelable) event.preventDefault();
     }
   });
   listen("click", (event) => {
