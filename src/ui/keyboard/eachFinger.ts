@@ -1,4 +1,4 @@
-import { controlOf, drop, endAsLast, isSame, pressOn, type Touched } from "./strayPresses";
+import { controlOf, drop, finishPress, isSame, pressOn, type Touched } from "./strayPresses";
 
 /** A finger that stays longer holds the device, or asks for the system's menu. */
 const LONGEST_TAP_MS = 500;
@@ -76,8 +76,7 @@ export function countEachFinger(): () => void {
       if (!begun.delete(target)) return false;
     }
 
-    endAsLast(tap, now);
-    press(target, x, y);
+    finishPress(tap, now, () => press(target, x, y));
     clicked.add(tap.control);
     return true;
   };

@@ -94,9 +94,17 @@ export interface Touched extends Press {
 }
 
 let last: Touched | undefined;
+/** The finger whose press is to do nothing, until another press begins. */
+let stray: number | undefined;
 
-/** Another finger may have come down since: the second tap of a double tap is kept out all the same. */
-export const endAsLast = (press: Touched, at: number): void => void (last = { ...press, at });
+/** Does the work of a press that has ended now, though another finger, maybe a stray one, has come down since. */
+export function finishPress(press: Touched, at: number, work: () => void): void {
+  const other = stray;
+  last = { ...press, at };
+  stray = undefined;
+  work();
+  stray = other;
+}
 
 /** When somebody last touched or clicked something. */
 export const pressedAt = (): number => last?.at ?? 0;
@@ -163,8 +171,6 @@ const isUnaimed = ({ target, clientX: x, clientY: y, timeStamp }: PointerEvent):
 
 /** By finger and mouse. */
 function watchPointers(listen: Listen): void {
-  let stray: number | undefined;
-
   /** A small control beside the one that was pressed, which is still there. */
   const isBeside = (target: EventTarget | null): boolean =>
     last !== undefined &&
@@ -204,11 +210,10 @@ function watchPointers(listen: Listen): void {
     });
   // The drawn keyboard makes an Enter of its own.
   listen("keydown", ({ isTrusted }) => isTrusted && (last = undefined));
-  for (const type of ["mousedown", "mouseup"] as const)
-    listen(type, (event) => event.isTrusted && stray !== undefined && drop(event));
+  for (const type of ["mousedown", "mouseup"] as const) listen(type, (event) => stray !== undefined && drop(event));
   listen("click", (event) => {
     // By a key, a screen reader or the till itself.
-    if (event.detail === 0 || !event.isTrusted) return;
+    if (event.detail === 0) return;
     // A touch ends on whatever lies there by then: a list may have moved under the finger.
     if (stray === undefined && (!last || isSame(last, event.target) || isBeside(event.target))) return;
     drop(event);
