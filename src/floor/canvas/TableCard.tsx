@@ -169,8 +169,8 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
 }
 
 /**
- * What tells "Terrasse 3" from "Terrasse 4" stands at the end: that is large and whole. The rest stands before it, or
- * above it where both are too wide. On a phone the plan is small: then the names stay, as large as the table lets them
+ * "Terrasse 3" and "Terrasse 4" differ in their last word: that is large and whole. The rest stands before it, or above
+ * it where both are too wide. On a phone the plan is small: then the names stay, as large as the table lets them
  * be, and what happens there is in the list.
  */
 function TableName({ table: { name, width }, isCompact }: { table: FloorTable; isCompact: boolean }) {
