@@ -330,7 +330,8 @@ it("keeps a note whole that is typed while its order is on the way, and sends di
   await move.getByRole("button", { name: /^10\b/ }).first().click();
   await move.getByRole("button", { name: "Transferer", exact: true }).click();
   await expect.poll(() => page.url()).toMatch(/tables\/table-10$/);
-  await main("Envoyer en cuisine (1)").click();
+  // It is on its way, and somebody presses all the same.
+  await main("Envoi...").click();
   answer();
   await main("Appeler l'addition").waitFor();
   expect(ordered()).toBe(known + 1);
