@@ -318,6 +318,15 @@ it("counts what two hands tap at once, and all that is tapped while a thumb hold
   await page.getByText("Panier vide").waitFor();
 });
 
+it("sells the dish of the category that the other thumb is still leaving", async () => {
+  await page.setViewportSize(TABLET);
+  await button(/^Salades/i).click();
+  const [salads, salad] = await placesOf([button(/^Salades/i), tiles().filter({ hasText: "niçoise" })]);
+  await button(/^Desserts/i).click();
+  await touchWithSeveral([0, 1, salads], [100, 2, salad], [40, 1], [60, 2]);
+  expect(await sell()).toEqual(["1 nicoise"]);
+});
+
 it("stays where it is when quick thumbs tap far apart, which the browser takes for a swipe", async () => {
   await page.setViewportSize(TABLET);
   await page.evaluate(() => void (location.hash = "#/"));

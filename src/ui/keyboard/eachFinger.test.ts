@@ -183,6 +183,44 @@ it("types digits in the order in which the thumbs come down, whichever leaves fi
   expect(clicks()).toEqual(["tea", "pay"]);
 });
 
+it("does first what the first finger has touched, though it leaves last, and waits for no thumb that holds the device", async () => {
+  const drawn = () => new Promise((done) => setTimeout(done));
+
+  const overlap = async () => {
+    touch("start", "tea");
+    now += 120;
+    touch("start", "pay");
+    now += 60;
+    touch("end", "pay");
+    now += 20;
+    touch("end", "tea");
+    now += 2000;
+    await drawn();
+  };
+
+  await overlap();
+  expect(clicks()).toEqual(["tea", "pay"]);
+
+  // A category: the other thumb means what comes with it.
+  control("tea").dataset.taps = "look";
+  control("tea").addEventListener("click", () => queueMicrotask(() => control("pay").replaceWith(cake)), {
+    once: true,
+  });
+  const cake = document.createElement("button");
+  cake.id = "cake";
+  await overlap();
+  expect(clicks()).toEqual(["tea", "cake"]);
+
+  touch("start", "edge");
+  now += 100;
+  tap("tea");
+  await expect.poll(clicks).toEqual(["tea"]);
+  now += 1000;
+  touch("end", "edge");
+  await drawn();
+  expect(clicks()).toEqual([]);
+});
+
 it("leaves the field that is being typed before the button does its work", () => {
   const price = control("price");
   price.addEventListener("blur", () => heard.push("saved"));

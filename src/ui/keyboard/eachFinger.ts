@@ -2,10 +2,14 @@ import { controlOf, drop, finishPress, isSame, pressOn, type Touched } from "./s
 
 /** A finger that stays longer holds the device, or asks for the system's menu. */
 const LONGEST_TAP_MS = 500;
+/** So long a tap waits for the finger before it, which may be tapping too, or hold the device. */
+const IN_ORDER_MS = 300;
 /** As far as a finger strays in a tap. Beyond, it scrolls or drags. */
 const TAP_PX = 15;
 
 interface Tap extends Touched {
+  /** The browser tells this of the finger's end, also once it has left the page. */
+  target: EventTarget;
   /** The page has heard of its pointer. */
   isTold: boolean;
 }
@@ -60,6 +64,8 @@ export function countEachFinger(): () => void {
   const begun = new Set<EventTarget | null>();
   /** Clicked here, since the browser had a click to make. Should it make one of that tap too, it does nothing. */
   const clicked = new Set<Element>();
+  /** Taps that have ended before the finger that had come down first. */
+  const waiting: { tap: Tap; press: () => void }[] = [];
   let areSeveral = false;
   let arePointersTold = true;
 
@@ -79,6 +85,43 @@ export function countEachFinger(): () => void {
     finishPress(tap, now, () => press(target, x, y));
     clicked.add(tap.control);
     return true;
+  };
+
+  /** The page has drawn by now what the tap before has changed. */
+  const goOn = (before?: Tap) => {
+    // Who knows the way touches a dish of a category while the other thumb still leaves that category.
+    if (before?.place?.dataset.taps === "look")
+      for (const next of [...presses.values(), ...waiting.map(({ tap }) => tap)]) {
+        const control = controlOf(document.elementFromPoint(next.x, next.y));
+        if (next.at < before.at || !control || isSame(next, control)) continue;
+        Object.assign(next, pressOn(control, next.at));
+        next.target.addEventListener("touchend", end as EventListener, { once: true });
+      }
+
+    for (const { press } of waiting.splice(0)) press();
+  };
+
+  const end = (event: TouchEvent) => {
+    const now = event.timeStamp;
+    if (!areSeveral) clicked.clear();
+
+    for (const { identifier, clientX, clientY } of event.changedTouches) {
+      const tap = presses.get(identifier);
+      presses.delete(identifier);
+      if (!areSeveral || !tap) continue;
+
+      const press = () => finish(tap, clientX, clientY, now);
+      const first = [...presses.values()].find(({ at }) => at < tap.at && now - at < IN_ORDER_MS);
+
+      if (first) {
+        clicked.add(tap.control);
+        waiting.push({ tap, press });
+        setTimeout(goOn, first.at + IN_ORDER_MS - now);
+      }
+
+      if ((first || press()) && event.cancelable) event.preventDefault();
+      if (!first) queueMicrotask(() => goOn(tap));
+    }
   };
 
   const ending = new AbortController();
@@ -108,7 +151,7 @@ export function countEachFinger(): () => void {
       const control = controlOf(target);
       const isTold = begun.delete(target);
       if (control && (isTold || !arePointersTold))
-        presses.set(pointerId, { ...pressOn(control, at), pointerId, x, y, isTold });
+        presses.set(pointerId, { ...pressOn(control, at), pointerId, x, y, target, isTold });
     }
   });
   listen("touchmove", ({ changedTouches, timeStamp: now }) => {
@@ -118,17 +161,7 @@ export function countEachFinger(): () => void {
       if (tap && isShort(tap, now) && Math.hypot(clientX - tap.x, clientY - tap.y) > TAP_PX) presses.clear();
     }
   });
-  listen("touchend", (event) => {
-    const now = event.timeStamp;
-    if (!areSeveral) clicked.clear();
-
-    for (const touch of event.changedTouches) {
-      const tap = presses.get(touch.identifier);
-      presses.delete(touch.identifier);
-      const isDone = areSeveral && tap && finish(tap, touch.clientX, touch.clientY, now);
-      if (isDone && event.cancelable) event.preventDefault();
-    }
-  });
+  listen("touchend", end);
   listen("click", (event) => {
     const control = controlOf(event.target);
     if (event.isTrusted && event.detail > 0 && control && clicked.has(control)) drop(event);
