@@ -294,7 +294,6 @@ it("counts what two hands tap at once, and all that is tapped while a thumb hold
     [60, 2],
     [300, 2, crepes],
     [60, 2],
-    // From a scroll on, the browser tells of no pointer until the thumb has left too.
     [300, 2, { x: 300, y: 500 }],
     [20, 2, { x: 300, y: 470 }],
     [20, 2, { x: 300, y: 440 }],
@@ -325,6 +324,34 @@ it("sells the dish of the category that the other thumb is still leaving", async
   await button(/^Desserts/i).click();
   await touchWithSeveral([0, 1, salads], [100, 2, salad], [40, 1], [60, 2]);
   expect(await sell()).toEqual(["1 nicoise"]);
+});
+
+it("scrolls the list under the finger beside a thumb that holds the tablet, and enlarges nothing", async () => {
+  await page.setViewportSize(TABLET);
+  await ring("Crème", "Fondant", "Tarte", "Crêpes", "Café gourmand", "Dame blanche");
+  const first = page.getByRole("article").first();
+  const top = () => first.evaluate((line) => line.getBoundingClientRect().top);
+  await first.scrollIntoViewIfNeeded();
+  const before = await top();
+
+  const swipe = (thumb: Place, { x, y }: Place, way: number) =>
+    touchWithSeveral(
+      [0, 1, thumb],
+      [900, 2, { x, y }],
+      ...Array.from({ length: 10 }, (_, step): [number, number, Place] => [
+        20,
+        2,
+        { x, y: y + (way * (step + 1)) / 10 },
+      ]),
+      [100, 2],
+      [300, 1],
+    );
+
+  await swipe({ x: 2, y: 400 }, { x: 870, y: 300 }, -50);
+  expect(await top()).toBeCloseTo(before - 50);
+  await swipe({ x: 2, y: 500 }, { x: 400, y: 620 }, -370);
+  expect(await page.evaluate(() => window.visualViewport?.scale)).toBe(1);
+  await button("Vider").click();
 });
 
 it("stays where it is when quick thumbs tap far apart, which the browser takes for a swipe", async () => {

@@ -7,7 +7,7 @@ import { isStorageReadable } from "@/core/lib/storage";
 import { windowRole } from "@/core/lib/windowRole";
 import { setCustomerCurrencyProvider, setCustomerTranslator } from "@/customers/i18n";
 import { currencySymbol, tr } from "@/i18n";
-import { countEachFinger, keepStrayPressesOut } from "@/ui/keyboard";
+import { countEachFinger, keepStrayPressesOut, scrollBesideThumb } from "@/ui/keyboard";
 import { applyBrandTheme, brandThemeStore } from "@/ui/theme";
 import { registerAssetCache } from "./assetCache";
 import { bootstrap } from "./bootstrap";
@@ -24,6 +24,7 @@ setCustomerCurrencyProvider(() => currencySymbol());
 // there before.
 keepStrayPressesOut();
 countEachFinger();
+scrollBesideThumb();
 initCrashReports().catch(() => undefined);
 
 if (!isStorageReadable) void showOutdated();

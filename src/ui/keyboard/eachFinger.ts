@@ -5,7 +5,7 @@ const LONGEST_TAP_MS = 500;
 /** So long a tap waits for the finger before it, which may be tapping too, or hold the device. */
 const IN_ORDER_MS = 300;
 /** As far as a finger strays in a tap. Beyond, it scrolls or drags. */
-const TAP_PX = 15;
+export const TAP_PX = 15;
 
 interface Tap extends Touched {
   /** The browser tells this of the finger's end, also once it has left the page. */

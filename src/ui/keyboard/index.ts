@@ -3,6 +3,7 @@ export { acceptDecimalComma, deleteBackward, insertText } from "./fieldEdits";
 export { countEachFinger } from "./eachFinger";
 export { createBarcodeDetector, isEditableTarget } from "./barcodeDetector";
 export { createHandTyping, keepScansOut } from "./scans";
+export { scrollBesideThumb } from "./scrollBesideThumb";
 export { keepAim, keepStrayPressesOut } from "./strayPresses";
 export { useHandTyping } from "./useHandTyping";
 export { usePopupFieldEditor } from "./usePopupFieldEditor";

@@ -109,6 +109,12 @@ export function finishPress(press: Touched, at: number, work: () => void): void 
 /** When somebody last touched or clicked something. */
 export const pressedAt = (): number => last?.at ?? 0;
 
+/** Whoever scrolls or types between two presses means both of them. */
+export function forgetLastPress(): void {
+  last = undefined;
+  former = [];
+}
+
 /** The finger that asked for this element is still where it has come. */
 export function isUnderFinger(element: Element): boolean {
   const { left, right, top, bottom } = element.getBoundingClientRect();
@@ -202,12 +208,8 @@ function watchPointers(listen: Listen): void {
     if (event.pointerId === stray) event.stopImmediatePropagation();
     else if (event.pointerId === last?.pointerId) last.at = event.timeStamp;
   });
-  // Whoever scrolls or types between two presses means both of them. A touch that is cancelled has become a scroll.
-  for (const type of ["pointercancel", "wheel"] as const)
-    listen(type, () => {
-      last = undefined;
-      former = [];
-    });
+  // A touch that is cancelled has become a scroll.
+  for (const type of ["pointercancel", "wheel"] as const) listen(type, forgetLastPress);
   // The drawn keyboard makes an Enter of its own.
   listen("keydown", ({ isTrusted }) => isTrusted && (last = undefined));
   for (const type of ["mousedown", "mouseup"] as const) listen(type, (event) => stray !== undefined && drop(event));
