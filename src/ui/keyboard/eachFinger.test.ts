@@ -151,6 +151,7 @@ it("keeps the second tap of a double tap out, whatever the other thumb does mean
 
 it("tells of each pointer once where the browser has stopped to, after a scroll or two quick thumbs", () => {
   touch("start", "edge");
+  now += 900;
   heard.length = 0;
   touch("start", "tea");
   send(control("edge"), new PointerEvent("pointercancel", { bubbles: true }));
@@ -172,15 +173,6 @@ it("tells of each pointer once where the browser has stopped to, after a scroll 
   now += 10;
   touch("end", "tea", 0, 9);
   expect(clicks()).toEqual(["tea", "tea"]);
-});
-
-it("types digits in the order in which the thumbs come down, whichever leaves first", () => {
-  control("page").dataset.taps = "type";
-  touch("start", "tea");
-  touch("start", "pay");
-  touch("end", "pay");
-  touch("end", "tea");
-  expect(clicks()).toEqual(["tea", "pay"]);
 });
 
 it("does first what the first finger has touched, though it leaves last, and waits for no thumb that holds the device", async () => {

@@ -12,6 +12,7 @@ interface Tap extends Touched {
   target: EventTarget;
   /** The page has heard of its pointer. */
   isTold: boolean;
+  endedAt?: number;
 }
 
 /** The field that loses the focus may save what was typed, before the button does its work. */
@@ -53,74 +54,74 @@ function tellOfPointer(type: string, { pointerId, x: clientX, y: clientY }: Touc
 
 /**
  * The browser makes a click of a lone finger only. Who types with both hands, or holds the device with a thumb on the
- * edge of its screen, means each tap: it does what it would do alone.
+ * edge of its screen, means each tap: it does what it would do alone, in the order in which the fingers came down.
  *
  * To be called after `keepStrayPressesOut`, and before anybody else listens.
  */
 export function countEachFinger(): () => void {
-  /** By the finger that is still on the glass. */
-  const presses = new Map<number, Tap>();
+  /** Those of the fingers on the glass, and those that have ended and wait for one before them. */
+  let taps: Tap[] = [];
   /** Where a finger has come down whose press counts. */
   const begun = new Set<EventTarget | null>();
-  /** Clicked here, since the browser had a click to make. Should it make one of that tap too, it does nothing. */
-  const clicked = new Set<Element>();
-  /** Taps that have ended before the finger that had come down first. */
-  const waiting: { tap: Tap; press: () => void }[] = [];
+  /** What was tapped here. Should the browser make a click of that too, it does nothing. */
+  const tapped = new Set<Element>();
   let areSeveral = false;
   let arePointersTold = true;
 
-  const isShort = ({ at }: Touched, now: number): boolean => now - at < LONGEST_TAP_MS;
-
-  /** Whether it was a tap that did its work. */
-  const finish = (tap: Tap, x: number, y: number, now: number): boolean => {
+  const work = (tap: Tap, endedAt: number) => {
+    const { x, y } = tap;
     const target = document.elementFromPoint(x, y);
-    const isTap = isShort(tap, now) && !tap.control.matches(":disabled");
-    if (!isTap || !target || !isSame(tap, target)) return false;
+    if (!target || !isSame(tap, target) || tap.control.matches(":disabled")) return;
 
     if (!tap.isTold) {
-      for (const type of ["pointerdown", "pointerup"]) tellOfPointer(type, tap, target, now);
-      if (!begun.delete(target)) return false;
+      for (const type of ["pointerdown", "pointerup"]) tellOfPointer(type, tap, target, endedAt);
+      if (!begun.delete(target)) return;
     }
 
-    finishPress(tap, now, () => press(target, x, y));
-    clicked.add(tap.control);
-    return true;
+    finishPress(tap, endedAt, () => press(target, x, y));
   };
 
-  /** The page has drawn by now what the tap before has changed. */
-  const goOn = (before?: Tap) => {
-    // Who knows the way touches a dish of a category while the other thumb still leaves that category.
-    if (before?.place?.dataset.taps === "look")
-      for (const next of [...presses.values(), ...waiting.map(({ tap }) => tap)]) {
-        const control = controlOf(document.elementFromPoint(next.x, next.y));
-        if (next.at < before.at || !control || isSame(next, control)) continue;
-        Object.assign(next, pressOn(control, next.at));
-        next.target.addEventListener("touchend", end as EventListener, { once: true });
-      }
+  /** Who knows the way touches a dish of a category while the other thumb still leaves that category. */
+  const aimAnew = (tap: Tap) => {
+    const control = controlOf(document.elementFromPoint(tap.x, tap.y));
+    if (control) Object.assign(tap, pressOn(control, tap.at));
+    tap.target.addEventListener("touchend", end as EventListener, { once: true });
+  };
 
-    for (const { press } of waiting.splice(0)) press();
+  /** Does what has ended, up to the first finger that may still be tapping. */
+  const goOn = (now: number) => {
+    const next = taps.find(({ at, endedAt }) => endedAt !== undefined || now - at < IN_ORDER_MS);
+    if (!next) return;
+
+    if (next.endedAt === undefined) {
+      const due = next.at + IN_ORDER_MS;
+      setTimeout(goOn, due - now, due);
+      return;
+    }
+
+    taps = taps.filter((tap) => tap !== next);
+    work(next, next.endedAt);
+    // By then the page has drawn what that has changed.
+    queueMicrotask(() => {
+      if (next.place?.dataset.taps === "look") taps.forEach(aimAnew);
+      goOn(now);
+    });
   };
 
   const end = (event: TouchEvent) => {
-    const now = event.timeStamp;
-    if (!areSeveral) clicked.clear();
+    const { timeStamp: now } = event;
+    if (!areSeveral) tapped.clear();
 
-    for (const { identifier, clientX, clientY } of event.changedTouches) {
-      const tap = presses.get(identifier);
-      presses.delete(identifier);
-      if (!areSeveral || !tap) continue;
+    for (const { identifier, clientX: x, clientY: y } of event.changedTouches) {
+      const tap = taps.find(({ pointerId, endedAt }) => pointerId === identifier && endedAt === undefined);
+      if (!tap) continue;
 
-      const press = () => finish(tap, clientX, clientY, now);
-      const first = [...presses.values()].find(({ at }) => at < tap.at && now - at < IN_ORDER_MS);
-
-      if (first) {
-        clicked.add(tap.control);
-        waiting.push({ tap, press });
-        setTimeout(goOn, first.at + IN_ORDER_MS - now);
-      }
-
-      if ((first || press()) && event.cancelable) event.preventDefault();
-      if (!first) queueMicrotask(() => goOn(tap));
+      if (areSeveral && now - tap.at < LONGEST_TAP_MS) {
+        Object.assign(tap, { x, y, endedAt: now });
+        tapped.add(tap.control);
+        if (event.cancelable) event.preventDefault();
+        goOn(now);
+      } else taps = taps.filter((other) => other !== tap);
     }
   };
 
@@ -130,41 +131,34 @@ export function countEachFinger(): () => void {
 
   listen("pointerdown", ({ target, pointerType, isTrusted }) => {
     if (pointerType === "touch") begun.add(target);
-    else clicked.clear();
+    else tapped.clear();
     arePointersTold ||= isTrusted;
   });
   // Once a finger scrolls, the browser tells of no pointer any more until all have left the glass. It also takes two
   // quick thumbs for one that scrolls, so their taps go on.
   listen("pointercancel", () => (arePointersTold = false));
-  listen("touchcancel", () => presses.clear());
+  listen("touchcancel", () => (taps = []));
   listen("touchstart", ({ touches, changedTouches, timeStamp: at }) => {
     areSeveral = touches.length > 1;
-
-    // The first thumb may be the last to leave, and "50" would become "05".
-    for (const [finger, tap] of presses) {
-      if (tap.place?.dataset.taps !== "type") continue;
-      presses.delete(finger);
-      if (areSeveral) finish(tap, tap.x, tap.y, at);
-    }
 
     for (const { identifier: pointerId, target, clientX: x, clientY: y } of changedTouches) {
       const control = controlOf(target);
       const isTold = begun.delete(target);
       if (control && (isTold || !arePointersTold))
-        presses.set(pointerId, { ...pressOn(control, at), pointerId, x, y, target, isTold });
+        taps.push({ ...pressOn(control, at), pointerId, x, y, target, isTold });
     }
   });
   listen("touchmove", ({ changedTouches, timeStamp: now }) => {
     for (const { identifier, clientX, clientY } of changedTouches) {
-      const tap = presses.get(identifier);
+      const tap = taps.find(({ pointerId, endedAt }) => pointerId === identifier && endedAt === undefined);
       // The fingers of a pinch belong together, also where one of them stays. A thumb that shifts its hold makes none.
-      if (tap && isShort(tap, now) && Math.hypot(clientX - tap.x, clientY - tap.y) > TAP_PX) presses.clear();
+      if (tap && now - tap.at < LONGEST_TAP_MS && Math.hypot(clientX - tap.x, clientY - tap.y) > TAP_PX) taps = [];
     }
   });
   listen("touchend", end);
   listen("click", (event) => {
     const control = controlOf(event.target);
-    if (event.isTrusted && event.detail > 0 && control && clicked.has(control)) drop(event);
+    if (event.isTrusted && event.detail > 0 && control && tapped.has(control)) drop(event);
   });
 
   return () => ending.abort();
