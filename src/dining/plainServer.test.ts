@@ -428,6 +428,16 @@ it("books a waiter's bill as it was shown, with its order's own discount", async
   expect(money("SALE")).toEqual([8.9]);
 });
 
+it("takes a waiter's bill that has a tip, though no order names it", async () => {
+  await openPage();
+  const { payWaiterBill } = await import("./bills/payWaiterBill");
+  const bill = await waitersBill({ tableName: "Barque" });
+  await byHand("PATCH", `/api/waiter/bills/${bill.id}`, { tip: 6 });
+  for (const shown of await bill.read())
+    expect([shown.remainingAmount, await payWaiterBill(shown, "CASH")]).toEqual([23.8, [orders()[0]?.id]]);
+  expect(money("SALE")).toEqual([23.8]);
+});
+
 it("replaces the discount that a waiter gave the whole bill by a smaller one of the till", async () => {
   const page = await openPage();
   const [{ adoptExternalBill }, { pushTableDiscount }] = await Promise.all([
@@ -441,4 +451,16 @@ it("replaces the discount that a waiter gave the whole bill by a smaller one of 
   page.store().setSessionDiscount(TABLE, discount);
   await pushTableDiscount(TABLE, discount);
   expect(await page.left()).toBe(16.02);
+});
+
+it("takes the tip of a waiters' bill from whoever pays the last of it, though no order names it", async () => {
+  const page = await openPage();
+  const { adoptExternalBill } = await import("@/tables/sync/tableStatusSync");
+  const bill = await waitersBill({ tableId: OTHER });
+  await byHand("PATCH", `/api/waiter/bills/${bill.id}`, { tip: 6 });
+  for (const shown of await bill.read()) adoptExternalBill(OTHER, shown);
+  expect(await page.left(OTHER)).toBe(23.8);
+  expect(await page.payUnits(OTHER, () => true, "CASH", 1)).toEqual({ outcome: "part", amount: 8.9 });
+  expect(await page.payUnits(OTHER, () => true, "CASH")).toEqual({ outcome: "closed", amount: 14.9 });
+  expect(orders()).toMatchObject([{ total: 17.8, tip: 6, paymentStatus: "SUCCEEDED" }]);
 });

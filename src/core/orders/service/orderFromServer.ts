@@ -30,3 +30,7 @@ export function noteTip(orderId: string, tip: number): void {
   const order = cachedOrder(orderId);
   if (order) cacheOrder({ ...order, tip });
 }
+
+/** The tip of a waiters' bill stands on one of its orders, and a plain server need not say so of any. */
+export const noteTipOfBill = (unpaid: readonly Pick<Order, "id">[], tip: number | null | undefined): void =>
+  unpaid.forEach(({ id }, index) => noteTip(id, index === 0 ? (tip ?? 0) : 0));
