@@ -171,6 +171,17 @@ it("closes a table's bill, and not while a guest pays it", async () => {
   await isLeft();
 });
 
+it("leads from the register to the plan, and to no table that was left", async () => {
+  await button("Tables").tap();
+  await page.getByRole("button", { name: /^5\b/ }).first().tap();
+  await button("Ouvrir la table").tap();
+  await button(/^Table 5/).waitFor();
+  await button("Caisse").tap();
+  await button(/^Panier/).waitFor();
+  await back();
+  await isLeft();
+});
+
 it("answers no question, and leaves the till's own way back as it is", async () => {
   await page.route("**/api/payments/counter", (route) => route.fulfill({ status: 409, json: { message: "Refusée" } }));
   await button(/^Fondant/).tap();

@@ -4,6 +4,9 @@ import { pressEscape, wayBack } from "@/ui/dialogs/wayBack";
 import { pageNumber } from "@/ui/page/useBack";
 import { guardedNavigate, mayLeave, noteFreeWay } from "@/ui/unsaved/unsavedChangesStore";
 
+/** A table's own page, which looks like the register. */
+const TABLE = /^#\/tables\/(?!bills\b)/;
+
 /**
  * "Back" of the browser or of the phone closes what is open before it leaves the page. It asks about pending edits too,
  * as does every change of the address past the router. The browser has gone by then: it is brought back first, and goes
@@ -59,7 +62,13 @@ export function useGuardedBack(): void {
       const next = pageNumber();
       const steps = next === null ? 1 : next - current.current;
       if (!onReturn && steps !== 0) onReturn = insteadOf(next, steps);
-      if (!onReturn) return noteFreeWay();
+
+      if (!onReturn) {
+        if (steps >= 0 || next === 0 || !TABLE.test(window.location.hash)) return noteFreeWay();
+        // Whoever presses once too often would ring up the next dish on the bill of a table that they have left.
+        event.stopImmediatePropagation();
+        return window.history.back();
+      }
 
       event.stopImmediatePropagation();
       // Again after a quick second press: the browser forgets then that it was on its way.
