@@ -38,7 +38,8 @@ function ClosingDialog({
       className={step === "input" ? ds.keypad.dialog : ""}
       focus="dialog"
       onDismiss={onClose}
-      holdsWork={step !== "report" && floatText !== "0"}
+      onEscape={step === "x-report" ? backToInput : undefined}
+      holdsWork={step === "input" && floatText !== "0"}
       onKeyDown={type}
     >
       <DialogHeader onClose={step === "report" ? onClose : undefined}>

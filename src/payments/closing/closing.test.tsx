@@ -144,6 +144,18 @@ it("says at once that nobody answers, in a network that only lets everybody wait
   await till().closeSession(100);
 }, 60_000);
 
+it("leads from the figures so far back to the count, which stays", async () => {
+  await till().openSession(100);
+  render(<ZReportModal onClose={onClose} />);
+  for (const key of ["8", "5"]) await press(key);
+  await press("Voir rapport X");
+  await screen.findByText("Rapport X (en cours)");
+  fireEvent.keyDown(document, { key: "Escape" });
+  expect((await screen.findByRole("status")).textContent).toBe("85 €");
+  expect(onClose).not.toHaveBeenCalled();
+  await till().closeSession(100);
+});
+
 it("tells a till without a session, and finds the one that only the server knows", async () => {
   render(<ZReportModal onClose={onClose} />);
   await screen.findByText("Aucune session de caisse ouverte");
