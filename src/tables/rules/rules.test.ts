@@ -130,6 +130,12 @@ it("keeps the table true to what the kitchen got, whatever changed while the ord
   expect(sentAs([])).toMatchObject([{ ...asOrdered, pendingCancel: { quantity: 2 } }]);
   const again = sentAs([ordered]);
   expect(sentAs(again)).toEqual(again);
+  // The next course was called for, and then changed: else the kitchen makes neither.
+  const called = { ...ordered, isHeld: true };
+  const changed = [{ ...called, note: "bien cuit" }];
+  expect(
+    splitSentLines(changed, [{ id: called.id, quantity: 2, ordered: called }], { newId, orderId: "order" }),
+  ).toMatchObject([{ pendingCancel: { quantity: 2 } }, { note: "bien cuit", sent: false, isHeld: false }]);
 });
 
 it("moves a part of a line without the cancellation that waits for the rest", () => {

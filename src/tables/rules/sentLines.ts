@@ -94,6 +94,13 @@ export function splitSentLines(
     ...(dropped > 0 ? { pendingCancel: { quantity: dropped, reason: dropReason } } : {}),
   });
 
+  // A dish that was called for no longer waits, nor does what the guest wants in its place.
+  const stillToSend = (line: TableLine, { ordered }: SentQuantity): TableLine => ({
+    ...line,
+    id: newId(),
+    ...(ordered?.isHeld ? { isHeld: false } : {}),
+  });
+
   const marked = lines.flatMap((line) => {
     const entry = entries.get(line.id);
     if (!entry) return [line];
@@ -102,7 +109,7 @@ export function splitSentLines(
     // Another window took the same answer.
     if (ordered && line.sent) return [line];
     if (ordered && (!isSameDish(line, ordered) || isHeldSince(line, ordered)))
-      return [sentLine(ordered, entry, quantity), { ...line, id: newId() }];
+      return [sentLine(ordered, entry, quantity), stillToSend(line, entry)];
     if (line.quantity <= quantity)
       return [
         sentLine(line, ordered ? entry : { ...entry, quantity: line.quantity }, ordered ? quantity - line.quantity : 0),
@@ -110,7 +117,7 @@ export function splitSentLines(
 
     const part = sentLine(line, entry);
 
-    return [part, { ...line, id: newId(), quantity: line.quantity - quantity, paidQuantity: 0 }];
+    return [part, { ...stillToSend(line, entry), quantity: line.quantity - quantity, paidQuantity: 0 }];
   });
   const known = new Set(lines.map(({ id }) => id));
   const removed = sent.flatMap((entry) =>
