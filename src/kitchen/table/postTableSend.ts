@@ -7,7 +7,7 @@ import type { Order } from "@/core/orders/order";
 import { readActiveOrders } from "@/core/orders/service/orderService";
 import { readTableNote } from "@/core/orders/texts/tableNote";
 import { tr } from "@/i18n";
-import { joinOrderNotes } from "@/tables/rules/lines";
+import { isChangePressed, joinOrderNotes } from "@/tables/rules/lines";
 import { isHeldSince, isSameDish, type SentQuantity } from "@/tables/rules/sentLines";
 import { renewTableDeals } from "@/tables/server/tableDeals";
 import type { TableLine } from "@/tables/store/tableData";
@@ -18,6 +18,7 @@ import { countPendingModifications, sendTableModifications } from "./tableChange
 import { printTableKitchenTicket } from "./tableKitchenPrints";
 import { linesByNow, postTableOrder, sentQuantities, tableOrderInput } from "./tableOrder";
 import { keyOf, linesOf, type OpenSend, openUnits, tableOf, tableSends } from "./tableSends";
+import { tellRefusedChange } from "./toldSends";
 
 /** The guests may sit elsewhere since it was sent. */
 const nameOf = (send: OpenSend): string => tableNameOf(tableOf(send)) ?? send.tableName;
@@ -47,6 +48,15 @@ function isOnlyLess(lines: readonly TableLine[], sent: readonly SentQuantity[]):
     );
 
   return less.length > 0 && countPendingModifications(lines) === 0 && !sent.some(isChanged) && !less.some(isWantedAnew);
+}
+
+/**
+ * It went out by itself: whoever has changed a dish since is elsewhere, and the kitchen makes what was ordered first.
+ */
+function tellChanged(tableId: string, sent: readonly SentQuantity[]): void {
+  for (const line of linesOf(tableId))
+    if (line.pendingCancel && !isChangePressed(line) && sent.some(({ id }) => id === line.id))
+      tellRefusedChange(tableId, line);
 }
 
 /** The server has the order: its kitchen begins, and the table gets its deals. The page may be closed before that. */
@@ -148,5 +158,6 @@ export async function postTableSend(asked: OpenSend, isQuiet: boolean): Promise<
   await startInKitchen(ordered);
   // The kitchen reads it after the dishes. Nobody waits for the printer.
   if (isLess) void ticket.then(() => sendTableModifications(tableOf(send)));
+  else if (isQuiet) tellChanged(tableOf(send), sent);
   return order;
 }

@@ -19,6 +19,7 @@ import {
   sendTableItemsToKitchen,
   settleTableSends,
 } from "./sendTableItems";
+import { sendTableModifications } from "./tableChanges";
 import { hasOpenTableSends, openSends } from "./tableSends";
 
 let backEnd: BackEnd;
@@ -307,6 +308,18 @@ it("sends by itself what was added and sent while it waited, as the table wants 
     ["curry", 1, true, undefined],
   ]);
   expect(dishes()).toBe(3);
+});
+
+it("tells a waiter who has left that the kitchen makes what was changed in the outage, until that is sent", async () => {
+  const told = () => notifStore.getState().notifs.filter(({ message }) => message.includes("modification de Frites"));
+  loseAnswers();
+  await send();
+  store().setItemNote(T1, lines()[0]?.id ?? "", "sans sel");
+  answer();
+  await resumeTableSends();
+  expect(told()).toMatchObject([{ link: `/tables/${T1}` }]);
+  await sendTableModifications(T1);
+  expect(told()).toEqual([]);
 });
 
 it("sends on the next page what still waited for its turn when the page was loaded anew, and nothing twice", async () => {
