@@ -50,13 +50,16 @@ export interface LoyaltyConversionResult {
   truncated: boolean;
 }
 
-/** The account of a phone number, or null when it has none. */
+/** The account of a phone number, or null when it has none: some servers say that with 404. */
 export async function lookupLoyaltyAccount(
   client: CustomerApiClient,
   restaurantId: string,
   phone: string,
 ): Promise<LoyaltyAccount | null> {
-  const answer = asRecord((await client.get("/api/loyalty/lookup", { params: { phone, restaurantId } })).data);
+  const { data } = await client
+    .get("/api/loyalty/lookup", { params: { phone, restaurantId } })
+    .catch((error: unknown) => (failedAnswer(error).status === 404 ? { data: null } : Promise.reject(error)));
+  const answer = asRecord(data);
   const account = (answer.data ?? answer.account ?? null) as LoyaltyAccount | null;
 
   return (
@@ -67,12 +70,6 @@ export async function lookupLoyaltyAccount(
     }
   );
 }
-
-/** The same for a screen: some servers say with 404 that a number has no account. */
-export const findLoyaltyAccount: typeof lookupLoyaltyAccount = (...number) =>
-  lookupLoyaltyAccount(...number).catch((error: unknown) =>
-    failedAnswer(error).status === 404 ? null : Promise.reject(error),
-  );
 
 export const listLoyaltyTransactions = async (
   client: CustomerApiClient,

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { authStore } from "@/core/session/authStore";
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
-import { findLoyaltyAccount, type LoyaltyAccount } from "@/customers/loyaltyService";
+import { lookupLoyaltyAccount, type LoyaltyAccount } from "@/customers/loyaltyService";
 
 interface Lookup {
   phone: string;
@@ -39,7 +39,7 @@ export function useLoyaltyAccount(phone: string, hasUse: boolean): Omit<Lookup, 
       update({ isLoading: true });
 
       try {
-        update({ account: await findLoyaltyAccount(customerApiAdapter, restaurantId, phone) });
+        update({ account: await lookupLoyaltyAccount(customerApiAdapter, restaurantId, phone) });
       } catch {
         update({ hasFailed: true });
       }

@@ -4,7 +4,7 @@ import { useCustomerApiClient } from "@/customers/client/customerApiClient";
 import { listCustomerOrders } from "@/customers/customerService";
 import { formatCustomerAmount } from "@/customers/format";
 import { customerTranslate } from "@/customers/i18n";
-import { findLoyaltyAccount, type LoyaltyAccount } from "@/customers/loyaltyService";
+import { lookupLoyaltyAccount, type LoyaltyAccount } from "@/customers/loyaltyService";
 import type { Customer } from "@/customers/records";
 import { keyedText } from "@/i18n/keyed";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
@@ -90,7 +90,7 @@ function Content({ customer, restaurantId, onClose, onOpenFullRecord }: Customer
   const { id, name, phone, email, postalCode, city, customerGroup, orderCount, totalSpent, createdAt } = customer;
   const orders = useLoaded(`orders ${id}`, async () => (await listCustomerOrders(client, id, 1, 3)).orders);
   const account = useLoaded(`loyalty ${restaurantId} ${phone}`, async () =>
-    restaurantId && phone ? findLoyaltyAccount(client, restaurantId, phone) : null,
+    restaurantId && phone ? lookupLoyaltyAccount(client, restaurantId, phone) : null,
   );
   const town = [postalCode, city].filter(Boolean).join(" ");
 

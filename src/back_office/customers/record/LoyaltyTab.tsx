@@ -1,6 +1,6 @@
 import { useCustomerApiClient } from "@/customers/client/customerApiClient";
 import { customerTranslate } from "@/customers/i18n";
-import { findLoyaltyAccount, listLoyaltyTransactions, seeLoyaltyBalance } from "@/customers/loyaltyService";
+import { lookupLoyaltyAccount, listLoyaltyTransactions, seeLoyaltyBalance } from "@/customers/loyaltyService";
 import type { Customer } from "@/customers/records";
 import { ErrorRetry } from "@/ui/kit";
 import { loadFailureText } from "@/ui/page/loadFailureText";
@@ -18,7 +18,7 @@ interface LoyaltyTabProps {
 export function LoyaltyTab({ customer: { name, phone }, restaurantId, canAdjust }: LoyaltyTabProps) {
   const client = useCustomerApiClient();
   const account = useLoaded(`account ${phone}`, async () => {
-    const found = phone ? await findLoyaltyAccount(client, restaurantId, phone) : null;
+    const found = phone ? await lookupLoyaltyAccount(client, restaurantId, phone) : null;
     if (found?.id) seeLoyaltyBalance(found);
     return found;
   });
