@@ -48,7 +48,8 @@ async function openBar() {
     import("./shared/tellPrices"),
   ]);
 
-  catalogIndexes.setState({ categoryIndex: new Map([["blonde", ["bieres"]]]) });
+  const beers = ["blonde", "ipa"];
+  catalogIndexes.setState({ categoryIndex: new Map(beers.map((id) => [id, ["bieres"]])) });
   await formulasStore.getState().load();
   onTestFinished(startTellingPrices());
 
@@ -357,6 +358,27 @@ it("leaves guests their deal when one order of it is paid at the counter before 
   await vi.waitFor(() => expect(tableDue(bar.page.session()!)).toBe(12 - total), 5000);
   expect(await bar.page.left()).toBe(12 - total);
   expect(orders.get(COMPTOIR.id, second).total).toBe(12 - total);
+});
+
+it("asks friends for the same who had the same, though the dearer beers of their deal were paid at the counter", async () => {
+  const bar = await openBar();
+  const { page } = bar;
+  await bar.order(TABLE, 5);
+  page.store().addLinesToTable(TABLE, [{ menuItemId: "ipa", name: "IPA", price: 4.8, quantity: 3 }]);
+  await page.send(() => true);
+  expect(await page.left()).toBe(26.4);
+  expect(await page.pay(["Blonde"], "COUNTER", 3.03)).toBe("part");
+  const orderId = page.session()?.orders.at(-1)?.id ?? "";
+  const counter = demoClient(backEnd, "claire", "counter");
+  await counter("POST", "/api/payments/counter", { orderId });
+  await counter("POST", "/api/payments/counter/confirm", { orderId, paymentMethod: "CASH", deviceId: "counter" });
+  // Both free ones were blondes.
+  expect(await page.left()).toBe(8.97);
+  // The seven that are left would make one deal, and an IPA's.
+  await cancel(1)(bar);
+  const amounts = [];
+  while (page.session()) amounts.push((await page.payUnits(TABLE, () => true, "COUNTER", 1)).amount);
+  expect(amounts).toEqual([2.19, 2.19, 2.19]);
 });
 
 it("makes new deals after the counter has collected a part of the table", async () => {

@@ -7,7 +7,7 @@ import { currentTime } from "@/core/time/clock";
 import { type SavingsAlone, sharedDeals } from "@/pricing/billParts";
 import { catalogIndexes } from "@/pricing/catalogIndexes";
 import { betterBill } from "@/pricing/discountOrFormula";
-import type { Formula, FormulaResult } from "@/pricing/formulaEngine";
+import type { Formula, FormulaApplication, FormulaResult } from "@/pricing/formulaEngine";
 import { computeOrderFormulas, type CategoryIndex } from "@/pricing/formulas";
 import { formulasStore } from "@/pricing/formulasStore";
 import { isOrderPaid } from "@/tables/rules/money";
@@ -32,6 +32,21 @@ export interface TableDeals extends Pick<FormulaResult, "applications" | "total"
   savingsAlone: SavingsAlone;
 }
 
+/**
+ * What the server has left these dishes of deals that stand. Once a dish goes, the others would make another deal, and
+ * it may be a paid order's. Undefined when this till has not seen all of them.
+ */
+function givenOnServer(lines: readonly TableLine[]): FormulaApplication[] | undefined {
+  const orderIds = new Set(lines.map(({ backendOrderId = "" }) => backendOrderId));
+  const items = new Map([...orderIds].flatMap((id) => cachedOrder(id)?.items ?? []).map((item) => [item.id, item]));
+  if (lines.some(({ backendLineId = "" }) => !items.has(backendLineId))) return undefined;
+
+  return lines.flatMap(({ id: key, quantity, backendLineId = "" }) => {
+    const { name = "", amount: saving = 0 } = items.get(backendLineId)?.formula ?? {};
+    return saving > 0 ? { formulaId: name, name, saving, allocations: [{ key, quantity, discount: saving }] } : [];
+  });
+}
+
 function dealsOn(session: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): TableDeals {
   const { items, orders, discount = null } = session;
   if (items.length === 0)
@@ -50,10 +65,12 @@ function dealsOn(session: FormulaSession, { formulas, timeZone, categoryIndex }:
     const stands = new Set(standing.flat());
     const open = items.filter((line) => !stands.has(line) && !isOrderPaid(session, line.backendOrderId));
     // What stands was given to each order apart, and is nobody else's.
-    const given = standing.flatMap((lines) =>
-      on(lines).applications.flatMap(({ allocations, ...deal }) =>
-        allocations.map((part) => ({ ...deal, saving: part.discount, allocations: [part] })),
-      ),
+    const given = standing.flatMap(
+      (lines) =>
+        givenOnServer(lines) ??
+        on(lines).applications.flatMap(({ allocations, ...deal }) =>
+          allocations.map((part) => ({ ...deal, saving: part.discount, allocations: [part] })),
+        ),
     );
     const applications = [...on(open).applications, ...given];
     const total = round2(applications.reduce((sum, { saving }) => sum + saving, 0));
