@@ -12,6 +12,7 @@ import { transferTableLine } from "@/tables/server/moveLine";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../../../server/demo/signIn";
+import { payTableSelection } from "../../settlement/service/payTable";
 import { printTableBill } from "./printTableBill";
 
 let backEnd: BackEnd;
@@ -103,4 +104,25 @@ it("taxes beers of which one is free, and a coffee at half its price, for what t
   const [bill] = shell.tickets(COUNTER);
   expect(bill).toMatch(/10\.0%.* 16\.10\s+20\.0%.* 12\.00\s/);
   expect(bill).toMatch(/TOTAL TTC: +28\.10/);
+});
+
+it("taxes what friends leave to pay: the free beer is shared with those who have gone", async () => {
+  tableStore.setState({ sessions: {} });
+  const [, blanche] = await serve(T1, [
+    { menuItemId: "blonde", name: "Blonde", price: 4, quantity: 3 },
+    { menuItemId: "blanche", name: "Blanche", price: 5.2, quantity: 1 },
+    { menuItemId: "huitres", name: "Huîtres", price: 2, quantity: 12 },
+  ]);
+  const table = { tableId: T1, kitchenNote: "", vatRateOf: () => 10 };
+
+  const print = async () => {
+    shell.clear(COUNTER);
+    await printTableBill(tableStore.getState().sessions[T1]!, "T1", () => 10);
+    return shell.tickets(COUNTER)[0];
+  };
+
+  expect(await print()).toMatch(/10\.0%.* 24\.00\s+20\.0%.* 13\.20\s/);
+  const selection = [{ itemId: blanche?.id ?? "", quantity: 1 }];
+  expect(await payTableSelection(table, { selection, method: "COUNTER", shown: 3.99 })).toBe("part");
+  expect(await print()).toMatch(/10\.0%.* 24\.00\s+20\.0%.* 9\.21\s/);
 });

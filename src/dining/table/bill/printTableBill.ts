@@ -81,8 +81,9 @@ export async function printTableBill(shown: TableSession, tableName: string, vat
     const usualRate =
       orders.flatMap(({ items }) => items).find(({ taxRate }) => typeof taxRate === "number")?.taxRate ?? USUAL_RATE;
     const { totals } = figuresOf(session);
-    // The free drink is not shared here: it has a rate of its own.
-    const deals = totals.deals.map((deal) => ({ ...deal, isRound: false }));
+    // A free drink has a rate of its own. Once a friend has paid, the others pay their shares of it as well.
+    const isAnyPaid = session.items.some(({ paidQuantity }) => paidQuantity > 0);
+    const deals = totals.deals.map((deal) => ({ ...deal, isRound: deal.isRound && isAnyPaid }));
     const worths = new Map(
       withWorth(session, { deals }, wholeRest(session)).map(({ itemId, worth }) => [itemId, worth]),
     );
