@@ -172,17 +172,23 @@ export function changePaper(
   const others = (dishes: readonly OrderItem[]) =>
     dishes.filter(({ id }) => !called.some((dish) => dish.id === id)).map(compared);
   const ids = new Map<TicketLine, string>();
-  const changes = buildKitchenModificationLines(others(had), others(has), (line, { id }) => ids.set(line, id)).flatMap(
-    (line) => {
-      const isRemoved = line.name.startsWith(REMOVED_LINE_PREFIX);
-      if (isServed && isRemoved) return [];
+  const droppedNotes = new Map<TicketLine, TicketOption[]>();
 
-      const dish = (isRemoved ? had : has).find(({ id }) => id === ids.get(line));
-      const reason = isRemoved && dish && reasonFor(dish);
-      const options = reason ? [...line.options, word(`Motif: ${reason}`)] : withWait(calledFor(line, dish));
-      return [paperLine(line, dish, [...toTellApart(line, dish, had), ...options])];
-    },
-  );
+  const keepLine = (line: TicketLine, dish: OrderItem, former?: OrderItem) => {
+    ids.set(line, dish.id);
+    // The cook has it on the first ticket, and would read one more dish on a paper that says nothing of it.
+    if (former?.note?.trim() && !dish.note?.trim()) droppedNotes.set(line, [word(`- NOTE: ${former.note.trim()}`)]);
+  };
+
+  const changes = buildKitchenModificationLines(others(had), others(has), keepLine).flatMap((line) => {
+    const isRemoved = line.name.startsWith(REMOVED_LINE_PREFIX);
+    if (isServed && isRemoved) return [];
+
+    const dish = (isRemoved ? had : has).find(({ id }) => id === ids.get(line));
+    const reason = isRemoved && dish && reasonFor(dish);
+    const options = reason ? [...line.options, word(`Motif: ${reason}`)] : withWait(calledFor(line, dish));
+    return [paperLine(line, dish, [...toTellApart(line, dish, had), ...options, ...(droppedNotes.get(line) ?? [])])];
+  });
 
   return [
     ...called.map((dish) => ({ ...paperLine(dish, dish, [word(NOW), ...wholeDish(dish)]), calls: dish.id })),

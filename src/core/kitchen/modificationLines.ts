@@ -43,18 +43,23 @@ function wholeDish(prefix: string, { line }: KitchenUnit): TicketLine {
 
 /**
  * What the kitchen must hear after lines that it knows have changed: changes first, then what goes and what comes.
- * `onLine` learns which dish each is about.
+ * `onLine` learns which dish each is about, and what a changed one was before.
  */
 export function buildKitchenModificationLines<T extends KitchenLine>(
   before: readonly T[],
   after: readonly T[],
-  onLine?: (line: TicketLine, dish: T) => void,
+  onLine?: (line: TicketLine, dish: T, former?: T) => void,
 ): TicketLine[] {
-  const entryOf = (key: string, { line: dish }: KitchenUnit<T>, build: () => TicketLine): TicketEntry => ({
+  const entryOf = (
+    key: string,
+    { line: dish }: KitchenUnit<T>,
+    build: () => TicketLine,
+    former?: KitchenUnit<T>,
+  ): TicketEntry => ({
     key,
     build: () => {
       const line = build();
-      onLine?.(line, dish);
+      onLine?.(line, dish, former?.line);
       return line;
     },
   });
@@ -68,11 +73,12 @@ export function buildKitchenModificationLines<T extends KitchenLine>(
     const [former] = index < 0 ? [] : gone.splice(index, 1);
     if (former)
       changes.push(
-        entryOf(`mod|${former.key}>${unit.key}`, unit, () => ({
-          name: unit.line.name,
-          quantity: 1,
-          options: changedOptions(former.line, unit.line),
-        })),
+        entryOf(
+          `mod|${former.key}>${unit.key}`,
+          unit,
+          () => ({ name: unit.line.name, quantity: 1, options: changedOptions(former.line, unit.line) }),
+          former,
+        ),
       );
     else added.push(entryOf(`add|${unit.key}`, unit, () => wholeDish(ADDED_LINE_PREFIX, unit)));
   }

@@ -1,6 +1,8 @@
 import { describe, expect, it } from "vitest";
+import { changePaper } from "@/core/kitchen/changePaper";
 import { buildKitchenModificationLines } from "@/core/kitchen/modificationLines";
 import { type KitchenLine, kitchenLineKey } from "@/core/kitchen/ticketDiff";
+import type { OrderItem } from "@/core/orders/order";
 
 const line = (menuItemId: string, quantity: number, more: Partial<KitchenLine> = {}): KitchenLine => ({
   menuItemId,
@@ -36,5 +38,29 @@ describe("what the kitchen hears of a changed order", () => {
       { name: "AJOUT: CAFE", quantity: 2, options: [] },
     ]);
     expect(buildKitchenModificationLines(before, before)).toEqual([]);
+  });
+
+  it("names the remark that was taken off, and whose it was", () => {
+    const beer = (id: string, size: string, note?: string): OrderItem => ({
+      id,
+      menuItemId: "blonde",
+      name: "Blonde",
+      quantity: 1,
+      unitPrice: 4,
+      totalPrice: 4,
+      options: [option(size)],
+      isHeld: false,
+      firedAt: null,
+      courseNumber: null,
+      ...(note ? { note } : {}),
+    });
+    const papers = (...items: OrderItem[]) =>
+      changePaper(
+        { status: "PREPARING", items: [beer("1", "Demi"), beer("2", "Pinte", "bien froid")] },
+        { status: "PREPARING", items },
+      ).map(({ name, options }) => [name, ...options.map((said) => said.name)]);
+
+    expect(papers(beer("1", "Demi"), beer("2", "Pinte"))).toEqual([["Blonde", "Pinte", "- NOTE: bien froid"]]);
+    expect(papers(beer("1", "Demi"), beer("2", "Pinte", "tiède"))).toEqual([["Blonde", "Pinte", "NOTE: tiède"]]);
   });
 });
