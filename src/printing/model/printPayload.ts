@@ -62,7 +62,7 @@ export interface Bill {
   tableName: string;
   items: readonly BillLine[];
   total: number;
-  /** What the table has paid of it without choosing dishes. */
+  /** What the table has paid of it without choosing dishes, or by a credit note. */
   alreadyPaid?: number;
   covers?: number | null;
   orderNumbers?: readonly string[];

@@ -126,3 +126,23 @@ it("taxes what friends leave to pay: the free beer is shared with those who have
   expect(await payTableSelection(table, { selection, method: "COUNTER", shown: 3.99 })).toBe("part");
   expect(await print()).toMatch(/10\.0%.* 24\.00\s+20\.0%.* 9\.21\s/);
 });
+
+it("taxes dishes for their price when a credit note pays a part of it, also once a friend has gone", async () => {
+  tableStore.setState({ sessions: {} });
+  const [curry] = await serve(T1, [CURRY, FRITES]);
+  tableStore.getState().setSessionCreditNote(T1, { code: "AV-TEST", available: 5.2 });
+
+  const print = async () => {
+    shell.clear(COUNTER);
+    await printTableBill(tableStore.getState().sessions[T1]!, "T1", () => 10);
+    return shell.tickets(COUNTER)[0];
+  };
+
+  expect(await print()).toMatch(
+    /TVA: +1\.89 €[^]*TOTAL TTC: +20\.80[^]*Déjà payé: +-5\.20 €[^]*Reste à payer: +15\.60/,
+  );
+  const selection = [{ itemId: curry?.id ?? "", quantity: 1 }];
+  const table = { tableId: T1, kitchenNote: "", vatRateOf: () => 10 };
+  expect(await payTableSelection(table, { selection, method: "COUNTER", shown: 11.93 })).toBe("part");
+  expect(await print()).toMatch(/TVA: +0\.45 €[^]*TOTAL TTC: +4\.90[^]*Déjà payé: +-1\.23 €[^]*Reste à payer: +3\.67/);
+});

@@ -88,6 +88,10 @@ export async function printTableBill(shown: TableSession, tableName: string, vat
       withWorth(session, { deals }, wholeRest(session)).map(({ itemId, worth }) => [itemId, worth]),
     );
 
+    // A credit note pays, as cash does: the VAT stays what it is.
+    const { remainingToPay, amountPaid, creditApplied, remainingFull, full } = totals;
+    const alreadyPaid = round2(amountPaid + (creditApplied * remainingFull) / (full || 1));
+
     await printBill({
       tableName,
       items: session.items
@@ -96,8 +100,8 @@ export async function printTableBill(shown: TableSession, tableName: string, vat
           ...billLine(line, resolveLineTaxRate(line, orders, vatRateOf, usualRate), itemOfLine(line, orders)?.taxParts),
           worth: worths.get(line.id),
         })),
-      total: round2(totals.remainingToPay + totals.amountPaid),
-      ...(totals.amountPaid > 0 ? { alreadyPaid: totals.amountPaid } : {}),
+      total: round2(remainingToPay + alreadyPaid),
+      ...(alreadyPaid > 0 ? { alreadyPaid } : {}),
       covers: session.couverts,
       date: currentTime().toISOString(),
       orderNumbers,
