@@ -6,6 +6,7 @@ import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { RECEIPT_LAYOUT_DEFAULTS } from "@/settings/receipts/layouts";
 import { COMPTOIR } from "../../../server/demo/signIn";
+import { kinds } from "../../../server/model";
 import { demoClient } from "../../../server/testing/demoClient";
 import { startTestServer, type TestServer } from "../../../server/testing/testServer";
 import { receiptHtmlBody, summaryReceiptHtml } from "../render/html/customerReceipt";
@@ -67,6 +68,9 @@ describe.each([
   let server: TestServer;
   beforeAll(async () => {
     server = await startTestServer({ plain });
+    // Some seeds order more than the 48 that there are.
+    const stock = { quantity: null, isAvailable: true, temporaryUnavailableUntil: null };
+    kinds(server.context.store).products.patch(COMPTOIR.id, "cola", { stock });
   });
   afterAll(() => server.dispose());
 
