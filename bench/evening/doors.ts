@@ -510,7 +510,7 @@ export async function goThroughDoors(
 
   const collectBalance = async (cashier: Cashier, door: Door | "here") => {
     const first = [...(door === "here" ? [] : [inPanel("^Encaisser le solde")]), { read: `Solde du : ?${AMOUNT}` }];
-    const last = [tap(`^${pick(random, ["Espèces", "Carte", "Comptoir"])}$`)];
+    const last = [tap(`^${pick(random, ["Espèces", "Carte", "Comptoir"])}`)];
     // Once the question is gone, the card of another order may have a button of that name.
     const [sum] = await act(cashier, door, {
       name: "collect the balance",

@@ -22,7 +22,8 @@ const { url } = await startServer({
   port: Number(process.env.PORT),
   demo: "quick",
   extend: async (app, context) => {
-    if (IS_PLAIN) playPlain(app, context, { missed: [], isPlain: () => true });
+    // Its tills collect each other's orders.
+    if (IS_PLAIN) playPlain(app, context, { missed: [], isPlain: () => true, namesTips: true });
     const setTerminal = (setting: SimulatorSetting) =>
       context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0, ...setting });
 
