@@ -22,8 +22,7 @@ const { url } = await startServer({
   port: Number(process.env.PORT),
   demo: "quick",
   extend: async (app, context) => {
-    // Its tills collect each other's orders.
-    if (IS_PLAIN) playPlain(app, context, { missed: [], isPlain: () => true, namesTips: true });
+    if (IS_PLAIN) playPlain(app, context, { missed: [], isPlain: () => true });
     const setTerminal = (setting: SimulatorSetting) =>
       context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0, ...setting });
 

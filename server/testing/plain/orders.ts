@@ -14,8 +14,8 @@ const OF_AN_ORDER = [
   "taxParts",
   "rewardAmount",
 ];
-/** A table's bill has fields of the same names. No server need repeat the tip that an order was given. */
-const OF_AN_ORDER_ALONE = ["tableName", "customerGroupId", "tip"];
+/** A table's bill has fields of the same names. */
+const OF_AN_ORDER_ALONE = ["tableName", "customerGroupId"];
 
 /** Refusals that the till tells apart. A plain server has its own words for them, if it refuses at all. */
 const OUR_CODES: readonly unknown[] = [

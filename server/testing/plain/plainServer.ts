@@ -31,13 +31,6 @@ const fits = (pattern: string | RegExp, name: string) =>
 const endpointOf = ({ method, routeOptions }: FastifyRequest) => `${method} ${routeOptions.url}`;
 const differencesAt = (request: FastifyRequest) => ENDPOINTS.filter(({ at }) => fits(at, endpointOf(request)));
 
-interface PlainOptions {
-  missed: string[];
-  isPlain: () => boolean;
-  /** It repeats the tip of an order: no till knows what another one was given otherwise. */
-  namesTips?: boolean;
-}
-
 /**
  * Makes the back end play a restaurant's own server while it is asked to: our additions are taken away on both sides of
  * the wire.
@@ -45,10 +38,8 @@ interface PlainOptions {
 export function playPlain(
   app: FastifyInstance,
   context: Context,
-  { missed, isPlain, namesTips = false }: PlainOptions,
+  { missed, isPlain }: { missed: string[]; isPlain: () => boolean },
 ): void {
-  const leftOut = (lacks: readonly string[] = []) => lacks.filter((field) => !namesTips || field !== "tip");
-
   /** It checks strictly what it gets, as a careful server does. */
   const refuse = (request: FastifyRequest, unknown: readonly string[]) => {
     if (unknown.length === 0) return;
@@ -99,8 +90,8 @@ export function playPlain(
       void reply.header("access-control-expose-headers", EXPOSED_HEADERS);
     if (typeof payload !== "string" || !String(reply.getHeader("content-type")).includes("json")) return payload;
 
-    const changed = (answer: unknown, { lacks, after }: Difference) =>
-      without(after ? after(asRecord(answer), { request, context }) : answer, leftOut(lacks));
+    const changed = (answer: unknown, { lacks = [], after }: Difference) =>
+      without(after ? after(asRecord(answer), { request, context }) : answer, lacks);
 
     const answer = differencesAt(request)
       .filter(({ lacks, after }) => lacks ?? after)
@@ -118,7 +109,7 @@ export function playPlain(
     const differences = EVENTS.filter((difference) => fits(difference.event, event));
     if (differences.some(({ isMissing }) => isMissing === true || isMissing?.(asRecord(payload)))) return;
 
-    const lacks = differences.flatMap((difference) => leftOut(difference.lacks));
+    const lacks = differences.flatMap((difference) => difference.lacks ?? []);
     const asSent = (value: unknown) => withAmountTexts(withoutNulls(without(value, lacks)));
     emit(restaurantId, event, asSent(payload), restricted && { ...restricted, without: asSent(restricted.without) });
   };

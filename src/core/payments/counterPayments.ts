@@ -3,7 +3,8 @@ import { bookOnce, unansweredPosts } from "@/core/http/writeOnce";
 import { asRecord } from "@/core/lib/json";
 import { noteCancelledHere } from "@/core/orders/cancelledHere";
 import type { Order } from "@/core/orders/order";
-import { takeOrder } from "@/core/orders/service/orderFromServer";
+import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
+import { cacheOrder } from "@/core/orders/service/orderCaches";
 import { tableHeader } from "@/core/orders/texts/tableHeader";
 import { getDeviceId } from "@/core/session/device";
 import { type LoyaltyResult, parseLoyaltyResult } from "./loyaltyResult";
@@ -13,7 +14,11 @@ import type { PaymentDetails } from "./paymentDetails";
  * Not checked as other answers with an order are: the money is booked, and an odd field must not look like a failed
  * payment.
  */
-const orderOf = (answer: unknown): Order => takeOrder(asRecord(asRecord(answer).order));
+function takeOrder(answer: unknown): Order {
+  const order = normalizeOrder(asRecord(asRecord(answer).order));
+  cacheOrder(order);
+  return order;
+}
 
 export interface PaymentTerms {
   /** What the person saw is owed. Another sum is refused with `AMOUNT_CHANGED`. */
@@ -34,7 +39,7 @@ export async function startCounterPayment(orderId: string, opening: PaymentOpeni
     ours: { deviceId: getDeviceId(), ...opening },
   });
 
-  return { order: orderOf(data) };
+  return { order: takeOrder(data) };
 }
 
 /** Books the payment. A repeat after a lost answer books nothing more. */
@@ -57,7 +62,7 @@ export async function confirmCounterPayment(
     ...(signal ? { signal } : {}),
   });
 
-  return { order: orderOf(answer), loyalty: parseLoyaltyResult(asRecord(answer).loyalty) };
+  return { order: takeOrder(answer), loyalty: parseLoyaltyResult(asRecord(answer).loyalty) };
 }
 
 /** This till's bookings of the order that no answer came for. */
@@ -79,5 +84,5 @@ export async function rejectCounterPayment(
     { headers: { ours: tableHeader(why?.table) } },
   );
 
-  return { order: orderOf(data) };
+  return { order: takeOrder(data) };
 }

@@ -6,7 +6,6 @@ import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { isPaid } from "@/core/orders/orderActs";
 import { amountToPay } from "@/core/orders/owedFor";
-import { noteTipOfBill } from "@/core/orders/service/orderFromServer";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { trainingGuard } from "@/core/training/trainingMode";
@@ -57,7 +56,6 @@ async function pricedBill(shown: TableBill): Promise<PricedBill> {
       },
       unpaid,
     );
-  noteTipOfBill(unpaid, bill.tip);
   const priced = await Promise.all(unpaid.map(({ id }) => fetchOrder(id).then(withDue)));
   return { orders: priced, due: dueOf(priced) };
 }

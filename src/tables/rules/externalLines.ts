@@ -156,10 +156,10 @@ function tipFromBill(
   { tip, tipFromApp, externalBillTerms = {} }: TableSession,
   bill: Pick<TableBill, "id" | "tip">,
 ): number | undefined {
-  const before = externalBillTerms[bill.id]?.tip ?? 0;
-  if (typeof bill.tip !== "number" || bill.tip === before || (tip && !tipFromApp)) return undefined;
+  const [before, said] = [externalBillTerms[bill.id]?.tip ?? 0, bill.tip ?? 0];
+  if (said === before || (tip && !tipFromApp)) return undefined;
   const ofAll = Object.values(externalBillTerms).reduce((sum, terms) => sum + (terms.tip ?? 0), 0);
-  return round2(ofAll - before + bill.tip);
+  return round2(ofAll - before + said);
 }
 
 /**

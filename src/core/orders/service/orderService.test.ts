@@ -19,16 +19,7 @@ import {
   refreshActiveOrdersCache,
   replaceCachedOrder,
 } from "./orderCaches";
-import { ordersFromServer } from "./orderFromServer";
-import {
-  createOrder,
-  fetchActiveOrders,
-  fetchOrder,
-  fetchOrders,
-  fullEditOrder,
-  setOrderTip,
-  updateOrderItems,
-} from "./orderService";
+import { createOrder, fetchActiveOrders, fetchOrder, fetchOrders, updateOrderItems } from "./orderService";
 
 let backEnd: BackEnd;
 
@@ -173,21 +164,11 @@ it("adds to an order once, though the answer was lost", async () => {
   expect((await updateOrderItems(taken.id, edit, "edit-3")).items).toHaveLength(3);
 });
 
-it("knows the tip that it gave an order, which a plain server does not repeat", async () => {
+it("forgets a tip that another till has taken off: a plain server then names none", async () => {
   const { order: made } = await createOrder({ ...sale("tipped"), tip: 3 });
-
-  const tips = async () => {
-    const lists = [[await fetchOrder(made.id)], (await fetchOrders(1, 5, "tipped")).orders, await fetchActiveOrders()];
-    return lists.map((orders) => orders.find(({ id }) => id === made.id)?.tip);
-  };
-
-  expect(await tips()).toEqual([3, 3, 3]);
-  await setOrderTip(made.id, 1);
-  expect(await tips()).toEqual([1, 1, 1]);
-  await fullEditOrder(made, sale("tipped"));
-  expect(await tips()).toEqual([0, 0, 0]);
-  // Another till has given one, at a server that says so.
-  expect(ordersFromServer([{ ...made, tip: "2.00" }])).toMatchObject([{ tip: 2 }]);
+  const { orders } = kinds(backEnd.context.store);
+  orders.put("bistro", { ...orders.get("bistro", made.id), tip: 0 });
+  expect([made.tip, (await fetchOrder(made.id)).tip]).toEqual([3, undefined]);
 });
 
 it("drops closed orders from the open ones and swaps an offline sale for the server's order", () => {

@@ -13,7 +13,9 @@ import { type LineDiscount, OFFLINE_ORDER_PREFIX, type Order, type OrderDiscount
 import { isDeferredUnpaid } from "../orderCapabilities";
 import { type SeenLine, seenLineHeader } from "../seenLine";
 import { tableHeader } from "../texts/tableHeader";
+import { normalizeOrder } from "./normalizeOrder";
 import {
+  cacheOrder,
   cachedOrder,
   cacheOrders,
   forgetOrder,
@@ -23,7 +25,6 @@ import {
   readActiveOrdersCache,
   refreshActiveOrdersCache,
 } from "./orderCaches";
-import { noteTip, ordersFromServer, takeOrder } from "./orderFromServer";
 import { buildCreateOrderPayload, buildOrderEditPayload, type RegisterOrderInput } from "./orderRequest";
 import { parseOrderListResponse, parseOrderResponse } from "./parseOrder";
 import { type RefundsBefore, refundsBefore, refundSince } from "./tracedRefunds";
@@ -34,9 +35,19 @@ const MAX_ACTIVE_PAGES = 3;
 const MAX_READS_AGAIN = 3;
 const READS_AT_ONCE = 4;
 
-const orderOf = (answer: unknown, tip?: number): Order => takeOrder(parseOrderResponse(asRecord(answer).order), tip);
+/** The order of an answer, checked, normalised and remembered for when the server is out of reach. */
+function takeOrder(answer: unknown): Order {
+  const order = normalizeOrder(parseOrderResponse(asRecord(answer).order));
+  cacheOrder(order);
+  return order;
+}
 
-const ordersOf = (answer: unknown): Order[] => ordersFromServer(parseOrderListResponse(asRecord(answer).orders));
+const takeOrders = (answer: unknown): Order[] => parseOrderListResponse(asRecord(answer).orders).map(normalizeOrder);
+
+async function patchOrder(path: string, body?: unknown): Promise<Order> {
+  const { data } = await getClient().patch<unknown>(path, body);
+  return takeOrder(data);
+}
 
 /** The order as it is now, or as it was where the server does not show it. Nothing when it is there no more. */
 async function readSeen(orderId: string): Promise<Order | undefined> {
@@ -77,7 +88,7 @@ export async function readActiveOrders(): Promise<Order[]> {
     const { data } = await getClient().get<unknown>("/api/admin/orders", { params });
 
     return {
-      orders: ordersOf(data),
+      orders: takeOrders(data),
       total: toNumber(asRecord(data).total),
       totalPages: toNumber(asRecord(data).totalPages, 1),
     };
@@ -148,7 +159,7 @@ export async function fetchOrders(
 
   try {
     const { data } = await getClient().get<unknown>("/api/admin/orders", { params, ...(signal ? { signal } : {}) });
-    const orders = ordersOf(data);
+    const orders = takeOrders(data);
     // A page is never the whole list of open orders: it brings its copies up to date and removes none.
     cacheOrders(orders);
     const answer = asRecord(data);
@@ -168,7 +179,7 @@ export async function fetchOrders(
 
 export async function fetchOrder(orderId: string): Promise<Order> {
   const { data } = await getClient().get<unknown>(`/api/admin/orders/${orderId}`);
-  return orderOf(data);
+  return takeOrder(data);
 }
 
 /** Creates the order once, however often it is sent with the same key. */
@@ -179,23 +190,20 @@ export async function createOrder(input: RegisterOrderInput, signal?: AbortSigna
     signal ? { signal } : {},
   );
 
-  return { order: orderOf(data, input.tip) };
+  return { order: takeOrder(data) };
 }
 
 /** Refused with `ORDER_CHANGED` when somebody else has changed the order since it was read. */
-export async function fullEditOrder(
+export const fullEditOrder = async (
   { id, edition }: Pick<Order, "id" | "edition">,
   input: RegisterOrderInput,
   editId?: string,
-): Promise<{ order: Order }> {
-  const payload = buildOrderEditPayload(input);
-  const { data } = await getClient().patch<unknown>(`/api/orders/${id}/full-edit`, {
-    ...(await asServerKnows(payload)),
+): Promise<{ order: Order }> => ({
+  order: await patchOrder(`/api/orders/${id}/full-edit`, {
+    ...(await asServerKnows(buildOrderEditPayload(input))),
     ours: { seen: edition, editId },
-  });
-
-  return { order: orderOf(data, payload.tip) };
-}
+  }),
+});
 
 export const fireItemPath = (orderId: string, itemId: string): string => `/api/orders/${orderId}/items/${itemId}/fire`;
 
@@ -213,13 +221,11 @@ export async function fireOrderItem(
     printsItself ? { ours: { printsItself } } : undefined,
   );
 
-  return { order: orderOf(data), isKitchenTold: asRecord(data).isKitchenTold === true };
+  return { order: takeOrder(data), isKitchenTold: asRecord(data).isKitchenTold === true };
 }
 
-export async function setOrderCustomer(orderId: string, customerId: string): Promise<Order> {
-  const { data } = await getClient().patch<unknown>(`/api/admin/orders/${orderId}/customer`, { customerId });
-  return orderOf(data);
-}
+export const setOrderCustomer = (orderId: string, customerId: string): Promise<Order> =>
+  patchOrder(`/api/admin/orders/${orderId}/customer`, { customerId });
 
 export interface OrderItemsEdit {
   remove?: string[];
@@ -257,7 +263,7 @@ export const updateOrderItems = async (
   key: string,
   table: SaidByTable = {},
 ): Promise<Order> =>
-  orderOf(await sendKeyed("patch", `/api/orders/${orderId}/items`, await asServerKnows(body), key, headersOf(table)));
+  takeOrder(await sendKeyed("patch", `/api/orders/${orderId}/items`, await asServerKnows(body), key, headersOf(table)));
 
 export interface OrderAdjustment {
   order: Order;
@@ -276,7 +282,7 @@ export async function adjustOrder(orderId: string, body: OrderItemsEdit, key: st
   // the earlier one.
   endEntry(balanceOf(orderId));
   const { delta, deltaKind, creditNoteCode } = withNumbers(asRecord(answer) as unknown as OrderAdjustment, "delta");
-  const order = orderOf(answer);
+  const order = takeOrder(answer);
   keepBalance(order, deltaKind === "TO_COLLECT" ? delta : 0);
   return { order, delta, deltaKind, creditNoteCode };
 }
@@ -470,5 +476,4 @@ export async function reapplyFormulas(orderIds: string[], orderLevelDiscount = f
 
 export async function setOrderTip(orderId: string, tip: number, tipUserId?: string): Promise<void> {
   await getClient().patch(`/api/orders/${orderId}/tip`, { tip, ...(tipUserId ? { tipUserId } : {}) });
-  noteTip(orderId, tip);
 }

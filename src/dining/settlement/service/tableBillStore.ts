@@ -5,7 +5,6 @@ import { round2 } from "@/core/lib/money";
 import { isOlder, type Order } from "@/core/orders/order";
 import { isPaid, isUnpaid } from "@/core/orders/orderActs";
 import { amountToPay } from "@/core/orders/owedFor";
-import { noteTipOfBill } from "@/core/orders/service/orderFromServer";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { onLogout } from "@/core/session/restaurantSession";
 import { withDue } from "@/payments/credits/withDue";
@@ -76,7 +75,6 @@ async function chargedBill(tableId: string, attempts: number): Promise<ChargedBi
   if (unpaid.length === 0) return { key, orders: [] };
 
   await reapplyTablePricing(session, unpaid);
-  if (session.tipFromApp) noteTipOfBill(unpaid, session.tip);
   const unpaidIds = unpaid.map(({ id }) => id);
   const readDue = (id: string) => fetchOrder(id).then(withDue);
   const priced = (await readEach(unpaidIds, readDue, attempts)).filter((order) => !isPaid(order));
