@@ -15,16 +15,17 @@ import type { Sale } from "./sale";
  */
 async function withToldDishes(order: Order, { cart, editedOrder }: Sale): Promise<Order> {
   const isOrdered = (cartId: string) => editedOrder?.items.some(({ id }) => id === originOf(cartId));
-  const told = cart.items.filter(({ cartId, lineDiscount }) => lineDiscount && isOrdered(cartId));
+  const told = totalsOf(cart).lines.filter((line) => line.lineDiscount);
   let isChanged = false;
 
   for (const { id, menuItemId, quantity, lineDiscount } of order.items) {
-    const line = told.find(
+    const index = told.findIndex(
       (dish) =>
         dish.menuItemId === menuItemId && dish.quantity === quantity && isSameDiscount(dish.lineDiscount, lineDiscount),
     );
-
-    if (!line?.lineDiscount || !lineDiscount) continue;
+    // Each stands for one line: of two alike burgers, the one with bacon would cost what the other one does.
+    const [line] = index < 0 ? [] : told.splice(index, 1);
+    if (!line?.lineDiscount || !lineDiscount || !isOrdered(line.cartId)) continue;
 
     const price = applyDiscount(line.price, line.lineDiscount);
     const { originalUnitPrice } = lineDiscount;

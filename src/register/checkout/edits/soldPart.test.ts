@@ -91,6 +91,26 @@ it.each([
   expect(toasts()).toEqual([expect.stringMatching(/^Commande #\S+ modifiée$/)]);
 });
 
+it("two alike dishes of another price keep their own prices when both are discounted", async () => {
+  const burger = { menuItemId: "burger-poulet", name: "Burger", quantity: 1 };
+  const bacon = { id: "x-bacon", name: "Bacon", price: 2, groupId: "supplements", groupName: "Suppléments" };
+  const { order } = await createOrder({
+    restaurantId: COMPTOIR.id,
+    items: [
+      { ...burger, price: 15.9 },
+      { ...burger, price: 17.9, selectedOptions: [bacon] },
+    ],
+  });
+
+  await catalogStore.getState().loadMenu();
+  editingOrderStore.getState().enterEditMode(order);
+  loadOrderIntoCart(order);
+  discount("percent", 20, 1);
+  discount("percent", 20, 1);
+  await processOrder("CASH");
+  expect(await fetchOrder(order.id)).toMatchObject({ totalAmount: 27.04, paymentStatus: "SUCCEEDED" });
+});
+
 it("a tab is paid at once with its discount", async () => {
   const id = await takeUpTab();
   discount("percent", 10, 1);
