@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { COMPTOIR } from "../../server/demo/signIn";
+import { kinds } from "../../server/model";
 import { openTillPage, TABLE } from "./testing/tillPage";
 
 /** An oyster costs 2.60, six of them 2.30 each and twelve 2.00: the table says so before the server does. */
@@ -8,6 +10,9 @@ let backEnd: BackEnd;
 beforeAll(async () => {
   for (const kind of ["log", "error"] as const) vi.spyOn(console, kind).mockImplementation(() => undefined);
   backEnd = await openPageOnBackEnd();
+  // The demo restaurant has fewer than are ordered here.
+  const stock = { quantity: null, isAvailable: true, temporaryUnavailableUntil: null };
+  kinds(backEnd.context.store).products.patch(COMPTOIR.id, "huitres", { stock });
 });
 beforeEach(() => localStorage.clear());
 afterAll(() => backEnd.dispose());
@@ -133,4 +138,20 @@ it("shows what oysters cost that are ordered while the first ones are on their w
   expect(due()).toBeCloseTo(2 * 13.8);
   await page.send(() => true);
   expect(await page.left()).toBeCloseTo(2 * 13.8);
+});
+
+it("gives no discount on some oysters that would make all of them dearer, until the server has their price", async () => {
+  const { page, tap, lines, due } = await openTable();
+  const [{ discountDishes }, { notifStore }] = await Promise.all([
+    import("./table/discountDishes"),
+    import("@/core/notify/notifStore"),
+  ]);
+  const discountFour = () => discountDishes(TABLE, [{ id: lines()[0]?.id ?? "", quantity: 4 }], TEN_OFF);
+  tap(12);
+  await discountFour();
+  expect(due()).toBe(24);
+  expect(notifStore.getState().notifs.at(-1)?.message).toMatch(/au prix par quantité/);
+  await page.send(() => true);
+  await discountFour();
+  expect(await page.left()).toBe(23.2);
 });

@@ -1,6 +1,7 @@
 import { toast } from "@/core/notify/notifStore";
 import { isSameDiscount } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
+import { tr } from "@/i18n";
 import type { ItemSelection } from "@/payments/discounts/discountItems";
 import { type Charge, heldDiscounts } from "@/pricing/discountOrFormula";
 import { discountNote } from "@/register/cart/panel/DiscountNote";
@@ -9,6 +10,7 @@ import { discountTableLine } from "@/tables/server/discountLine";
 import { whileChanging } from "@/tables/server/lineChange";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
+import { withTierPrices } from "@/tables/store/tierPrices";
 import { currentTableTotals } from "../shared/tableFormulas";
 
 type Change = ItemSelection[number] & { discount: LineDiscount | null };
@@ -18,7 +20,8 @@ function chargeWith(session: TableSession, changes: readonly Change[]): Charge {
     (lines, { id, quantity, discount }) => withLineDiscount(lines, id, discount, { quantity, newId: `${id}-part` }),
     session.items,
   );
-  const { full, formulaDiscount, discountAmount } = currentTableTotals({ ...session, items });
+  // Fewer of a dish at once may each cost more, by more than the discount of some of them.
+  const { full, formulaDiscount, discountAmount } = currentTableTotals(withTierPrices({ ...session, items }));
   return { due: full - formulaDiscount - discountAmount, formulas: formulaDiscount };
 }
 
@@ -36,9 +39,9 @@ function changesOf(line: TableLine, quantity: number, discount: LineDiscount | n
 }
 
 /**
- * Discounts dishes of a table, or takes their discounts off. A discounted dish is in no formula: it gets no discount
- * where the guests would pay more with it. Whether all is done. `isOfLine`: it is about whole lines, and the units that
- * are not chosen have no discount any more.
+ * Discounts dishes of a table, or takes their discounts off. A discounted dish is in no formula, and four of twelve
+ * oysters have the price of four: there is no discount where the guests would pay more with it. Whether all is done.
+ * `isOfLine`: it is about whole lines, and the units that are not chosen have no discount any more.
  */
 export async function discountDishes(
   tableId: string,
@@ -53,11 +56,18 @@ export async function discountDishes(
     const asked = selection.find(({ id }) => id === line.id);
     return asked ? changesOf(line, asked.quantity, chosen, isOfLine) : [];
   });
+  const hadDiscount = (lineId: string) => session.items.some(({ id, lineDiscount }) => id === lineId && lineDiscount);
   const without = (givenUp: ReadonlySet<string>) =>
-    changes.map((change) => (givenUp.has(change.id) ? { ...change, discount: null } : change));
+    changes
+      .filter(({ id }) => !givenUp.has(id) || hadDiscount(id))
+      .map((change) => (givenUp.has(change.id) ? { ...change, discount: null } : change));
   const discounted = changes.flatMap(({ id, discount }) => (discount ? [id] : []));
   const { givenUp, hasIdle } = heldDiscounts(discounted, (ids) => chargeWith(session, without(ids)));
-  const note = discountNote({ isFormulaBetter: givenUp.size > 0, isFormulaEqual: hasIdle });
+  const isForQuantity = session.items.some(({ id, tierDelta }) => givenUp.has(id) && tierDelta);
+  const note = isForQuantity
+    ? tr("Remise non appliquée : au prix par quantité, le client paie moins.")
+    : discountNote({ isFormulaBetter: givenUp.size > 0, isFormulaEqual: hasIdle });
+
   if (note) toast(note, "info");
 
   return whileChanging(tableId, async () => {
@@ -65,8 +75,7 @@ export async function discountDishes(
 
     for (const { id, quantity, discount } of without(givenUp)) {
       const line = tableStore.getState().sessions[tableId]?.items.find((item) => item.id === id);
-      if (!line || (givenUp.has(id) && !line.lineDiscount)) continue;
-      if (!(await discountTableLine(tableId, line, discount, quantity))) isDone = false;
+      if (line && !(await discountTableLine(tableId, line, discount, quantity))) isDone = false;
     }
 
     return isDone;
