@@ -175,6 +175,18 @@ it("tells of each pointer once where the browser has stopped to, after a scroll 
   expect(clicks()).toEqual(["tea", "tea"]);
 });
 
+it("counts both thumbs also after a control has left the page under its finger, as the PIN pad does", () => {
+  touch("start", "tea");
+  // The browser tells nobody but that control of the end.
+  fingers.clear();
+  now += 2000;
+  touch("start", "tea");
+  touch("start", "pay");
+  touch("end", "tea");
+  touch("end", "pay");
+  expect(clicks()).toEqual(["tea", "pay"]);
+});
+
 it("does first what the first finger has touched, though it leaves last, and waits for no thumb that holds the device", async () => {
   const drawn = () => new Promise((done) => setTimeout(done));
 

@@ -144,6 +144,8 @@ export function countEachFinger(): () => void {
     for (const { identifier: pointerId, target, clientX: x, clientY: y } of changedTouches) {
       const control = controlOf(target);
       const isTold = begun.delete(target);
+      // Another finger had its number. Where the control has left the page under that one, nobody told its end here.
+      taps = taps.filter((tap) => tap.pointerId !== pointerId || tap.endedAt !== undefined);
       if (control && (isTold || !arePointersTold))
         taps.push({ ...pressOn(control, at), pointerId, x, y, target, isTold });
     }
