@@ -1,22 +1,24 @@
 import { reportError } from "@/core/errors/reportError";
+import { wakeSpeaker } from "@/core/platform/speaker";
 
 const VOLUME = 0.4;
 const SILENCE = 0.001;
 
 /** One tone, where the device can play any. */
-export function playTone(frequency: number, seconds: number, waveform: OscillatorType = "sine"): void {
+export async function playTone(frequency: number, seconds: number, waveform: OscillatorType = "sine"): Promise<void> {
   try {
-    const context = new AudioContext();
-    const oscillator = context.createOscillator();
-    const gain = context.createGain();
+    const speaker = await wakeSpeaker();
+    if (!speaker) return;
+
+    const oscillator = speaker.createOscillator();
+    const gain = speaker.createGain();
     oscillator.type = waveform;
     oscillator.frequency.value = frequency;
-    gain.gain.setValueAtTime(VOLUME, context.currentTime);
-    gain.gain.exponentialRampToValueAtTime(SILENCE, context.currentTime + seconds);
-    oscillator.connect(gain).connect(context.destination);
-    oscillator.onended = () => void context.close();
+    gain.gain.setValueAtTime(VOLUME, speaker.currentTime);
+    gain.gain.exponentialRampToValueAtTime(SILENCE, speaker.currentTime + seconds);
+    oscillator.connect(gain).connect(speaker.destination);
     oscillator.start();
-    oscillator.stop(context.currentTime + seconds);
+    oscillator.stop(speaker.currentTime + seconds);
   } catch (error) {
     reportError("useSocket:playSound", error);
   }
@@ -27,8 +29,8 @@ type Tone = readonly [number, number, number];
 
 const play = (tones: readonly Tone[]) => {
   for (const [start, frequency, seconds] of tones) {
-    if (start === 0) playTone(frequency, seconds);
-    else setTimeout(() => playTone(frequency, seconds), start);
+    if (start === 0) void playTone(frequency, seconds);
+    else setTimeout(() => void playTone(frequency, seconds), start);
   }
 };
 

@@ -5,6 +5,7 @@ import "../layout/bottomNav.css";
 import { followSessionWithHeartbeat } from "@/core/device/heartbeat";
 import { isStorageReadable } from "@/core/lib/storage";
 import { windowRole } from "@/core/lib/windowRole";
+import { startSpeakerByTouch } from "@/core/platform/speaker";
 import { setCustomerCurrencyProvider, setCustomerTranslator } from "@/customers/i18n";
 import { currencySymbol, tr } from "@/i18n";
 import { countEachFinger, keepStrayPressesOut, scrollBesideThumb } from "@/ui/keyboard";
@@ -31,6 +32,7 @@ if (!isStorageReadable) void showOutdated();
 else if (windowRole === "display") void startCustomerDisplay();
 else {
   followSessionWithHeartbeat();
+  startSpeakerByTouch();
   void bootstrap();
   registerAssetCache();
 }
