@@ -202,6 +202,8 @@ describe("the field editor", () => {
     tap(price());
     const input = screen.getByRole("textbox", { name: "Prix du plat" }) as HTMLInputElement;
     expect([input.type, input.inputMode, input.value]).toEqual(["text", "decimal", "8"]);
+    // By the touch itself: a moment later, an iPad would bring up no keyboard.
+    expect(document.activeElement).toBe(input);
     fireEvent.change(input, { target: { value: "8,5" } });
     expect(onChange).toHaveBeenLastCalledWith("8.5");
     expect(input.value).toBe("8,5");

@@ -86,15 +86,20 @@ function FieldEditor({ snapshot, onChange, onClose }: FieldEditorProps) {
   useEscapeKey(onClose);
   const field = useRef<TextField>(null);
   const { inputType, multiline, isReplaced } = snapshot;
-  useEffect(() => {
-    const timer = setTimeout(() => {
+  // Some tablets bring up their keyboard only for a field that gets the focus by the touch itself, and not a moment
+  // later. What else comes of that touch may take the focus away again.
+  useLayoutEffect(() => {
+    const enter = () => {
       const element = field.current;
-      element?.focus({ preventScroll: true });
-      if (isReplaced) element?.select();
+      if (!element || element === document.activeElement) return;
+      element.focus({ preventScroll: true });
+      if (isReplaced) element.select();
       else if (!multiline && CARET_TYPES.has(inputType))
-        element?.setSelectionRange(element.value.length, element.value.length);
-    }, FOCUS_DELAY_MS);
+        element.setSelectionRange(element.value.length, element.value.length);
+    };
 
+    enter();
+    const timer = setTimeout(enter, FOCUS_DELAY_MS);
     return () => clearTimeout(timer);
   }, [inputType, multiline, isReplaced]);
 
