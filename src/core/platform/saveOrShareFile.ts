@@ -17,6 +17,8 @@ async function bytesOf(content: Blob | ArrayBuffer | Uint8Array): Promise<Uint8A
   return new Uint8Array(content instanceof Blob ? await content.arrayBuffer() : content);
 }
 
+const KEEP_MS = 60_000;
+
 function download(name: string, data: Blob) {
   const url = URL.createObjectURL(data);
   const link = document.createElement("a");
@@ -25,8 +27,8 @@ function download(name: string, data: Blob) {
   document.body.append(link);
   link.click();
   link.remove();
-  // Some browsers read the data only after the click has returned.
-  setTimeout(() => URL.revokeObjectURL(url), 1000);
+  // Some browsers read the data only after the click has returned, or once the person has said where to put the file.
+  setTimeout(() => URL.revokeObjectURL(url), KEEP_MS);
 }
 
 /**
