@@ -118,6 +118,12 @@ function calledFor({ options }: TicketLine, dish: OrderItem | undefined): Ticket
   return [word(NOW), ...(others.length > 0 ? others : wholeDish(dish))];
 }
 
+/** The cook has it on the first ticket, and would read one more dish on a paper that says nothing of it. */
+function droppedNote(former: OrderItem | undefined, dish: OrderItem | undefined): TicketOption[] {
+  const note = former?.note?.trim();
+  return note && !dish?.note?.trim() ? [word(`- NOTE: ${note}`)] : [];
+}
+
 const WORDS: ReadonlySet<string> = new Set([LATER, NOW, ...Object.values(SERVICE)]);
 
 /** Said of the whole dish: where several cooks make a combo, each of them has to read it. */
@@ -171,23 +177,19 @@ export function changePaper(
   const called = has.filter((dish) => had.some((former) => isCalled(former, dish)));
   const others = (dishes: readonly OrderItem[]) =>
     dishes.filter(({ id }) => !called.some((dish) => dish.id === id)).map(compared);
-  const ids = new Map<TicketLine, string>();
-  const droppedNotes = new Map<TicketLine, TicketOption[]>();
-
-  const keepLine = (line: TicketLine, dish: OrderItem, former?: OrderItem) => {
-    ids.set(line, dish.id);
-    // The cook has it on the first ticket, and would read one more dish on a paper that says nothing of it.
-    if (former?.note?.trim() && !dish.note?.trim()) droppedNotes.set(line, [word(`- NOTE: ${former.note.trim()}`)]);
-  };
-
-  const changes = buildKitchenModificationLines(others(had), others(has), keepLine).flatMap((line) => {
+  /** The dish that each line is about, and what that was before. */
+  const about = new Map<TicketLine, [OrderItem, OrderItem?]>();
+  const changes = buildKitchenModificationLines(others(had), others(has), (line, ...dishes) =>
+    about.set(line, dishes),
+  ).flatMap((line) => {
     const isRemoved = line.name.startsWith(REMOVED_LINE_PREFIX);
     if (isServed && isRemoved) return [];
 
-    const dish = (isRemoved ? had : has).find(({ id }) => id === ids.get(line));
+    const [changed, former] = about.get(line) ?? [];
+    const dish = (isRemoved ? had : has).find(({ id }) => id === changed?.id);
     const reason = isRemoved && dish && reasonFor(dish);
     const options = reason ? [...line.options, word(`Motif: ${reason}`)] : withWait(calledFor(line, dish));
-    return [paperLine(line, dish, [...toTellApart(line, dish, had), ...options, ...(droppedNotes.get(line) ?? [])])];
+    return [paperLine(line, dish, [...toTellApart(line, dish, had), ...options, ...droppedNote(former, dish)])];
   });
 
   return [
