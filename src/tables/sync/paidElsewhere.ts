@@ -34,6 +34,10 @@ const toReturnTo = (visit: string) => `to-return:${visit}`;
 /** Somebody has to see to these guests' money before they leave: it is settled with their table. */
 export const toReturn = (session: TableSession): string => toReturnTo(visitOf(session));
 
+/** By the plan as it was then: a table that is closed may leave it. */
+const nameIn = (tables: TableData["tables"], tableId: string): string =>
+  tableLabel(tables.find(({ id }) => id === tableId)?.name ?? "");
+
 /** This table, if orders of it were paid at another till just now. This one writes down first what it books itself. */
 function paidTable(before: TableSession, now: TableData, { history: [known], tables }: TableData): PaidTable | null {
   const { tableId, booking, orders, items } = before;
@@ -41,7 +45,7 @@ function paidTable(before: TableSession, now: TableData, { history: [known], tab
   const [last] = now.history;
   if (booking || after === before) return null;
 
-  const name = tableLabel(tables.find(({ id }) => id === tableId)?.name ?? "");
+  const name = nameIn(tables, tableId);
   if (last && last.id !== known?.id && last.isPaidElsewhere && last.tableId === tableId)
     return { name, before, after: last.withMoney ?? null, isFree: true, lines: items };
   if (!after || visitOf(after) !== visitOf(before)) return null;
@@ -205,7 +209,7 @@ function sayPaidDishGone(before: TableSession, { sessions, tables }: TableData):
 
   const surplus = toGiveBack(after);
   const texts = {
-    p0: tableLabel(tables.find(({ id }) => id === tableId)?.name ?? ""),
+    p0: nameIn(tables, tableId),
     p1: gone.map(({ quantity, name }) => `${quantity} × ${name}`).join(", "),
   };
   const about = { about: toReturn(before), concerns: tableId, link: `/tables/${tableId}` };
@@ -239,7 +243,7 @@ function sayWhatIsLeft(before: TableSession, { sessions, tables }: TableData): v
   if (was <= ROUNDING || Math.abs(was - now) <= ROUNDING) return;
   if (now <= ROUNDING) return notifStore.getState().settleNotif(about);
 
-  const name = tableLabel(tables.find(({ id }) => id === session.tableId)?.name ?? "");
+  const name = nameIn(tables, session.tableId);
   const tooMuch = tr("{{p0}} de trop ont été reçus : rends-les avant de solder la table.", {
     p0: amountToReturn(toGiveBack(session)),
   });
@@ -257,7 +261,7 @@ function endToReturn(session: TableSession, visit: string, { tables }: TableData
   const card = cardCountedElsewhere(session);
   if (sumOfLegs(card) <= ROUNDING || !isTold(about)) return notifStore.getState().settleNotif(about);
 
-  const name = tableLabel(tables.find(({ id }) => id === session.tableId)?.name ?? "");
+  const name = nameIn(tables, session.tableId);
   toast(returnText(name, session, card), "warning", { about });
 }
 

@@ -38,8 +38,6 @@ type BookedOrder = TableBooking["orders"][number];
 
 const CONFIRM_ATTEMPTS = 3;
 
-const nameOf = (tableId: string): string => tableNameOf(tableId) ?? "";
-
 function detailsOf(
   { method, payments = [] }: BookedOrder,
   creditNoteCode: string | undefined,
@@ -143,7 +141,7 @@ async function beginFinalReceipt(
   lastGuest: LastGuest | undefined,
   hadPayments: boolean,
 ): Promise<void> {
-  const tableName = nameOf(session.tableId);
+  const tableName = tableNameOf(session.tableId) ?? "";
   const isOwnPaper =
     lastGuest && !isFrenchTaxContext() && hadPayments && printsPartReceipts() && paidAhead(session) === 0;
 
