@@ -56,6 +56,9 @@ function tellOfPointer(type: string, { pointerId, x: clientX, y: clientY }: Touc
  * The browser makes a click of a lone finger only. Who types with both hands, or holds the device with a thumb on the
  * edge of its screen, means each tap: it does what it would do alone, in the order in which the fingers came down.
  *
+ * A lone finger is left to the browser. As soon as there are several, each tap is noted as it begins (`touchstart`) and
+ * taken from the browser as it ends (`touchend`): its click is made here, once those of the fingers before it are.
+ *
  * To be called after `keepStrayPressesOut`, and before anybody else listens.
  */
 export function countEachFinger(): () => void {
