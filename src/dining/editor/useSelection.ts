@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from "react";
+import { toggled } from "@/core/lib/toggled";
 import { floorPlan } from "@/tables/floor/floorPlan";
 
 export interface Selection {
@@ -8,9 +9,6 @@ export interface Selection {
 
 export const NOTHING: Selection = { tableIds: [], decorIds: [] };
 const HIGHLIGHT_MS = 2500;
-
-const toggled = (ids: readonly string[], id: string) =>
-  ids.includes(id) ? ids.filter((each) => each !== id) : [...ids, id];
 
 /** What a tap makes of the selection: alone, or added to it and taken from it. */
 export function afterTap(selection: Selection, kind: keyof Selection, id: string, isAdditive: boolean): Selection {

@@ -1,4 +1,5 @@
 import { uuid } from "@/core/lib/ids";
+import { toggled } from "@/core/lib/toggled";
 import type { ServiceMode } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import type { KitchenPrinterRoute } from "./kitchenRoutes";
@@ -84,9 +85,6 @@ export function zoneCoversProduct(zone: KitchenPrinterRoute, productId: string, 
   if (zone.excludedProductIds?.includes(productId)) return false;
   return routeCoversWholeMenu(zone) || routeHoldsCategoryChain(zone, chain);
 }
-
-const toggled = <T>(list: readonly T[] | undefined, entry: T): T[] =>
-  list?.includes(entry) ? list.filter((other) => other !== entry) : [...(list ?? []), entry];
 
 export const routeCategoryTogglePatch = (
   route: KitchenPrinterRoute,

@@ -1,3 +1,4 @@
+import { toggled } from "@/core/lib/toggled";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { ds } from "../kit/tokens";
@@ -32,10 +33,7 @@ export function ScheduleFields({
   onToChange,
   onDaysChange,
 }: ScheduleFieldsProps) {
-  const toggle = (day: number) =>
-    onDaysChange(
-      availableDays.includes(day) ? availableDays.filter((other) => other !== day) : [...availableDays, day],
-    );
+  const toggle = (day: number) => onDaysChange(toggled(availableDays, day));
 
   return (
     <div className="flex flex-col gap-4">

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { toggled } from "@/core/lib/toggled";
 import type { CustomerCatalogCategory } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
 import { SearchInput } from "@/ui/kit";
@@ -14,9 +15,6 @@ interface GroupScopePickerProps {
   catalogue: Loaded<CustomerCatalogCategory[]>;
   onChange: (changes: Partial<Selection>) => void;
 }
-
-const toggled = (ids: readonly string[], id: string): string[] =>
-  ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
 
 /**
  * Subcategories follow: the discount is for the products that stand in a ticked category itself, and all main dishes

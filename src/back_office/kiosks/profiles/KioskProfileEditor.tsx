@@ -1,3 +1,4 @@
+import { toggled } from "@/core/lib/toggled";
 import { tr } from "@/i18n";
 import { TimeField } from "@/ui/date";
 import { cn, ds, Panel, ToggleSwitch } from "@/ui/kit";
@@ -53,8 +54,6 @@ const Chip = ({ label, pressed, isStruckThrough = false, onClick }: ChipProps) =
   </button>
 );
 
-const toggled = (ids: readonly string[], id: string) =>
-  ids.includes(id) ? ids.filter((known) => known !== id) : [...ids, id];
 const heading = cn(ds.text.sectionTitle, "mb-3");
 const note = "mt-3 text-sm text-muted";
 

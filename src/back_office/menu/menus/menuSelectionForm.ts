@@ -1,6 +1,7 @@
 import type { Menu, MenuProductOverride } from "@/back_office/shared/catalogue/menus";
 import { type AdminCategory, type AdminProduct, categoryBranchIds } from "@/back_office/shared/catalogue/records";
 import { textFinder } from "@/core/lib/text";
+import { toggled } from "@/core/lib/toggled";
 import { isProductInCategories, menuTopCategoryIds, menuVisibleProductIds } from "@/pricing/menuSelection";
 
 /** What a menu is made of while it is edited. */
@@ -90,9 +91,6 @@ export function menuSelectionRows(catalogue: Catalogue, search: string): Selecti
     }))
     .filter(({ category, products }) => products.length > 0 || isFound(category.name));
 }
-
-const toggled = (ids: readonly string[], id: string) =>
-  ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
 
 /**
  * After something was unticked, only categories that were chosen before may stay: one whose products all happen to be

@@ -1,6 +1,7 @@
 import { ArrowDown, ArrowUp, ChevronDown, Minus, Plus, Trash2, X } from "lucide-react";
 import { useId } from "react";
 import { Field, missingFrame } from "@/back_office/shared/Field";
+import { toggled } from "@/core/lib/toggled";
 import { currencySymbol, tr, trPlural } from "@/i18n";
 import type { FormulaGroup } from "@/pricing/formulaEngine";
 import { cn, ds, SegmentButton, SegmentedControl } from "@/ui/kit";
@@ -28,8 +29,6 @@ interface FormulaStepCardProps {
 }
 
 const MAX_QUANTITY = 20;
-const toggled = (ids: readonly string[], id: string) =>
-  ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
 
 function Quantity({ group, onChange }: Pick<FormulaStepCardProps, "group" | "onChange">) {
   const step = (by: number, label: string, Icon: typeof Plus, disabled: boolean) => (

@@ -1,4 +1,5 @@
 import type { MenuSettings } from "@/back_office/shared/catalogue/menuSettings";
+import { toggled } from "@/core/lib/toggled";
 import { tr } from "@/i18n";
 import { defaultVatRateAmong, findVatCountry } from "@/pricing/vatCountries";
 
@@ -34,7 +35,7 @@ export const vatRateChoices = ({ country, vatRates }: Pick<MenuSettings, "countr
 
 /** The last rate stays: a product needs one. */
 export function toggleVatRate({ vatRates, defaultVatRate }: VatSettings, rate: number): VatSettings {
-  const rates = vatRates.includes(rate) ? vatRates.filter((other) => other !== rate) : [...vatRates, rate];
+  const rates = toggled(vatRates, rate);
 
   return rates.length === 0
     ? { vatRates, defaultVatRate }

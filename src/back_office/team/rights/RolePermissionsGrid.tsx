@@ -2,6 +2,7 @@ import { Check } from "lucide-react";
 import { Fragment, useState } from "react";
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { toggled } from "@/core/lib/toggled";
 import { toast } from "@/core/notify/notifStore";
 import { isRoleAbove, type PermissionKey } from "@/core/permissions/catalogue";
 import { PERMISSION_GROUPS, permissionLabel } from "@/core/permissions/labels";
@@ -19,9 +20,6 @@ import { editedRights, isSameSet } from "./overrides";
 
 const COLUMNS = ["MANAGER", "CASHIER"] as const;
 type Column = (typeof COLUMNS)[number];
-
-const toggled = (keys: readonly PermissionKey[], key: PermissionKey) =>
-  keys.includes(key) ? keys.filter((known) => known !== key) : [...keys, key];
 
 /** What each role may do. The owner may do everything. */
 export function RolePermissionsGrid() {
