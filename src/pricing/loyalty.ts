@@ -1,5 +1,5 @@
 import { asList, asRecord, isRecord } from "@/core/lib/json";
-import { isSameAmount, round2 } from "@/core/lib/money";
+import { isAmount, isSameAmount, round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { LoyaltyRedeem } from "@/core/orders/service/orderRequest";
 import { dateLocale, tr } from "@/i18n";
@@ -73,7 +73,6 @@ const isPositive = (value: unknown): value is number =>
   typeof value === "number" && Number.isFinite(value) && value > 0;
 const isWhole = (value: unknown): value is number => typeof value === "number" && Number.isInteger(value) && value >= 1;
 const isId = (value: unknown): value is string => typeof value === "string" && value !== "";
-const isPrice = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value) && value >= 0;
 
 export function isValidRedemption(value: unknown): value is LoyaltyRedemption {
   if (!isRecord(value)) return false;
@@ -237,13 +236,13 @@ export const loyaltyRewardName = (redemption: LoyaltyRedemption | null | undefin
 
 export function parseRewardProduct(value: unknown): RewardProduct | null {
   const { id, name, price } = asRecord(value);
-  return isId(id) && typeof name === "string" && isPrice(price) ? { id, name, price } : null;
+  return isId(id) && typeof name === "string" && isAmount(price) ? { id, name, price } : null;
 }
 
 export function parseLoyaltyReward(value: unknown): LoyaltyReward | null {
   const { id, productId, name, price, pointsCost } = asRecord(value);
   const title = typeof name === "string" ? name.trim() : "";
-  if (!title || !isId(id) || !isId(productId) || !isPrice(price) || !isWhole(pointsCost)) return null;
+  if (!title || !isId(id) || !isId(productId) || !isAmount(price) || !isWhole(pointsCost)) return null;
   return { id, productId, name: title, price, pointsCost };
 }
 

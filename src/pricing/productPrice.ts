@@ -1,14 +1,12 @@
 import { isRecord } from "@/core/lib/json";
-import { round2 } from "@/core/lib/money";
+import { isAmount, round2 } from "@/core/lib/money";
 import type { MenuCategory, Product } from "@/core/menu/menu";
 import type { ServiceMode } from "@/core/orders/order";
 import { tr } from "@/i18n";
 
-const isPrice = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value) && value >= 0;
-
 /** The product at the price it sells for now: a menu's, else an offer's, else the takeaway price, else its own. */
 export function applyMenuPrice(product: Product, serviceMode: ServiceMode, override?: number | null): Product {
-  if (isPrice(override))
+  if (isAmount(override))
     return {
       ...product,
       effectivePrice: override,
@@ -19,7 +17,7 @@ export function applyMenuPrice(product: Product, serviceMode: ServiceMode, overr
 
   const { originalPrice, takeawayPrice } = product;
   const isOffered = originalPrice !== undefined;
-  if (serviceMode !== "TAKEAWAY" || isOffered || !isPrice(takeawayPrice)) return product;
+  if (serviceMode !== "TAKEAWAY" || isOffered || !isAmount(takeawayPrice)) return product;
 
   return {
     ...product,
@@ -75,7 +73,7 @@ export function tierPrice(base: number, tiers: unknown, quantity: number): numbe
     if (!isRecord(tier)) continue;
 
     const { minQty, price } = tier;
-    if (typeof minQty !== "number" || !Number.isFinite(minQty) || !isPrice(price)) continue;
+    if (typeof minQty !== "number" || !Number.isFinite(minQty) || !isAmount(price)) continue;
 
     const isReached = minQty <= quantity;
     if (isReached && (!best || minQty > best.minQty)) best = { minQty, price };
@@ -91,7 +89,7 @@ export function tierPriceDelta(
   override: number | null | undefined,
   quantity: number,
 ): number {
-  if (isPrice(override) || product.originalPrice !== undefined) return 0;
+  if (isAmount(override) || product.originalPrice !== undefined) return 0;
 
   const priced = applyMenuPrice(product, serviceMode, override);
   if (priced.priceSource !== undefined && priced.priceSource !== "base") return 0;

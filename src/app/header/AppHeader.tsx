@@ -5,6 +5,7 @@ import { businessStore } from "@/core/business/businessStore";
 import { appIconUrl } from "@/core/product/product";
 import { authStore } from "@/core/session/authStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
+import { twoDigits } from "@/core/time/businessDay";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -25,8 +26,6 @@ import { TerminalChip } from "./TerminalChip";
 import { UpdateBadge } from "./UpdateBadge";
 import { useOpenPage } from "./useOpenPage";
 import { useTightHeader } from "./useTightHeader";
-
-const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 function Clock() {
   const now = useNow("server", 1000);

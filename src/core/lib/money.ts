@@ -9,6 +9,10 @@ export const isSameAmount = (amount: number, other: number): boolean => Math.abs
 /** Whether the first is below the second. */
 export const isLess = (amount: number, other: number): boolean => amount < other - HALF_A_CENT;
 
+/** Whether a value that nobody has checked is a price, a quantity or a sum. */
+export const isAmount = (value: unknown): value is number =>
+  typeof value === "number" && Number.isFinite(value) && value >= 0;
+
 /** Whether it is more than nothing. */
 export const isMoney = (amount: number): boolean => amount > HALF_A_CENT;
 

@@ -7,7 +7,7 @@
 const MINUTES_A_DAY = 1440;
 const MS_A_DAY = 86_400_000;
 
-const twoDigits = (value: number): string => String(value).padStart(2, "0");
+export const twoDigits = (value: number): string => String(value).padStart(2, "0");
 
 const dayKey = (year: number, month: number, day: number): string =>
   `${String(year).padStart(4, "0")}-${twoDigits(month)}-${twoDigits(day)}`;

@@ -1,17 +1,15 @@
-import { wallClockOf } from "@/core/time/businessDay";
+import { twoDigits, wallClockOf } from "@/core/time/businessDay";
 import type { PrintPayload } from "../model/printPayload";
 import type { ReceiptBuilder } from "../model/receiptBuilder";
 
 /* Dates are written day first in every receipt language. */
-
-const two = (number: number) => String(number).padStart(2, "0");
 
 /** A moment as a date whose hours are those of the restaurant's clock, wherever the program runs that prints it. */
 export function onRestaurantClock<T extends string | Date>(moment: T, timeZone: string | undefined): T | string {
   const instant = new Date(moment);
   if (!timeZone || Number.isNaN(instant.getTime())) return moment;
   const { date, minutes } = wallClockOf(instant, timeZone);
-  return `${date}T${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`;
+  return `${date}T${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`;
 }
 
 const MOMENTS = ["date", "openedAt", "closedAt", "reportedAt"] as const;
@@ -32,12 +30,12 @@ export const withRestaurantClock = (payload: PrintPayload): PrintPayload => ({
 });
 
 export const formatReceiptDate = (date: Date): string =>
-  `${two(date.getDate())}/${two(date.getMonth() + 1)}/${date.getFullYear()}`;
+  `${twoDigits(date.getDate())}/${twoDigits(date.getMonth() + 1)}/${date.getFullYear()}`;
 
 export function formatReceiptTime(date: Date, timeFormat?: string): string {
   const hours = date.getHours();
-  const minutes = two(date.getMinutes());
-  if (timeFormat !== "12h") return `${two(hours)}:${minutes}`;
+  const minutes = twoDigits(date.getMinutes());
+  if (timeFormat !== "12h") return `${twoDigits(hours)}:${minutes}`;
   return `${hours % 12 || 12}:${minutes} ${hours < 12 ? "AM" : "PM"}`;
 }
 

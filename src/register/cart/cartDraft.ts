@@ -1,6 +1,7 @@
 import { CART_KEY } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText, isRecord, storedJson } from "@/core/lib/json";
+import { isAmount } from "@/core/lib/money";
 import { keptKey, storage, windowStorage } from "@/core/lib/storage";
 import { windowRole } from "@/core/lib/windowRole";
 import type { OrderDiscount, ServiceMode } from "@/core/orders/order";
@@ -98,8 +99,6 @@ export const EMPTY_CART: Readonly<CartState> = {
   creditNote: null,
   lockedLoyaltyDiscount: 0,
 };
-
-const isAmount = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value) && value >= 0;
 
 const isCartLine = (value: unknown): value is CartLine =>
   isRecord(value) &&

@@ -1,5 +1,6 @@
 import { Clock } from "lucide-react";
 import { useRef, useState } from "react";
+import { twoDigits } from "@/core/time/businessDay";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { ds } from "../kit/tokens";
@@ -17,7 +18,6 @@ export interface TimeFieldProps {
   className?: string;
 }
 
-const twoDigits = (value: number) => String(value).padStart(2, "0");
 const HOURS = Array.from({ length: 24 }, (_, hour) => twoDigits(hour));
 
 const cell = (chosen: boolean) =>

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { twoDigits } from "@/core/time/businessDay";
 import { formatMoney, tr } from "@/i18n";
 import { ds, EmptyState, Panel } from "@/ui/kit";
 import type { HourlyHeatmap } from "../data/statsService";
@@ -7,7 +8,6 @@ import { getHeatColor } from "./colors";
 
 const heatmapDayLabels = () => [tr("Dim"), tr("Lun"), tr("Mar"), tr("Mer"), tr("Jeu"), tr("Ven"), tr("Sam")];
 const HOURS = Array.from({ length: 24 }, (_, hour) => hour);
-const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 /** The revenue of each hour of the week. */
 export function RevenueHeatmap({ data, loading }: { data: HourlyHeatmap | null; loading: boolean }) {

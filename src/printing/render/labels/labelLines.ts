@@ -1,5 +1,7 @@
+import { twoDigits } from "@/core/time/businessDay";
 import { serviceModeBadge } from "../../model/orderBadges";
 import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
+import { formatReceiptTime } from "../receiptTimes";
 import { kitchenChangeTitles, kitchenPaperTitles } from "../templates/kitchenTicket";
 
 /** A line of a product label, as the label printer lays it out. */
@@ -69,11 +71,9 @@ const labelLine = (text: string, large = false): LabelLine[] =>
     ...(index > 0 ? { continuesPrevious: true } : {}),
   }));
 
-const two = (number: number) => String(number).padStart(2, "0");
-
 function formatLabelDate(iso: string): string {
   const date = new Date(iso);
-  return `${two(date.getDate())}/${two(date.getMonth() + 1)} ${two(date.getHours())}:${two(date.getMinutes())}`;
+  return `${twoDigits(date.getDate())}/${twoDigits(date.getMonth() + 1)} ${formatReceiptTime(date)}`;
 }
 
 const numberOf = ({ orderNumber, items }: LabelPayload): string =>
