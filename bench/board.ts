@@ -68,7 +68,8 @@ export async function measureBoard(till: MeasuredTill): Promise<Figures> {
   const { orders } = kinds(server.context.store);
   for (const order of orders.list(restaurant.id, { state: "READY" }))
     await call("PUT", `/api/admin/kds/${order.id}/status`, { status: "COMPLETED" }, token);
-  await page.waitForTimeout(2000);
+  // Their places stay empty for three seconds: until then the column holds their cards too.
+  await page.waitForTimeout(4000);
   const pace = async () => percentile(await page.evaluate(timeWork, { times: 9 }), 0.5);
   const before = await pace();
   await page.evaluate(watchBoard);
