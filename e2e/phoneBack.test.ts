@@ -80,8 +80,11 @@ it("closes the latest first, and what a page leads to inside itself", async () =
   await button("Vider").tap();
   await page.evaluate(() => void (location.hash = "#/settings"));
   await button(/^Ventes/).tap();
+  await button(/^Modes de service/).waitFor();
+  // It lies where "Ventes" was: a second tap there does nothing for a good second.
+  await page.waitForTimeout(1500);
   await button(/^Modes de service/).tap();
-  await page.getByRole("heading", { name: "Modes de service" }).waitFor();
+  await button("Ventes").waitFor();
   await back();
   await button(/^Modes de service/).waitFor();
   await back();
