@@ -51,3 +51,10 @@ it("draws five lines of a long table anew for a tap, and no more when a dish is 
   expect(linesDrawnBy(() => act(() => void vi.advanceTimersByTime(3000)))).toBe(4);
   expect(screen.getAllByRole("article")).toHaveLength(60);
 });
+
+it("says that an ingredient is left out, also where an order of another app names it alone", () => {
+  const selectedOptions = [{ id: "oignon", name: "Oignons", price: 0, removed: true }];
+  const burger = { menuItemId: "burger", name: "Burger", price: 15, quantity: 1, selectedOptions };
+  render(<TableLines {...props} lines={[newTableLine(burger, "line")]} />);
+  expect(screen.getByText("+ Sans Oignons")).toBeDefined();
+});

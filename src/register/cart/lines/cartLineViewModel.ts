@@ -1,4 +1,5 @@
 import type { SelectedOption } from "@/core/orders/order";
+import { optionSummaryText } from "@/core/orders/texts/optionText";
 import { isComboLine, isFreeTextLine } from "@/pricing/cartLine";
 
 /** What the label of a cart or table line is made from. */
@@ -6,7 +7,7 @@ export interface LabelledLine {
   menuItemId: string;
   name: string;
   comboMenuId?: string | null;
-  selectedOptions?: readonly Pick<SelectedOption, "name">[] | null;
+  selectedOptions?: ReadonlyArray<Pick<SelectedOption, "name" | "removed">>;
 }
 
 export interface CartLineView {
@@ -31,6 +32,6 @@ export function cartLineViewModel(
     isCustom,
     canEditOptions: hasEditHandler && hasEditableOptions && !isCombo && !isCustom,
     fallbackInitial: initial?.toUpperCase() ?? "?",
-    optionsLabel: line.selectedOptions?.length ? line.selectedOptions.map((option) => option.name).join(", ") : null,
+    optionsLabel: optionSummaryText(line.selectedOptions) || null,
   };
 }
