@@ -28,6 +28,7 @@ import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
 import { withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import { followMoneyInHand } from "@/payments/collect/inHand/endMoneyInHand";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableLabel } from "@/tables/tableName";
 // The end of a card payment may come after a reload, before any order is looked at.
 import "./money/collectBalance";
 import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./liveOrders";
@@ -105,9 +106,13 @@ const releaseSettled = (order: Order) => {
     if (name && source === "WAITER_APP" && !isCancelledHere(id))
       notifStore
         .getState()
-        .addNotif(tr("{{p0}} : article annulé depuis l’app serveurs, retiré de la table", { p0: name }), "info", {
-          link: `/tables/${tableId}`,
-        });
+        .addNotif(
+          tr("{{p0}} : article annulé depuis l’app serveurs, retiré de la table", { p0: tableLabel(name) }),
+          "info",
+          {
+            link: `/tables/${tableId}`,
+          },
+        );
   }
 };
 

@@ -8,6 +8,9 @@ export const tableNameOf = (tableId: string): string | undefined =>
 /** For texts that say "la table …" themselves: "3" and "Table 3" are both names that people give. */
 export const bareTableName = (name: string): string => name.replace(/^table\s+/i, "");
 
+/** With the word, and once: a title, or a line of a list that is not about tables. */
+export const tableTitle = (name: string): string => tr("Table {{p0}}", { p0: bareTableName(name) });
+
 /** For texts that say "la commande …": with a bare "5", somebody would look for the ticket of order 5. */
 export const tableLabel = (name: string): string =>
   /^\d/.test(name.trim()) ? tr("Table {{p0}}", { p0: name.trim() }) : name;

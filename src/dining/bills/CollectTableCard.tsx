@@ -1,4 +1,5 @@
 import { formatMoney, formatTime, tr } from "@/i18n";
+import { tableTitle } from "@/tables/tableName";
 import { cn, ds, POSButton } from "@/ui/kit";
 import type { CollectView, TableToCollect } from "./tablesToCollect";
 
@@ -15,7 +16,7 @@ export function CollectTableCard({ table, view, onCollect }: CollectTableCardPro
 
   return (
     <article
-      aria-label={tr("Table {{p0}}", { p0: name })}
+      aria-label={tableTitle(name)}
       className={cn(ds.card, "p-4", isGrid ? "flex flex-col gap-3" : "flex flex-wrap items-center gap-x-4 gap-y-2")}
     >
       <div className={cn("min-w-0", !isGrid && "flex-1 basis-56")}>

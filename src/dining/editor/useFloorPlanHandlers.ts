@@ -7,6 +7,7 @@ import type { Point } from "@/tables/floor/geometry";
 import { freeTableNames } from "@/tables/floor/roomLayouts";
 import type { DecorType, FloorDecor, FloorRoom, FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
+import { bareTableName } from "@/tables/tableName";
 import type { Confirm, Prompt } from "@/ui/dialogs";
 import { nameOfDecor } from "./editorCatalogue";
 import {
@@ -121,7 +122,13 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
       if (removeSelection(selectedItems())) setSelection(NOTHING);
     },
     handleRemoveTable: async (table: FloorTable) => {
-      if (!(await confirm(tr("Supprimer la table"), tr("Supprimer la table {{p0}} ?", { p0: table.name }), "danger")))
+      if (
+        !(await confirm(
+          tr("Supprimer la table"),
+          tr("Supprimer la table {{p0}} ?", { p0: bareTableName(table.name) }),
+          "danger",
+        ))
+      )
         return;
 
       const entry = removalOf(tr("Suppression {{p0}}", { p0: table.name }), {
@@ -132,7 +139,7 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
       if (!removeTables([table.id])) return;
 
       setSelection(NOTHING);
-      showUndoWithHistory(tr("Table {{p0}} supprimee", { p0: table.name }), entry);
+      showUndoWithHistory(tr("Table {{p0}} supprimee", { p0: bareTableName(table.name) }), entry);
     },
     handleRemoveDecor: (item: FloorDecor) => {
       floorPlan.removeDecor(item.id);

@@ -4,7 +4,7 @@ import type { PayAt } from "@/core/orders/orderActs";
 import { formatMoney, tr, trPlural } from "@/i18n";
 import type { OtherTillsTable } from "@/tables/otherTills/otherTills";
 import { payPlace } from "@/tables/otherTills/payPlace";
-import { bareTableName } from "@/tables/tableName";
+import { tableTitle } from "@/tables/tableName";
 import { ModalShell } from "@/ui/dialogs";
 import { ds, POSButton } from "@/ui/kit";
 import { useIsShown } from "@/ui/page/useIsShown";
@@ -38,7 +38,7 @@ export function OtherTillDialog({ table, query, onClose }: OtherTillDialogProps)
 
   return (
     <ModalShell
-      title={tr("Table {{p0}}", { p0: bareTableName(tableName) })}
+      title={tableTitle(tableName)}
       onClose={onClose}
       maxWidth="max-w-md"
       footer={

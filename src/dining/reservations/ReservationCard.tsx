@@ -1,6 +1,7 @@
 import { Clock, Phone, Users } from "lucide-react";
 import { tr } from "@/i18n";
 import type { Reservation, ReservationStatus } from "@/tables/reservations/reservation";
+import { tableTitle } from "@/tables/tableName";
 import { cn, ds, POSButton } from "@/ui/kit";
 import type { Placed } from "@/ui/page/useGaps";
 import { isClosedReservation, RESERVATION_STATUS_BADGES } from "./reservationTexts";
@@ -59,7 +60,7 @@ export function ReservationCard({ reservation, tableName, isBusy, onEdit, onStat
               {phone}
             </span>
           )}
-          {tableName && <span>{tr("Table {{p0}}", { p0: tableName })}</span>}
+          {tableName && <span>{tableTitle(tableName)}</span>}
         </span>
         {notes && <span className="line-clamp-2 text-sm text-muted">{notes}</span>}
       </button>

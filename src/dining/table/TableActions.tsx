@@ -11,7 +11,7 @@ import { transferTableLines } from "@/tables/server/moveLine";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/tableStatusSync";
-import { bareTableName, tableLabel, tableNameOf } from "@/tables/tableName";
+import { tableLabel, tableNameOf, tableTitle } from "@/tables/tableName";
 import type { Confirm } from "@/ui/dialogs";
 import { finishBooking, tellReceived } from "../settlement/service/bookTable";
 import { oneAtATime } from "../settlement/service/oneAtATime";
@@ -148,7 +148,7 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
           canDefer={unpaidOrderIds(session).length > 0}
           hasPartialPayments={legs.other > 0}
           cashDeposit={legs.cash}
-          defaultName={customer?.name ?? tr("Table {{p0}}", { p0: bareTableName(tableName) })}
+          defaultName={customer?.name ?? tableTitle(tableName)}
           busy={isBusy}
           allowDefer={can("defer_payment")}
           allowCancel={can("cancel_order")}

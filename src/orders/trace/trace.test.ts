@@ -28,6 +28,7 @@ it("says what happened to an order", () => {
     said("ORDER_ADJUSTMENT", { delta: 0, amount: 4.5 }),
     said("ORDER_FINALIZED", { total: 12, amount: 5 }),
     said("ORDER_ITEM_MOVED", { toTable: "T2" }),
+    said("ORDER_ITEM_MOVED", { toTable: "Table 12" }),
     said("STAFF_ACTION", { source: "WAITER_APP" }, "Couverts changés"),
   ]).toEqual([
     "Remise sur un article | offert",
@@ -40,6 +41,7 @@ it("says what happened to an order", () => {
     "Commande modifiée | 4.5",
     "Vente encaissée | 12",
     "Article déplacé | → Table T2",
+    "Article déplacé | → Table 12",
     "Couverts changés | app",
   ]);
   expect(

@@ -1,6 +1,7 @@
 import { asList, asRecord, type JsonRecord } from "@/core/lib/json";
 import type { TraceEntry } from "@/core/orders/service/orderTrace";
 import { tr } from "@/i18n";
+import { tableTitle } from "@/tables/tableName";
 import { traceActionLabel, traceCategory, type TraceCategory } from "./traceTexts";
 
 export interface TraceLine {
@@ -94,7 +95,7 @@ export function traceEntryNote(entry: TraceEntry, detail: JsonRecord): string | 
   if (LABELLED.includes(action)) return label;
 
   const toTable = cleanText(detail.toTable);
-  if (action === "ORDER_ITEM_MOVED") return toTable && `→ ${tr("Table {{p0}}", { p0: toTable })}`;
+  if (action === "ORDER_ITEM_MOVED") return toTable && `→ ${tableTitle(toTable)}`;
   return action === "DISCOUNT_APPLIED" ? discountNote(detail) : undefined;
 }
 

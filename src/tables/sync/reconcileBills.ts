@@ -12,7 +12,7 @@ import { externalActions } from "@/tables/store/externalActions";
 import type { FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import { tableLabel } from "@/tables/tableName";
+import { bareTableName, tableLabel } from "@/tables/tableName";
 import { isSharedFloorPlan } from "../floor/isSharedFloorPlan";
 import type { TableBill } from "../store/billData";
 import { joinMoneyOfBill, pushBillDrafts, setDraftTargets } from "./billPushes";
@@ -64,7 +64,7 @@ export function detectMovedBills(
 }
 
 function moveTables(tables: readonly FloorTable[], bills: readonly TableBill[]): void {
-  const nameOf = (tableId: string) => tables.find(({ id }) => id === tableId)?.name ?? "?";
+  const nameOf = (tableId: string) => bareTableName(tables.find(({ id }) => id === tableId)?.name ?? "?");
 
   for (const { fromId, toId } of detectMovedBills(store().sessions, tables, bills)) {
     const { sessions, mergeSessions, transferSession } = store();

@@ -6,6 +6,7 @@ import { removeTables } from "@/dining/editor/history/edits";
 import { tr } from "@/i18n";
 import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
+import { tableTitle } from "@/tables/tableName";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
 import { useUnsavedGuard } from "@/ui/unsaved";
@@ -109,7 +110,7 @@ export function TablesSection() {
             key={entry.id}
             label={entry.name}
             description={tr("Menu QR table")}
-            onClick={() => setShownCode({ title: tr("Table {{p0}}", { p0: entry.name }), url: tableLink(entry.id) })}
+            onClick={() => setShownCode({ title: tableTitle(entry.name), url: tableLink(entry.id) })}
           />
         ))}
       </SettingsSection>

@@ -1,5 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import { formatDayAndTime, formatMoney, tr } from "@/i18n";
+import { tableTitle } from "@/tables/tableName";
 import { Panel } from "@/ui/kit";
 import type { MemberTip } from "../teamService";
 
@@ -32,9 +33,7 @@ export const MemberTipsTab = ({ tips }: { tips: readonly MemberTip[] }) => (
           <li key={orderId} className="flex items-center gap-4 px-4 py-3 text-sm">
             <span className="w-24 shrink-0 text-muted tabular-nums">{formatDayAndTime(at)}</span>
             <span className="min-w-0 flex-1">
-              <span className="block font-semibold">
-                {tableName ? tr("Table {{p0}}", { p0: tableName }) : tr("Vente directe")}
-              </span>
+              <span className="block font-semibold">{tableName ? tableTitle(tableName) : tr("Vente directe")}</span>
               <span className="text-muted">
                 {[
                   source === "APP" ? tr("app serveurs") : `#${orderNumber}`,
