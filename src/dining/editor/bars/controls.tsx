@@ -1,7 +1,7 @@
-import { Minus, Plus, X } from "lucide-react";
+import { Minus, Plus } from "lucide-react";
 import type { ReactNode } from "react";
 import { tr } from "@/i18n";
-import { cn, ds, POSButton } from "@/ui/kit";
+import { CloseButton, cn, ds, POSButton } from "@/ui/kit";
 
 interface EditBarProps {
   label: string;
@@ -20,15 +20,7 @@ export const EditBar = ({ label, isLabelSpare = false, onClose, children }: Edit
   >
     <strong className={cn("shrink-0 text-muted", isLabelSpare && "max-xl:hidden")}>{label}</strong>
     {children}
-    <button
-      type="button"
-      title={tr("Fermer")}
-      aria-label={tr("Fermer")}
-      onClick={onClose}
-      className={cn(ds.iconButton, "sticky end-0 ms-auto shrink-0 bg-surface")}
-    >
-      <X aria-hidden size={20} />
-    </button>
+    <CloseButton onClick={onClose} className="sticky end-0 ms-auto shrink-0 bg-surface" />
   </div>
 );
 
