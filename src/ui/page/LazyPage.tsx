@@ -1,7 +1,10 @@
 import { type ReactNode, useState } from "react";
+import { probeServerReachable } from "@/core/connection/connectionStore";
 import { tr } from "@/i18n";
+import { topDialog } from "../dialogs/topDialog";
 import { ErrorRetry } from "../kit/ErrorRetry";
 import { POSButton } from "../kit/POSButton";
+import { mayLeave } from "../unsaved/unsavedChangesStore";
 import type { LazyComponent } from "./lazyComponent";
 import { LoadingScreen } from "./LoadingScreen";
 import { useLazyComponent } from "./useLazyComponent";
@@ -16,10 +19,19 @@ interface LazyPageProps<Props> {
 
 /** A page whose code is fetched on first use. A failure stays in the page's own place, with a way to try again. */
 export function LazyPage<Props extends object>({ component, fallback, props }: LazyPageProps<Props>) {
-  const [retries, setRetries] = useState(0);
-  const { component: Page, failed } = useLazyComponent(component, retries);
+  const [hasRetried, setRetried] = useState(false);
+  const { component: Page, failed } = useLazyComponent(component);
   if (Page) return <Page {...(props ?? ({} as Props))} />;
   if (!failed) return fallback ?? <LoadingScreen />;
+
+  const retry = async () => {
+    const isLoaded = await component.load();
+    setRetried(true);
+    // Something may be typed in a dialog: there it takes the button below.
+    if (isLoaded || !mayLeave() || topDialog() || !(await probeServerReachable())) return;
+    // Firefox and Safari never ask again for a file that did not come, until the page is loaded anew.
+    globalThis.location.reload();
+  };
 
   return (
     <div className="flex size-full min-h-60 flex-1 flex-col items-center justify-center gap-3 bg-background p-6">
@@ -27,9 +39,9 @@ export function LazyPage<Props extends object>({ component, fallback, props }: L
         message={tr(
           "Cette page n'a pas pu être chargée. Le reste de la caisse fonctionne : réessayez quand le réseau est revenu.",
         )}
-        onRetry={() => setRetries(retries + 1)}
+        onRetry={() => void retry()}
       />
-      {retries > 0 && (
+      {hasRetried && (
         // After an update the server no longer has the files that this window asks for.
         <POSButton variant="ghost" onClick={() => globalThis.location.reload()}>
           {tr("Recharger")}
