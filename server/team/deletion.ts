@@ -31,17 +31,20 @@ function isLastOwner(sessions: Sessions, restaurantId: string, account: Account)
   );
 }
 
-export function requestDeletion(sessions: Sessions, restaurantId: string, accountId: string, now: Date): void {
-  const account = sessions.accounts.get(restaurantId, accountId);
-  if (deletionOf(account)) return;
-
-  if (isLastOwner(sessions, restaurantId, account)) {
+export function refuseLastOwner(sessions: Sessions, restaurantId: string, account: Account): void {
+  if (isLastOwner(sessions, restaurantId, account))
     throw new ApiError(
       409,
       "LAST_OWNER",
       "Ce compte est le seul patron de l'établissement. Nommez d'abord un autre patron dans Équipes.",
     );
-  }
+}
+
+export function requestDeletion(sessions: Sessions, restaurantId: string, accountId: string, now: Date): void {
+  const account = sessions.accounts.get(restaurantId, accountId);
+  if (deletionOf(account)) return;
+
+  refuseLastOwner(sessions, restaurantId, account);
 
   const deletion: AccountDeletion = {
     pendingDeletionAt: now.toISOString(),

@@ -27,8 +27,8 @@ export const effectivePermissions = (
 export const pinMark = ({ pinDigest }: Account): string | undefined => pinDigest && digestToken(pinDigest).slice(0, 16);
 
 /**
- * A member may be kept to some tills. An empty list means every till. Nobody could lift that from an owner, who may
- * have been kept to a till that is broken by now.
+ * A member may be kept to some tills. An empty list means every till. Nobody could lift that from the only owner, who
+ * may have been kept to a till that is broken by now.
  */
 export const isAllowedDevice = ({ role, allowedDeviceIds: allowed }: Account, deviceId: string | undefined): boolean =>
   isOwnerRole(role) || !Array.isArray(allowed) || allowed.length === 0 || allowed.includes(deviceId);

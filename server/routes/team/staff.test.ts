@@ -261,6 +261,26 @@ it("creates, changes and removes employees, and keeps a member to the tills they
   expect((await call(token, "GET", "/api/auth/staff")).status).toBe(401);
 });
 
+it("lets owners take the till from one another, nobody else, and never from the last one", async () => {
+  const [owner, partner, manager] = [member("ADMIN"), member("ADMIN", "1111"), member("MANAGER")];
+  const disable = ({ token }: { token: string }, { id }: { id: string }) =>
+    call(token, "PUT", `/api/admin/employees/${id}`, { active: false });
+
+  expect((await disable(manager, partner)).status).toBe(403);
+  expect((await call(manager.token, "DELETE", `/api/admin/employees/${partner.id}`)).status).toBe(403);
+  expect((await disable(owner, partner)).body.data.active).toBe(false);
+  expect((await call(partner.token, "GET", "/api/auth/staff")).status).toBe(401);
+
+  // Only the one who is about to leave could do it.
+  const { accounts } = server.context.sessions;
+  const [leaving, last] = [owner, member("ADMIN")];
+  for (const { id, role } of accounts.list(RESTAURANT))
+    if (role === "ADMIN" && id !== leaving.id && id !== last.id) accounts.patch(RESTAURANT, id, { active: false });
+  await call(leaving.token, "POST", "/api/admin/account/delete-request", { password: "mot de passe" });
+  expect((await disable(leaving, last)).body.code).toBe("LAST_OWNER");
+  expect((await call(leaving.token, "DELETE", `/api/admin/employees/${last.id}`)).body.code).toBe("LAST_OWNER");
+});
+
 it("keeps the hand-overs of a table with its orders, once", async () => {
   const owner = member("ADMIN");
   const { kinds } = await import("../../model");

@@ -5,6 +5,7 @@ import { ApiError, notFound } from "../../kernel/errors";
 import { digestInBackground } from "../../kernel/secrets";
 import type { Account } from "../../kernel/sessions";
 import { memberActivity } from "../../team/activity";
+import { refuseLastOwner } from "../../team/deletion";
 import { effectivePermissions, pin } from "../../team/members";
 import { Giver, type RoleGrid } from "../../team/rights";
 import { staffNotes } from "../../team/staffNotes";
@@ -98,7 +99,7 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
       new Giver(sessions, restaurantId, session.account).requireMember(member, after);
       if (role !== member.role && member.id === session.account.id)
         throw new ApiError(400, "OWN_ROLE", "Vous ne pouvez pas changer votre propre rôle.");
-      // Nobody edits an owner as an employee: one who is disabled would stay so.
+      // Whoever enables an account that has every right should know it.
       if (isOwnerRole(role) && !member.active) throw new ApiError(409, "MEMBER_DISABLED", "Ce compte est désactivé.");
 
       const changed = sessions.accounts.patch(restaurantId, member.id, after);
@@ -118,16 +119,19 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
     },
   );
 
-  /** Owners are members of the team, but nobody edits them as employees. */
-  const employee = (restaurantId: string, id = ""): Account => {
+  /** Owners change their own account with their password alone. */
+  const employee = (restaurantId: string, id = "", actor: Account): Account => {
     const account = sessions.accounts.get(restaurantId, id);
-    if (isOwnerRole(account.role)) throw notFound("Employé");
+    if (account.role === "SUPER_ADMIN" || (account.role === "ADMIN" && account.id === actor.id))
+      throw notFound("Employé");
     return account;
   };
 
-  const refuseOwnAccount = (account: Account, actor: Account) => {
+  const refuseToLose = (restaurantId: string, account: Account, actor: Account) => {
     if (account.id === actor.id)
       throw new ApiError(400, "OWN_ACCOUNT", "Vous ne pouvez pas désactiver ni supprimer votre propre compte.");
+    // Who does it may be leaving, or have been disabled by the other one just now.
+    refuseLastOwner(sessions, restaurantId, account);
   };
 
   const staff = { permission: "manage_employees" } as const;
@@ -176,10 +180,10 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
       const pinDigest = body.pin && (await digestInBackground(body.pin));
 
       return once(() => {
-        const account = employee(restaurantId, params.id);
-        if (body.active === false) refuseOwnAccount(account, session.account);
+        const account = employee(restaurantId, params.id, session.account);
         const giver = new Giver(sessions, restaurantId, session.account);
         giver.requireRank(account);
+        if (body.active === false) refuseToLose(restaurantId, account, session.account);
         if (pinDigest) giver.requirePin(account);
         const { pin: _typed, workDays, workHours, ...changes } = body;
         const schedule = (account.schedule ?? { days: [], hours: null }) as { days: number[]; hours: unknown };
@@ -205,9 +209,9 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
   );
 
   api.delete("/api/admin/employees/:id", staff, ({ restaurantId, session, params, now }) => {
-    const account = employee(restaurantId, params.id);
-    refuseOwnAccount(account, session.account);
+    const account = employee(restaurantId, params.id, session.account);
     new Giver(sessions, restaurantId, session.account).requireRank(account);
+    refuseToLose(restaurantId, account, session.account);
     sessions.closeAll(restaurantId, account.id);
     sessions.accounts.remove(restaurantId, account.id);
     realtime.dropMember(account.id);

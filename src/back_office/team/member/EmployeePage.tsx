@@ -96,12 +96,15 @@ export function EmployeePage() {
 
   const name = employee?.name || member?.name || person?.email || "";
   const role = person?.role ?? "CASHIER";
-  const mayBeChanged = role !== "ADMIN" && !isRoleAbove(role, ownRole);
-  const isOwnOwner = role === "ADMIN" && own?.id === memberId;
+  const mayBeChanged = !isRoleAbove(role, ownRole);
+  // They have every right, at every till.
+  const isOwner = role === "ADMIN";
+  const isOwnOwner = isOwner && own?.id === memberId;
   const tabs = memberTabs().filter(({ id }) => {
     if (id === "settings" && isOwnOwner) return true;
-    if (id === "rights") return person !== undefined && mayBeChanged && can("manage_roles");
+    if (id === "rights") return person !== undefined && !isOwner && mayBeChanged && can("manage_roles");
     if (!can("manage_employees")) return false;
+    if (id === "access" && isOwner) return false;
     if (id === "settings" || id === "access") return employee !== undefined && mayBeChanged;
     return id !== "trace" || can("view_activity_log");
   });
