@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { knowsAdditions } from "@/core/http/additions";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { balanceOf } from "@/core/orders/owedFor";
@@ -12,7 +13,7 @@ import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { DialogBody, DialogFrame, DialogHeader, useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { type KeepPanel, useKeptPanel } from "./keepPanel";
-import { creditableAmount, isPartialSelection, selectionPoints } from "./orderMoney";
+import { creditableAmount, isPartialSelection, selectedDishes, selectionPoints } from "./orderMoney";
 import { returnedPointsText } from "./orderTexts";
 
 interface CreditNoteFormProps {
@@ -62,7 +63,7 @@ function CreditNoteForm({ order, selected, reason, onReason, onCancel, onCreated
       </p>
       {isPartialSelection(selected, order.items.length) && (
         <p className="text-sm text-muted">
-          {trPlural(selected.size, "{{n}} article sélectionné", "{{n}} articles sélectionnés")}
+          {trPlural(selectedDishes(order, selected), "{{n}} article sélectionné", "{{n}} articles sélectionnés")}
         </p>
       )}
       {selected.size > 0 && points > 0 && <p className="text-sm text-muted">{returnedPointsText(order, points)}</p>}
@@ -111,16 +112,19 @@ export function GivingBack({ order, selected, onRefund, mayCredit, keepPanel, on
 
   const amount = formatMoney(creditableAmount(order, selected));
   const isPartial = isPartialSelection(selected, order.items.length);
+  const dishes = selectedDishes(order, selected);
+  // A plain server does not say what went back before.
+  const rest = knowsAdditions() ? ` · ${amount}` : "";
 
   const refund = async () => {
     const points = isPartial ? selectionPoints(order, selected) : 0;
     const question = isPartial
       ? tr("Rembourser {{p0}} article{{p1}} ({{p2}}) ?", {
-          p0: selected.size,
-          p1: selected.size > 1 ? "s" : "",
+          p0: dishes,
+          p1: dishes > 1 ? "s" : "",
           p2: amount,
         })
-      : `${tr("Rembourser la totalite de cette commande ?")}\n#${getDisplayOrderNumber(order)} · ${amount}`;
+      : `${tr("Rembourser la totalite de cette commande ?")}\n#${getDisplayOrderNumber(order)}${rest}`;
 
     const whole = points > 0 ? `${question} ${returnedPointsText(order, points)}` : question;
 

@@ -59,6 +59,10 @@ const refundable = (order: Refundable): RefundableOrder => ({
 export const selectionAmount = (order: Refundable, selected: ReadonlySet<string>): number =>
   selected.size === 0 ? order.totalAmount : moneyOfLines(refundable(order), [...selected]);
 
+/** How many dishes are chosen: one line may hold several. */
+export const selectedDishes = ({ items }: Pick<Order, "items">, selected: ReadonlySet<string>): number =>
+  sum(items, ({ id, quantity }) => (selected.has(id) ? quantity : 0));
+
 /** The points or stamps that go back to the customer with some lines. A plain server does not tell. */
 export const selectionPoints = (
   order: Refundable & Pick<Order, "loyaltyLeft">,

@@ -223,7 +223,8 @@ it("gives back a line, or cancels what was never paid, after asking", async () =
   await press(`#${sold.displayOrderNumber}`);
   await press("Rembourser la commande");
   const question = await screen.findByRole("alertdialog");
-  within(question).getByText(new RegExp(`#${sold.displayOrderNumber} · 4,50`));
+  // A plain server does not say what went back before.
+  within(question).getByText(new RegExp(`#${sold.displayOrderNumber}$`));
   fireEvent.click(within(question).getByRole("button", { name: "Annuler" }));
   await press("Rembourser la commande");
   fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Confirmer" }));
