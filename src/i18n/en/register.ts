@@ -143,6 +143,7 @@ export const registerTexts = {
   offert: "free",
   "Fidélité (déjà utilisée)": "Loyalty (already used)",
   "Retirer l'avoir": "Remove the credit note",
+  "Reste sur l'avoir": "Left on the credit note",
   "Adresse à renseigner": "Address missing",
   "Le frais de livraison n'a pas pu être calculé.": "The delivery fee could not be worked out.",
   "Dans {{p0}}": "In {{p0}}",

@@ -148,6 +148,11 @@ function costOfRest(
   return cost * (1 - discountAmount / (full - formulaDiscount || 1));
 }
 
+/** What the paid orders have left of the table's credit note. */
+export const creditAvailable = (session: Pick<Bill, "orders" | "creditNote">): number =>
+  (session.creditNote?.available ?? 0) -
+  sumOfLegs(bookedLegs(session).filter(({ method }) => method === "CREDIT_NOTE"));
+
 /**
  * What a credit note pays of what the unpaid orders cost: at most what no guest has paid. It would be given out in cash
  * otherwise.
@@ -156,9 +161,8 @@ export function creditFor(session: Bill, cost: number): number {
   const { creditNote, tip = 0 } = session;
   if (!creditNote) return 0;
 
-  const spent = sumOfLegs(bookedLegs(session).filter(({ method }) => method === "CREDIT_NOTE"));
   const paid = moneyInHand(session) - Math.min(tip, givenTip(session));
-  return round2(Math.max(0, Math.min(creditNote.available - spent, cost - paid)));
+  return round2(Math.max(0, Math.min(creditAvailable(session), cost - paid)));
 }
 
 /** `deals`: those that make the saving. What none of them explains is spread over every line. */

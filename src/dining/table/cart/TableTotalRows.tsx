@@ -5,7 +5,7 @@ import { DiscountNote } from "@/register/cart/panel/DiscountNote";
 import { FormulaRows } from "@/register/cart/panel/FormulaRows";
 import { TotalRow } from "@/register/cart/panel/TotalRow";
 import { recordPaidValue } from "@/tables/rules/paymentRecords";
-import { savingsLeft, type SessionTotals } from "@/tables/rules/totals";
+import { creditAvailable, savingsLeft, type SessionTotals } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
 import { POSButton } from "@/ui/kit";
 import type { TableDeals } from "../../shared/tableFormulas";
@@ -29,6 +29,7 @@ export function TableTotalRows({ session, totals, formulas, onShowPayments }: Ta
   const paidAhead = discountAmount > 0 ? amountPaid : rest;
   const discountLeft = round2(rest - paidAhead);
   const deals = formulas.applications.map((deal, index) => ({ ...deal, saving: savings[index] ?? 0 }));
+  const creditLeft = creditApplied > 0 ? round2(creditAvailable(session) - creditApplied) : 0;
   const less = (amount: number) => `-${formatMoney(amount)}`;
 
   return (
@@ -58,6 +59,7 @@ export function TableTotalRows({ session, totals, formulas, onShowPayments }: Ta
       {creditNote && creditApplied > 0 && (
         <TotalRow isSaving label={`${tr("Avoir")} ${creditNote.code}`} amount={less(creditApplied)} />
       )}
+      {creditLeft > 0 && <TotalRow label={tr("Reste sur l'avoir")} amount={formatMoney(creditLeft)} />}
     </>
   );
 }

@@ -1,5 +1,6 @@
 import { X } from "lucide-react";
 import { useStore } from "zustand";
+import { round2 } from "@/core/lib/money";
 import { formatMoney, tr } from "@/i18n";
 import { isRewardRedemption } from "@/pricing/loyalty";
 import { CartStore, useCartTotals } from "../CartStore";
@@ -25,6 +26,7 @@ export function CartTotalRows({ deliveryFee, creditNoteApplied, deposit, toRetur
   const totals = useCartTotals();
   const { customerGroup: group, discount, loyalty, lockedLoyaltyDiscount, creditNote } = cart;
   const { formulaResult, groupDiscountAmount, discountAmount, subtotal } = totals;
+  const creditLeft = creditNote && creditNoteApplied > 0 ? round2(creditNote.available - creditNoteApplied) : 0;
 
   return (
     <>
@@ -82,6 +84,7 @@ export function CartTotalRows({ deliveryFee, creditNoteApplied, deposit, toRetur
           amount={`-${money(creditNoteApplied)}`}
         />
       )}
+      {creditLeft > 0 && <TotalRow label={tr("Reste sur l'avoir")} amount={money(creditLeft)} />}
     </>
   );
 }
