@@ -168,6 +168,7 @@ export function ManualOrderPage() {
           item={picked.product}
           {...(picked.line ? { initialSelectedOptions: picked.line.selectedOptions, confirmLabel: tr("Valider") } : {})}
           onConfirm={(options, price) => confirmOptions(picked, options, price)}
+          quantity={picked.line?.quantity}
           notice={picked.line?.notice}
           onClose={closePicker}
           onSelectionChange={previewOptions}

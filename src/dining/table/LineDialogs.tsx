@@ -112,6 +112,7 @@ function LineOptions({
       {...orderedDish(tableProduct(product), { ...line, price: line.originalPrice ?? line.price }, "DINE_IN")}
       initialSelectedOptions={line.pendingOptions?.selectedOptions ?? line.selectedOptions ?? []}
       confirmLabel={tr("Valider")}
+      quantity={line.quantity}
       onConfirm={(options, unitPrice) => {
         stageLineOptions(tableId, line, options, unitPrice);
         onClose();

@@ -46,6 +46,8 @@ export interface OptionsModalProps {
   /** Hears of every change, and of the end with nothing. */
   onSelectionChange?: (report?: OptionsSelectionReport) => void;
   confirmLabel?: string;
+  /** How many dishes of the line under edit get these options. */
+  quantity?: number | undefined;
   /** What to know of the price before anything is confirmed. */
   notice?: string | undefined;
 }
@@ -70,6 +72,7 @@ export function OptionsModal({
   onClose,
   onSelectionChange,
   confirmLabel,
+  quantity = 1,
   notice,
 }: OptionsModalProps) {
   const groups = item.optionGroups;
@@ -132,7 +135,9 @@ export function OptionsModal({
             >
               <ArrowLeft aria-hidden size={22} className="rtl:-scale-x-100" />
             </button>
-            <h2 className="min-w-0 flex-1 truncate font-display text-xl font-bold">{item.name}</h2>
+            <h2 className="min-w-0 flex-1 truncate font-display text-xl font-bold">
+              {quantity > 1 ? `${quantity} × ${item.name}` : item.name}
+            </h2>
             <span className="font-display text-xl font-bold tabular-nums">{formatMoney(totalPrice)}</span>
           </div>
           {notice && (

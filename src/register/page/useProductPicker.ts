@@ -16,6 +16,7 @@ import { serviceModeStore } from "../serviceModeStore";
 interface EditedLine {
   cartId: string;
   selectedOptions: SelectedOption[];
+  quantity?: number | undefined;
   notice?: string | undefined;
 }
 
@@ -60,7 +61,7 @@ export function useProductPicker() {
       const sold = sellableProduct(product);
       const line = CartStore.getState().items.find((item) => item.cartId === cartId);
       const { item, notice } = line ? orderedDish(sold, line, serviceModeStore.getState().mode) : { item: sold };
-      pick({ product: item, line: { cartId, selectedOptions, notice } });
+      pick({ product: item, line: { cartId, selectedOptions, quantity: line?.quantity, notice } });
     },
     [pick],
   );
