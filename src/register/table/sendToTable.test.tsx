@@ -149,7 +149,9 @@ it("makes one order though the answer is lost twice, and leaves the lines to be 
   await waitFor(() => expect(onClose).toHaveBeenCalledTimes(2));
   backEnd.faults.dropAnswer = () => false;
   expect(session("default-t4")?.items).toMatchObject([{ sent: false }]);
-  expect(messages()).toContain("T4 : les articles partiront en cuisine dès que le serveur répondra");
+  expect(messages()).toContain(
+    "T4 : les articles partiront en cuisine dès que le serveur répondra, et la table ne pourra payer qu'ensuite",
+  );
   vi.restoreAllMocks();
 
   // The order is there, and its answers were lost: it is not made again.
