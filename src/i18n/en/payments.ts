@@ -276,6 +276,7 @@ export const paymentsTexts = {
   Libellé: "Label",
   Mois: "Months",
   "Mois à clôturer": "Month to close",
+  "AAAA-MM": "YYYY-MM",
   "Montant de l'acompte": "Deposit amount",
   Mouvements: "Movements",
   "Mouvements d'espèces · session en cours": "Cash movements · current session",

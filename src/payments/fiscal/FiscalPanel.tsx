@@ -178,6 +178,8 @@ export function FiscalPanel() {
             >
               <input
                 type="month"
+                // Firefox and Safari on a computer have a plain text field in its place.
+                placeholder={tr("AAAA-MM")}
                 aria-label={tr("Mois à clôturer")}
                 value={month}
                 onChange={(event) => setMonth(event.target.value)}
