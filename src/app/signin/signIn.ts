@@ -19,11 +19,17 @@ export function loginErrorMessage(status: number | undefined, serverUrl: string)
   return tr("Serveur API inaccessible : {{p0}}", { p0: absoluteApiUrl(serverUrl) });
 }
 
-/** What went wrong with a sign-in. Only the server knows how long it holds back whoever tries too often. */
+/**
+ * What went wrong with a sign-in. Only the server knows why it refuses somebody with the right password, and how long
+ * it holds back whoever tries too often.
+ */
 export function describeLoginFailure(error: unknown, serverUrl: string): string {
   const { status } = failedAnswer(error);
   const message = loginErrorMessage(status, serverUrl);
-  return status === 429 ? tr(apiErrorMessage(error, message)) : message;
+  if (status === 429) return tr(apiErrorMessage(error, message));
+
+  const reason = status === 403 ? apiErrorMessage(error, "") : "";
+  return reason ? `${message} : ${tr(reason)}` : message;
 }
 
 export const loginInitialFocus = (rememberedEmail: string): "login-email" | "login-password" =>
