@@ -205,6 +205,15 @@ it("does first what the first finger has touched, though it leaves last, and wai
   await overlap();
   expect(clicks()).toEqual(["tea", "pay"]);
 
+  // One thumb takes its time.
+  touch("start", "tea");
+  tap("pay");
+  tap("pay");
+  now -= 100;
+  touch("end", "tea");
+  await drawn();
+  expect(clicks()).toEqual(["tea", "pay", "pay"]);
+
   // A category: the other thumb means what comes with it.
   control("tea").dataset.taps = "look";
   control("tea").addEventListener("click", () => queueMicrotask(() => control("pay").replaceWith(cake)), {

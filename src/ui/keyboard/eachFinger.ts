@@ -1,9 +1,7 @@
 import { controlOf, drop, finishPress, isSame, pressOn, type Touched } from "./strayPresses";
 
-/** A finger that stays longer holds the device, or asks for the system's menu. */
+/** A finger that stays longer holds the device, or asks for the system's menu. Until then the taps after it wait. */
 const LONGEST_TAP_MS = 500;
-/** So long a tap waits for the finger before it, which may be tapping too, or hold the device. */
-const IN_ORDER_MS = 300;
 /** As far as a finger strays in a tap. Beyond, it scrolls or drags. */
 export const TAP_PX = 15;
 
@@ -93,11 +91,11 @@ export function countEachFinger(): () => void {
 
   /** Does what has ended, up to the first finger that may still be tapping. */
   const goOn = (now: number) => {
-    const next = taps.find(({ at, endedAt }) => endedAt !== undefined || now - at < IN_ORDER_MS);
+    const next = taps.find(({ at, endedAt }) => endedAt !== undefined || now - at < LONGEST_TAP_MS);
     if (!next) return;
 
     if (next.endedAt === undefined) {
-      const due = next.at + IN_ORDER_MS;
+      const due = next.at + LONGEST_TAP_MS;
       setTimeout(goOn, due - now, due);
       return;
     }
