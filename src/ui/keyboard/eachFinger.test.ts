@@ -234,6 +234,24 @@ it("does first what the first finger has touched, though it leaves last, and wai
   expect(clicks()).toEqual([]);
 });
 
+it("counts what has ended before another finger scrolls, or the system takes a palm away", () => {
+  const ends = [
+    () => touch("move", "edge", 30),
+    () => send(control("edge"), new Event("touchcancel", { bubbles: true })),
+  ];
+
+  for (const end of ends) {
+    touch("start", "edge");
+    tap("tea");
+    touch("start", "pay");
+    end();
+    touch("end", "pay");
+    touch("end", "edge");
+    expect(clicks()).toEqual(["tea"]);
+    now += 2000;
+  }
+});
+
 it("leaves the field that is being typed before the button does its work", () => {
   const price = control("price");
   price.addEventListener("blur", () => heard.push("saved"));

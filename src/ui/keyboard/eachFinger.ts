@@ -109,6 +109,12 @@ export function countEachFinger(): () => void {
     });
   };
 
+  /** The fingers on the glass tap nothing. What has ended, and waits for one of them, is done. */
+  const forget = (now: number) => {
+    taps = taps.filter(({ endedAt }) => endedAt !== undefined);
+    goOn(now);
+  };
+
   const end = (event: TouchEvent) => {
     const { timeStamp: now } = event;
     if (!areSeveral) tapped.clear();
@@ -138,7 +144,7 @@ export function countEachFinger(): () => void {
   // Once a finger scrolls, the browser tells of no pointer any more until all have left the glass. It also takes two
   // quick thumbs for one that scrolls, so their taps go on.
   listen("pointercancel", () => (arePointersTold = false));
-  listen("touchcancel", () => (taps = []));
+  listen("touchcancel", ({ timeStamp: now }) => forget(now));
   listen("touchstart", ({ touches, changedTouches, timeStamp: at }) => {
     areSeveral = touches.length > 1;
 
@@ -155,7 +161,7 @@ export function countEachFinger(): () => void {
     for (const { identifier, clientX, clientY } of changedTouches) {
       const tap = taps.find(({ pointerId, endedAt }) => pointerId === identifier && endedAt === undefined);
       // The fingers of a pinch belong together, also where one of them stays. A thumb that shifts its hold makes none.
-      if (tap && now - tap.at < LONGEST_TAP_MS && Math.hypot(clientX - tap.x, clientY - tap.y) > TAP_PX) taps = [];
+      if (tap && now - tap.at < LONGEST_TAP_MS && Math.hypot(clientX - tap.x, clientY - tap.y) > TAP_PX) forget(now);
     }
   });
   listen("touchend", end);
