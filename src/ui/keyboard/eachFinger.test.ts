@@ -13,7 +13,8 @@ let browser: Browser;
 const stops: (() => void)[] = [];
 const heard: string[] = [];
 const fingers = new Map<number, Touch>();
-let downAt: Record<number, number>;
+/** When and where each of them came down. */
+let begun: Record<number, { since: number; x: number; target: HTMLElement }>;
 let wereSeveral: boolean;
 /** Once one of them scrolls, the browser tells of no pointer any more until all have left. */
 let arePointersTold: boolean;
@@ -35,7 +36,7 @@ beforeEach(() => {
   heard.length = 0;
   fingers.clear();
   late = [];
-  downAt = {};
+  begun = {};
   arePointersTold = true;
   stops.push(keepStrayPressesOut(), countEachFinger());
   for (const type of ["pointerdown", "pointerup", "click"])
@@ -55,17 +56,16 @@ const indexOf = (id: string): number => [...control("page").children].indexOf(co
 
 /** Each control has a finger of its own, where no other is named. */
 function touch(type: keyof typeof POINTERS, id: string, moved = 0, finger = indexOf(id)): void {
-  const target = control(id);
-  const at = { bubbles: true, cancelable: browser.heeds ?? false, clientX: indexOf(id) * 100 + 50 + moved, clientY: 0 };
+  // By its end, the control may have left the page.
+  if (type === "start") begun[finger] = { since: now, x: indexOf(id) * 100 + 50, target: control(id) };
+  const { since, x, target } = begun[finger] ?? { since: now, x: 0, target: control(id) };
+  const at = { bubbles: true, cancelable: browser.heeds ?? false, clientX: x + moved, clientY: 0 };
   // Some browsers number them anew each time, and far up.
   const changed = { ...at, identifier: finger - 1_900_000_000, target } as unknown as Touch;
   if (type === "end") fingers.delete(finger);
   else fingers.set(finger, changed);
 
-  if (type === "start") {
-    wereSeveral = fingers.size > 1;
-    downAt[finger] = now;
-  }
+  if (type === "start") wereSeveral = fingers.size > 1;
 
   const overdue = type === (browser.clicks === "after the next tap" ? "end" : "start") ? late.splice(0) : [];
   if (arePointersTold)
@@ -73,7 +73,7 @@ function touch(type: keyof typeof POINTERS, id: string, moved = 0, finger = inde
   const event = new Event(`touch${type}`, at);
   send(target, event, { touches: [...fingers.values()], changedTouches: [changed] });
   for (const click of overdue) click();
-  const isTap = type === "end" && moved === 0 && now - (downAt[finger] ?? 0) < 500;
+  const isTap = type === "end" && moved === 0 && now - since < 500;
   if (!isTap || event.defaultPrevented || (wereSeveral && browser.clicks === "never")) return;
 
   const click = () => send(target, new MouseEvent("click", { ...at, cancelable: true, detail: 1 }));
@@ -214,16 +214,6 @@ it("does first what the first finger has touched, though it leaves last, and wai
   await drawn();
   expect(clicks()).toEqual(["tea", "pay", "pay"]);
 
-  // A category: the other thumb means what comes with it.
-  control("tea").dataset.taps = "look";
-  control("tea").addEventListener("click", () => queueMicrotask(() => control("pay").replaceWith(cake)), {
-    once: true,
-  });
-  const cake = document.createElement("button");
-  cake.id = "cake";
-  await overlap();
-  expect(clicks()).toEqual(["tea", "cake"]);
-
   touch("start", "edge");
   now += 100;
   tap("tea");
@@ -232,6 +222,26 @@ it("does first what the first finger has touched, though it leaves last, and wai
   touch("end", "edge");
   await drawn();
   expect(clicks()).toEqual([]);
+});
+
+it.each([
+  ["tea", "pay"],
+  ["pay", "tea"],
+])("presses the dish that a category brings under the other thumb, where %s is left first", async (...left) => {
+  control("page").dataset.taps = "choose";
+  control("tea").dataset.taps = "look";
+  const cake = document.createElement("button");
+  cake.id = "cake";
+  control("tea").addEventListener("click", () => queueMicrotask(() => control("pay").replaceWith(cake)));
+  for (const id of ["tea", "pay"]) touch("start", id);
+
+  for (const id of left) {
+    now += 60;
+    touch("end", id, 0, ["tea", "pay"].indexOf(id));
+    await new Promise((done) => setTimeout(done));
+  }
+
+  expect(clicks()).toEqual(["tea", "cake"]);
 });
 
 it("counts what has ended before another finger scrolls, or the system takes a palm away", () => {

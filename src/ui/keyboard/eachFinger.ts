@@ -1,4 +1,4 @@
-import { controlOf, drop, finishPress, isSame, pressOn, type Touched } from "./strayPresses";
+import { controlOf, drop, finishPress, isMeant, pressOn, type Touched } from "./strayPresses";
 
 /** A finger that stays longer holds the device, or asks for the system's menu. Until then the taps after it wait. */
 const LONGEST_TAP_MS = 500;
@@ -6,8 +6,6 @@ const LONGEST_TAP_MS = 500;
 export const TAP_PX = 15;
 
 interface Tap extends Touched {
-  /** The browser tells this of the finger's end, also once it has left the page. */
-  target: EventTarget;
   /** The page has heard of its pointer. */
   isTold: boolean;
   endedAt?: number;
@@ -65,28 +63,22 @@ export function countEachFinger(): () => void {
   /** Where a finger has come down whose press counts. */
   const begun = new Set<EventTarget | null>();
   /** What was tapped here. Should the browser make a click of that too, it does nothing. */
-  const tapped = new Set<Element>();
+  const tapped = new Set<Element | null>();
   let areSeveral = false;
   let arePointersTold = true;
 
   const work = (tap: Tap, endedAt: number) => {
     const { x, y } = tap;
     const target = document.elementFromPoint(x, y);
-    if (!target || !isSame(tap, target) || tap.control.matches(":disabled")) return;
+    const control = controlOf(target);
+    if (!target || !control || !isMeant(tap, target) || control.matches(":disabled")) return;
 
     if (!tap.isTold) {
       for (const type of ["pointerdown", "pointerup"]) tellOfPointer(type, tap, target, endedAt);
       if (!begun.delete(target)) return;
     }
 
-    finishPress(tap, endedAt, () => press(target, x, y));
-  };
-
-  /** Who knows the way touches a dish of a category while the other thumb still leaves that category. */
-  const aimAnew = (tap: Tap) => {
-    const control = controlOf(document.elementFromPoint(tap.x, tap.y));
-    if (control) Object.assign(tap, pressOn(control, tap.at));
-    tap.target.addEventListener("touchend", end as EventListener, { once: true });
+    finishPress({ ...tap, ...pressOn(control, endedAt) }, () => press(target, x, y));
   };
 
   /** Does what has ended, up to the first finger that may still be tapping. */
@@ -103,10 +95,7 @@ export function countEachFinger(): () => void {
     taps = taps.filter((tap) => tap !== next);
     work(next, next.endedAt);
     // By then the page has drawn what that has changed.
-    queueMicrotask(() => {
-      if (next.place?.dataset.taps === "look") taps.forEach(aimAnew);
-      goOn(now);
-    });
+    queueMicrotask(() => goOn(now));
   };
 
   /** The fingers on the glass tap nothing. What has ended, and waits for one of them, is done. */
@@ -125,7 +114,7 @@ export function countEachFinger(): () => void {
 
       if (areSeveral && now - tap.at < LONGEST_TAP_MS) {
         Object.assign(tap, { x, y, endedAt: now });
-        tapped.add(tap.control);
+        tapped.add(controlOf(document.elementFromPoint(x, y)));
         if (event.cancelable) event.preventDefault();
         goOn(now);
       } else taps = taps.filter((other) => other !== tap);
@@ -153,8 +142,11 @@ export function countEachFinger(): () => void {
       const isTold = begun.delete(target);
       // Another finger had its number. Where the control has left the page under that one, nobody told its end here.
       taps = taps.filter((tap) => tap.pointerId !== pointerId || tap.endedAt !== undefined);
-      if (control && (isTold || !arePointersTold))
-        taps.push({ ...pressOn(control, at), pointerId, x, y, target, isTold });
+      if (!control || (!isTold && arePointersTold)) continue;
+
+      taps.push({ ...pressOn(control, at), pointerId, x, y, isTold });
+      // Once it has left the page, the browser tells nobody else of the finger's end.
+      target.addEventListener("touchend", end as EventListener, { signal: ending.signal });
     }
   });
   listen("touchmove", ({ changedTouches, timeStamp: now }) => {

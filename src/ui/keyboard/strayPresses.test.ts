@@ -122,6 +122,20 @@ it("shows what is asked for by heart as soon as it is there, and not by the seco
   expect(clicks()).toEqual(["table", "coffees", "espresso"]);
 });
 
+it("presses the dish that was touched before the page had drawn its category", () => {
+  control("page").innerHTML =
+    `<div data-taps="choose"><div data-taps="look"><button id="coffees"></button></div><button id="cake"></button></div>`;
+  const at = { bubbles: true, cancelable: true, clientX: 100, clientY: 300, detail: 1 };
+  send(control("coffees"), new PointerEvent("pointerdown", { ...at, clientX: 20 }));
+  there = control("cake");
+  send(there, new PointerEvent("pointerdown", at));
+  send(control("coffees"), new MouseEvent("click", at));
+  there.outerHTML = `<button id="espresso"></button>`;
+  there = control("espresso");
+  send(there, new MouseEvent("click", at));
+  expect(clicks()).toEqual(["coffees", "espresso"]);
+});
+
 it("lets who has gone to the total press what lies there as soon as they see it, and not by the same gesture", () => {
   control("page").insertAdjacentHTML("beforeend", `<div id="jump" data-taps="look"><button id="total"></button></div>`);
   tap(control("total"));

@@ -16,6 +16,8 @@ interface Press {
   meaning: string | null;
   /** Where people choose or type. */
   place: HTMLElement | null;
+  /** How often somebody had chosen what to look at. */
+  looks: number;
   /** Its end: only then does a button do its work. */
   at: number;
 }
@@ -50,15 +52,29 @@ function countRuns(listen: Listen): void {
   });
 }
 
+let looks = 0;
+
 export const pressOn = (control: Element, at: number): Press => ({
   control,
   meaning: meaningOf(control),
   place: placeOf(control),
+  looks,
   at,
 });
 
 export const isSame = ({ control, meaning }: Press, target: EventTarget | null): boolean =>
   controlOf(target) === control && meaningOf(control) === meaning;
+
+/**
+ * Who knows the way touches a dish of a category while the other thumb still leaves that category, or before the page
+ * has drawn it: they mean what comes there.
+ */
+export const isMeant = (press: Press, target: EventTarget | null): boolean =>
+  isSame(press, target) ||
+  (press.looks !== looks &&
+    press.place?.dataset.taps === "choose" &&
+    target instanceof Element &&
+    placeOf(target) === press.place);
 
 /**
  * How long a press keeps the next one out that meets something else in its place. What the press did decides, and not
@@ -98,9 +114,9 @@ let last: Touched | undefined;
 let stray: number | undefined;
 
 /** Does the work of a press that has ended now, though another finger, maybe a stray one, has come down since. */
-export function finishPress(press: Touched, at: number, work: () => void): void {
+export function finishPress(press: Touched, work: () => void): void {
   const other = stray;
-  last = { ...press, at };
+  last = press;
   stray = undefined;
   work();
   stray = other;
@@ -217,8 +233,8 @@ function watchPointers(listen: Listen): void {
     // By a key, a screen reader or the till itself.
     if (event.detail === 0) return;
     // A touch ends on whatever lies there by then: a list may have moved under the finger.
-    if (stray === undefined && (!last || isSame(last, event.target) || isBeside(event.target))) return;
-    drop(event);
+    if (stray !== undefined || (last && !isMeant(last, event.target) && !isBeside(event.target))) drop(event);
+    else if (event.target instanceof Element && placeOf(event.target)?.dataset.taps === "look") looks += 1;
   });
 }
 
