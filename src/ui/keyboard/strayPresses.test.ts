@@ -136,6 +136,17 @@ it("presses the dish that was touched before the page had drawn its category", (
   expect(clicks()).toEqual(["coffees", "espresso"]);
 });
 
+it("presses what a finger has tapped, though the next one is down before the browser clicks", () => {
+  const at = { bubbles: true, cancelable: true, clientX: 100, clientY: 300, detail: 1 };
+  send(control("pay"), new PointerEvent("pointerdown", { ...at, pointerId: 2 }));
+  send(control("tile"), new PointerEvent("pointerdown", { ...at, clientX: 20, pointerId: 3 }));
+  // The second control has moved from under its finger.
+  there = control("page");
+  send(control("pay"), new PointerEvent("click", { ...at, pointerId: 2 }));
+  send(control("pay"), new PointerEvent("click", { ...at, pointerId: 3 }));
+  expect(clicks()).toEqual(["pay"]);
+});
+
 it("lets who has gone to the total press what lies there as soon as they see it, and not by the same gesture", () => {
   control("page").insertAdjacentHTML("beforeend", `<div id="jump" data-taps="look"><button id="total"></button></div>`);
   tap(control("total"));

@@ -110,6 +110,8 @@ export interface Touched extends Press {
 }
 
 let last: Touched | undefined;
+/** That of the finger before it. A slow browser clicks for that one when the next is down already. */
+let before: Touched | undefined;
 /** The finger whose press is to do nothing, until another press begins. */
 let stray: number | undefined;
 
@@ -217,6 +219,7 @@ function watchPointers(listen: Listen): void {
 
     stray = undefined;
     former = [];
+    before = last?.pointerId === pointerId ? undefined : last;
     const control = controlOf(target);
     last = control ? { ...pressOn(control, at), pointerId, x, y } : undefined;
   });
@@ -233,7 +236,10 @@ function watchPointers(listen: Listen): void {
     // By a key, a screen reader or the till itself.
     if (event.detail === 0) return;
     // A touch ends on whatever lies there by then: a list may have moved under the finger.
-    if (stray !== undefined || (last && !isMeant(last, event.target) && !isBeside(event.target))) drop(event);
+    const isEarlier = before !== undefined && before.pointerId === event.pointerId;
+    const press = isEarlier ? before : last;
+    if ((stray !== undefined && !isEarlier) || (press && !isMeant(press, event.target) && !isBeside(event.target)))
+      drop(event);
     else if (event.target instanceof Element && placeOf(event.target)?.dataset.taps === "look") looks += 1;
   });
 }
