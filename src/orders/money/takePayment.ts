@@ -28,7 +28,8 @@ class AmountChanged extends Error {
 async function openAsShown(shown: Order): Promise<Order> {
   const expected = amountToPay(shown);
   const { order: opened } = await startCounterPayment(shown.id, { expected });
-  const order = await withDueAndPlace(opened);
+  // The answer need not repeat the tip.
+  const order = await withDueAndPlace({ ...(shown.tip ? { tip: shown.tip } : {}), ...opened });
   // Its guests may have paid a part at their table since.
   if (!order.due?.payAt && isSameAmount(amountToPay(order), expected)) return order;
 

@@ -23,6 +23,9 @@ let takesMoreOff = false;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
     extend: async (app) => {
+      app.addHook("onSend", async ({ url }, _reply, answer) =>
+        url === "/api/payments/counter" ? String(answer).replace(/"tip":"[\d.]+",?/, "") : answer,
+      );
       app.addHook("preHandler", async ({ url, method, body }) => {
         const { discount } = (body ?? {}) as { discount?: { type: string; value: number } };
         if (takesMoreOff && method === "POST" && discount?.type === "percent") discount.value += 1;
@@ -37,7 +40,7 @@ beforeAll(async () => {
 });
 afterAll(() => backEnd.dispose());
 
-it("has an edited order paid by card at a plain server, which only names its group and does not repeat its tip", async () => {
+it("has an edited order paid by card at a plain server, which only names its group", async () => {
   const items = ["saumon", "expresso"].map((menuItemId) => ({ menuItemId, quantity: 1 }));
   const { order } = await createOrder({ restaurantId: COMPTOIR.id, items, customerGroupId: "equipe", tip: 3 });
   expect(order.groupDiscountAmount).toBeGreaterThan(0);
@@ -55,7 +58,7 @@ it("has an edited order paid by card at a plain server, which only names its gro
   });
 });
 
-it("collects from the list what has a tip, at a plain server that does not repeat it", async () => {
+it("collects from the list what has a tip, at a plain server that does not repeat it as the payment begins", async () => {
   const items = [{ menuItemId: "saumon", quantity: 1 }];
   const { order } = await createOrder({ restaurantId: COMPTOIR.id, items, tip: 3 });
   await collectUnpaidOrder(order, "CASH");
