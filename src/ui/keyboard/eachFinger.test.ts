@@ -20,6 +20,8 @@ let wereSeveral: boolean;
 let arePointersTold: boolean;
 /** Clicks that the browser has still to make. */
 let late: (() => void)[];
+/** It hears of all touches before it makes any. */
+let isFrozen: boolean;
 
 const control = (id: string): HTMLElement => {
   const found = document.getElementById(id);
@@ -36,6 +38,7 @@ beforeEach(() => {
   heard.length = 0;
   fingers.clear();
   late = [];
+  isFrozen = false;
   begun = {};
   arePointersTold = true;
   stops.push(keepStrayPressesOut(), countEachFinger());
@@ -67,7 +70,8 @@ function touch(type: keyof typeof POINTERS, id: string, moved = 0, finger = inde
 
   if (type === "start") wereSeveral = fingers.size > 1;
 
-  const overdue = type === (browser.clicks === "after the next tap" ? "end" : "start") ? late.splice(0) : [];
+  const isDue = !isFrozen && type === (browser.clicks === "after the next tap" ? "end" : "start");
+  const overdue = isDue ? late.splice(0) : [];
   if (arePointersTold)
     send(target, new PointerEvent(POINTERS[type], { ...at, pointerId: finger + 2, pointerType: "touch" }));
   const event = new Event(`touch${type}`, at);
@@ -77,7 +81,7 @@ function touch(type: keyof typeof POINTERS, id: string, moved = 0, finger = inde
   if (!isTap || event.defaultPrevented || (wereSeveral && browser.clicks === "never")) return;
 
   const click = () => send(target, new MouseEvent("click", { ...at, cancelable: true, detail: 1 }));
-  if (wereSeveral && browser.clicks !== "at once") late.push(click);
+  if (isFrozen || (wereSeveral && browser.clicks !== "at once")) late.push(click);
   else click();
 }
 
@@ -242,6 +246,46 @@ it.each([
   }
 
   expect(clicks()).toEqual(["tea", "cake"]);
+});
+
+it("goes back by heart to the category that the other thumb is still leaving", async () => {
+  const tabs = ["tea", "pay"].map(control);
+  const show = (shown: Element) => tabs.forEach((tab) => tab.setAttribute("aria-pressed", String(tab === shown)));
+  control("page").dataset.taps = "look";
+  for (const tab of tabs) tab.addEventListener("click", () => show(tab));
+  show(control("tea"));
+  for (const type of ["start", "end"] as const) for (const id of ["pay", "tea"]) touch(type, id);
+  await new Promise((done) => setTimeout(done));
+  // The thumb is quick: the tap before was its last one there.
+  for (const type of ["start", "end"] as const) for (const id of ["pay", "tea"]) touch(type, id);
+  await new Promise((done) => setTimeout(done));
+  expect(clicks()).toEqual(["pay", "tea", "pay", "tea"]);
+});
+
+it("keeps the order also where a busy page hears of two thumbs before it clicks for the lone finger before them", async () => {
+  isFrozen = true;
+  tap("tea");
+  now -= 150;
+  for (const type of ["start", "end"] as const) for (const id of ["pay", "edge"]) touch(type, id);
+  expect(clicks()).toEqual([]);
+  for (const click of late.splice(0)) click();
+  await expect.poll(() => heard.length).toBe(3);
+  expect(clicks()).toEqual(["tea", "pay", "edge"]);
+});
+
+it("lets no tap wait for a finger that has just come to lie on nothing", () => {
+  const rests = control("page");
+  send(rests, new PointerEvent("pointerdown", { bubbles: true, pointerType: "touch", pointerId: 8 }));
+  const thumb = { identifier: 8, target: rests, clientX: 950, clientY: 0 } as unknown as Touch;
+  fingers.set(8, thumb);
+  send(rests, new Event("touchstart", { bubbles: true }), { touches: [thumb], changedTouches: [thumb] });
+  now += 50;
+  touch("start", "tea");
+  // Firefox tells each control of both, where they have come down together.
+  const both = [...fingers.values()];
+  send(rests, new Event("touchstart", { bubbles: true }), { touches: both, changedTouches: both });
+  touch("end", "tea");
+  expect(clicks()).toEqual(["tea"]);
 });
 
 it("counts what has ended before another finger scrolls, or the system takes a palm away", () => {

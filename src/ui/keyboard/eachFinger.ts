@@ -1,4 +1,4 @@
-import { controlOf, drop, finishPress, isMeant, pressOn, type Touched } from "./strayPresses";
+import { controlOf, drop, finishPress, isMeant, liesOnNothing, pressOn, type Touched } from "./strayPresses";
 
 /** A finger that stays longer holds the device, or asks for the system's menu. Until then the taps after it wait. */
 const LONGEST_TAP_MS = 500;
@@ -8,6 +8,8 @@ export const TAP_PX = 15;
 interface Tap extends Touched {
   /** The page has heard of its pointer. */
   isTold: boolean;
+  hasLeft?: boolean;
+  /** When it left, if the click is ours to make. */
   endedAt?: number;
 }
 
@@ -58,7 +60,7 @@ function tellOfPointer(type: string, { pointerId, x: clientX, y: clientY }: Touc
  * To be called after `keepStrayPressesOut`, and before anybody else listens.
  */
 export function countEachFinger(): () => void {
-  /** Those of the fingers on the glass, and those that have ended and wait for one before them. */
+  /** Each until its click, in their order. Those that have ended wait for one before them. */
   let taps: Tap[] = [];
   /** Where a finger has come down whose press counts. */
   const begun = new Set<EventTarget | null>();
@@ -66,6 +68,8 @@ export function countEachFinger(): () => void {
   const tapped = new Set<Element | null>();
   let areSeveral = false;
   let arePointersTold = true;
+
+  const onGlass = (identifier: number) => taps.find((tap) => tap.pointerId === identifier && !tap.hasLeft);
 
   const work = (tap: Tap, endedAt: number) => {
     const { x, y } = tap;
@@ -81,9 +85,10 @@ export function countEachFinger(): () => void {
     finishPress({ ...tap, ...pressOn(control, endedAt) }, () => press(target, x, y));
   };
 
-  /** Does what has ended, up to the first finger that may still be tapping. */
+  /** Does what has ended, up to the first finger that may still be tapping. One that lies on nothing only holds. */
   const goOn = (now: number) => {
-    const next = taps.find(({ at, endedAt }) => endedAt !== undefined || now - at < LONGEST_TAP_MS);
+    const mayTap = (tap: Tap) => now - tap.at < LONGEST_TAP_MS && !liesOnNothing(tap);
+    const next = taps.find((tap) => tap.endedAt !== undefined || mayTap(tap));
     if (!next) return;
 
     if (next.endedAt === undefined) {
@@ -109,15 +114,16 @@ export function countEachFinger(): () => void {
     if (!areSeveral) tapped.clear();
 
     for (const { identifier, clientX: x, clientY: y } of event.changedTouches) {
-      const tap = taps.find(({ pointerId, endedAt }) => pointerId === identifier && endedAt === undefined);
+      const tap = onGlass(identifier);
       if (!tap) continue;
 
-      if (areSeveral && now - tap.at < LONGEST_TAP_MS) {
-        Object.assign(tap, { x, y, endedAt: now });
-        tapped.add(controlOf(document.elementFromPoint(x, y)));
-        if (event.cancelable) event.preventDefault();
-        goOn(now);
-      } else taps = taps.filter((other) => other !== tap);
+      tap.hasLeft = true;
+      if (!areSeveral || now - tap.at >= LONGEST_TAP_MS) continue;
+
+      Object.assign(tap, { x, y, endedAt: now });
+      tapped.add(controlOf(document.elementFromPoint(x, y)));
+      if (event.cancelable) event.preventDefault();
+      goOn(now);
     }
   };
 
@@ -134,14 +140,17 @@ export function countEachFinger(): () => void {
   // quick thumbs for one that scrolls, so their taps go on.
   listen("pointercancel", () => (arePointersTold = false));
   listen("touchcancel", ({ timeStamp: now }) => forget(now));
-  listen("touchstart", ({ touches, changedTouches, timeStamp: at }) => {
+  listen("touchstart", ({ touches, changedTouches, target, timeStamp: at }) => {
     areSeveral = touches.length > 1;
+    // The others hold the device, or the browser has made no click of them.
+    taps = taps.filter((tap) => tap.endedAt !== undefined || at - tap.at < LONGEST_TAP_MS);
 
-    for (const { identifier: pointerId, target, clientX: x, clientY: y } of changedTouches) {
+    for (const { identifier: pointerId, target: touched, clientX: x, clientY: y } of changedTouches) {
+      // Firefox tells each control of all the fingers that have come down at once.
+      if (touched !== target) continue;
+
       const control = controlOf(target);
       const isTold = begun.delete(target);
-      // Another finger had its number. Where the control has left the page under that one, nobody told its end here.
-      taps = taps.filter((tap) => tap.pointerId !== pointerId || tap.endedAt !== undefined);
       if (!control || (!isTold && arePointersTold)) continue;
 
       taps.push({ ...pressOn(control, at), pointerId, x, y, isTold });
@@ -151,15 +160,22 @@ export function countEachFinger(): () => void {
   });
   listen("touchmove", ({ changedTouches, timeStamp: now }) => {
     for (const { identifier, clientX, clientY } of changedTouches) {
-      const tap = taps.find(({ pointerId, endedAt }) => pointerId === identifier && endedAt === undefined);
+      const tap = onGlass(identifier);
       // The fingers of a pinch belong together, also where one of them stays. A thumb that shifts its hold makes none.
       if (tap && now - tap.at < LONGEST_TAP_MS && Math.hypot(clientX - tap.x, clientY - tap.y) > TAP_PX) forget(now);
     }
   });
   listen("touchend", end);
   listen("click", (event) => {
-    const control = controlOf(event.target);
-    if (event.isTrusted && event.detail > 0 && control && tapped.has(control)) drop(event);
+    if (!event.isTrusted || event.detail === 0) return;
+    if (tapped.has(controlOf(event.target))) return drop(event);
+
+    // It is that of a lone finger. On a busy till, others may have tapped since.
+    const clicked = taps.find(({ hasLeft, endedAt }) => hasLeft && endedAt === undefined);
+    if (!clicked) return;
+
+    taps = taps.filter((tap) => tap !== clicked);
+    setTimeout(goOn, 0, event.timeStamp);
   });
 
   return () => ending.abort();

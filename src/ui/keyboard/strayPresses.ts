@@ -35,11 +35,13 @@ const runs = new WeakMap<EventTarget, number>();
 
 /**
  * A button may stay the same element, with the focus on it, and come to mean something else: `data-meaning` says so
- * where its state does not, and stays the same where each tap counts one more.
+ * where its state does not, and stays the same where each tap counts one more. A category is shown by each tap on it,
+ * also by one that began while it was still open.
  */
 function meaningOf(control: Element): string | null {
   const said = control.getAttribute("data-meaning");
-  if (said !== null || !(control instanceof HTMLButtonElement)) return said;
+  if (said !== null || !(control instanceof HTMLButtonElement) || placeOf(control)?.dataset.taps === "look")
+    return said;
   return [...STATES.map((state) => control.getAttribute(state)), runs.get(control)].join();
 }
 
@@ -61,6 +63,9 @@ export const pressOn = (control: Element, at: number): Press => ({
   looks,
   at,
 });
+
+/** There is nothing to press, and no choice will come there. */
+export const liesOnNothing = ({ control, place }: Press): boolean => !place && !control.matches(CONTROL);
 
 export const isSame = ({ control, meaning }: Press, target: EventTarget | null): boolean =>
   controlOf(target) === control && meaningOf(control) === meaning;
@@ -282,6 +287,12 @@ export function keepStrayPressesOut(): () => void {
   watchPointers(listen);
   watchKeys(listen);
   countRuns(listen);
+  // Whoever stays on a dish asks for no menu of its picture, which would lie over the till. A field has "Paste" there.
+  listen("contextmenu", (event) => {
+    const control = controlOf(event.target);
+    if (event.pointerType === "touch" && control?.matches(CONTROL) && !control.matches("input, textarea"))
+      event.preventDefault();
+  });
   // Whoever scrolls over an amount means the page: the browser would count the field up or down.
   listen("wheel", ({ target }) => {
     if (target instanceof HTMLInputElement && target.type === "number" && target === document.activeElement)
