@@ -3,6 +3,7 @@ import { isSameAmount } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { amountToPay, owedFor } from "@/core/orders/owedFor";
+import { fetchOrder } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { amountChangedText, isOrderAlreadyConfirmed } from "@/core/payments/paymentRules";
@@ -27,9 +28,10 @@ class AmountChanged extends Error {
 /** Our back end refuses another sum than the one on the screen. A plain server would book it, so the till compares. */
 async function openAsShown(shown: Order): Promise<Order> {
   const expected = amountToPay(shown);
-  const { order: opened } = await startCounterPayment(shown.id, { expected });
-  // The answer need not repeat the tip.
-  const order = await withDueAndPlace({ ...(shown.tip ? { tip: shown.tip } : {}), ...opened });
+  const { order: answered } = await startCounterPayment(shown.id, { expected });
+  // This answer need not repeat the tip. The order itself does, unless a colleague has taken it off.
+  const opened = shown.tip && !answered.tip ? await fetchOrder(shown.id) : answered;
+  const order = await withDueAndPlace(opened);
   // Its guests may have paid a part at their table since.
   if (!order.due?.payAt && isSameAmount(amountToPay(order), expected)) return order;
 

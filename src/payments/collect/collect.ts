@@ -84,10 +84,9 @@ function refusedOf(outcome: Outcome, orderIds: readonly string[]): readonly stri
   );
 }
 
-/** An answer need not repeat the tip. */
 const isSameSum = ({ order, balance }: OrderPayment, now: Order): boolean =>
   balance === undefined
-    ? now.totalAmount === order.totalAmount && (now.tip ?? order.tip ?? 0) === (order.tip ?? 0)
+    ? now.totalAmount === order.totalAmount && (now.tip ?? 0) === (order.tip ?? 0)
     : balanceOf(now) === balance;
 
 /**

@@ -3,6 +3,7 @@ import { adjustOrder, createOrder, fetchOrder } from "@/core/orders/service/orde
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { newTotal } from "@/orders/detail/edit/pendingAdditions";
+import { collectOrder } from "@/orders/money/collectOrder";
 import { collectUnpaidOrder } from "@/orders/money/takePayment";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
@@ -58,11 +59,23 @@ it("has an edited order paid by card at a plain server, which only names its gro
   });
 });
 
-it("collects from the list what has a tip, at a plain server that does not repeat it as the payment begins", async () => {
+it("collects from the list what has a tip, also where the server does not repeat it as the payment begins", async () => {
   const items = [{ menuItemId: "saumon", quantity: 1 }];
   const { order } = await createOrder({ restaurantId: COMPTOIR.id, items, tip: 3 });
   await collectUnpaidOrder(order, "CASH");
-  expect(kinds(backEnd.context.store).orders.get(COMPTOIR.id, order.id)).toMatchObject({ paymentStatus: "SUCCEEDED" });
+  const { orders } = kinds(backEnd.context.store);
+  expect(orders.get(COMPTOIR.id, order.id)).toMatchObject({ paymentStatus: "SUCCEEDED", tip: 3 });
+});
+
+it("asks nobody for a tip that a colleague has just taken off, in cash or by card", async () => {
+  const items = [{ menuItemId: "saumon", quantity: 1 }];
+  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items, tip: 3 });
+  const { orders } = kinds(backEnd.context.store);
+  orders.put(COMPTOIR.id, { ...orders.get(COMPTOIR.id, order.id), tip: 0 });
+
+  expect(await collectOrder({ order, method: "CARD", cardAmount: 24.9 })).toMatchObject({ state: "refused" });
+  await expect(collectUnpaidOrder(order, "CASH")).rejects.toThrow(/montant/);
+  expect(orders.get(COMPTOIR.id, order.id).paymentStatus).not.toBe("SUCCEEDED");
 });
 
 it.each(["put off", "changed", "refused"])(

@@ -82,7 +82,7 @@ function carryOn(base: Order, now: Order): void {
 
   setItems([...kept, ...mine.filter(({ cartId }) => !before.has(cartId))]);
   if (base.discountValue === now.discountValue) restoreDiscount(discount);
-  if (base.tip === now.tip) setTip(tip);
+  if ((base.tip ?? 0) === (now.tip ?? 0)) setTip(tip);
 }
 
 /** The order as it is now, when the register was not allowed to write over it. */
