@@ -428,7 +428,7 @@ it("books a waiter's bill as it was shown, with its order's own discount", async
   expect(money("SALE")).toEqual([8.9]);
 });
 
-it("takes a waiter's bill that has a tip, though no order names it", async () => {
+it("takes a waiter's bill that has a tip", async () => {
   await openPage();
   const { payWaiterBill } = await import("./bills/payWaiterBill");
   const bill = await waitersBill({ tableName: "Barque" });
@@ -453,13 +453,21 @@ it("replaces the discount that a waiter gave the whole bill by a smaller one of 
   expect(await page.left()).toBe(16.02);
 });
 
-it("takes the tip of a waiters' bill from whoever pays the last of it, though no order names it", async () => {
+it("takes the tip of a waiters' bill from whoever pays the last of it, as it is by then", async () => {
   const page = await openPage();
   const { adoptExternalBill } = await import("@/tables/sync/tableStatusSync");
   const bill = await waitersBill({ tableId: OTHER });
-  await byHand("PATCH", `/api/waiter/bills/${bill.id}`, { tip: 6 });
-  for (const shown of await bill.read()) adoptExternalBill(OTHER, shown);
-  expect(await page.left(OTHER)).toBe(23.8);
+
+  for (const [tip, left] of [
+    [6, 23.8],
+    [0, 17.8],
+    [6, 23.8],
+  ]) {
+    await byHand("PATCH", `/api/waiter/bills/${bill.id}`, { tip });
+    for (const shown of await bill.read()) adoptExternalBill(OTHER, shown);
+    expect([page.session(OTHER)?.tip, await page.left(OTHER)]).toEqual([tip, left]);
+  }
+
   expect(await page.payUnits(OTHER, () => true, "CASH", 1)).toEqual({ outcome: "part", amount: 8.9 });
   expect(await page.payUnits(OTHER, () => true, "CASH")).toEqual({ outcome: "closed", amount: 14.9 });
   expect(orders()).toMatchObject([{ total: 17.8, tip: 6, paymentStatus: "SUCCEEDED" }]);
