@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { round2 } from "@/core/lib/money";
 import { wait } from "@/core/lib/wait";
+import { leftToPay } from "@/core/orders/owedFor";
 import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { buildTablePaymentRecord } from "@/tables/rules/paymentRecords";
@@ -304,6 +305,16 @@ it.each([
     expect([drawerOf(bar.deviceId), drawerOf(deviceId), booked()]).toEqual([5, 21.9, 30.8]);
   },
 );
+
+it("names what is left at the table to other tills, also where a guest has given a tip with their part", async () => {
+  const bar = await at("bar");
+  await soupAndSalmon(bar);
+  bar.store().setSessionTip(TABLE, 5);
+  expect(await bar.pay(["Soupe"], "CASH", 13.9)).toBe("part");
+  await bar.tell();
+  const { fetchOrder } = await import("@/core/orders/service/orderService");
+  expect(leftToPay(await fetchOrder(orders()[0]?.id ?? ""))).toBe(21.9);
+});
 
 it("does not say that nothing was taken when another till takes the table over while its last guest pays", async () => {
   const { deviceId } = await at("terrace");

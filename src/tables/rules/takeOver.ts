@@ -5,6 +5,7 @@ import { unpaidQuantity } from "./lines";
 import { cashIn, givenLegs, isOrderOf, moneyInHand, unpaidOrderIds } from "./money";
 import { buildTablePaymentRecord } from "./paymentRecords";
 import { mergedSession, openedSession, visitOf } from "./sessions";
+import { givenTip } from "./tips";
 
 /** How a table goes on at another till without anything that either of them knew being lost. Pure. */
 
@@ -181,7 +182,8 @@ export function tableSummary(session: TableSession) {
     covers: session.couverts,
     openedAt: session.openedAt,
     orderIds: unpaidOrderIds(session),
-    taken: moneyInHand(session),
+    // A tip is on no order before the table is settled, and pays for no dish. That of the waiters' app is.
+    taken: Math.max(0, round2(moneyInHand(session) - (session.tipFromApp ? 0 : givenTip(session)))),
   };
 }
 
