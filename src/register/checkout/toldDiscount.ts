@@ -4,6 +4,7 @@ import { isLess, round2 } from "@/core/lib/money";
 import { applyDiscount, isSameDiscount } from "@/core/orders/discount";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder, setOrderDiscount, setOrderItemDiscount } from "@/core/orders/service/orderService";
+import { isPreparedAlike } from "@/tables/rules/orderLines";
 import { totalsOf } from "../cart/cartTotals";
 import { originOf } from "../cart/soldCart";
 import type { Sale } from "./sale";
@@ -18,13 +19,15 @@ async function withToldDishes(order: Order, { cart, editedOrder }: Sale): Promis
   const told = totalsOf(cart).lines.filter((line) => line.lineDiscount);
   let isChanged = false;
 
-  for (const { id, menuItemId, quantity, lineDiscount } of order.items) {
-    const index = told.findIndex(
+  for (const item of order.items) {
+    const { id, menuItemId, quantity, lineDiscount } = item;
+    const alike = told.filter(
       (dish) =>
         dish.menuItemId === menuItemId && dish.quantity === quantity && isSameDiscount(dish.lineDiscount, lineDiscount),
     );
     // Each stands for one line: of two alike burgers, the one with bacon would cost what the other one does.
-    const [line] = index < 0 ? [] : told.splice(index, 1);
+    const line = alike.find((dish) => isPreparedAlike(dish, item)) ?? alike[0];
+    if (line) told.splice(told.indexOf(line), 1);
     if (!line?.lineDiscount || !lineDiscount || !isOrdered(line.cartId)) continue;
 
     const price = applyDiscount(line.price, line.lineDiscount);

@@ -13,7 +13,7 @@ const preparation = ({ options = [], note }: Pick<KitchenLine, "options" | "note
  * Whether the cook reads the same of both. Table and server write options differently: default ones may be left out,
  * and "Sans" may be part of the name or a field.
  */
-export const isPreparedAlike = (line: TableLine, item: OrderItem): boolean =>
+export const isPreparedAlike = (line: Pick<TableLine, "selectedOptions" | "note">, item: OrderItem): boolean =>
   preparation({ options: line.selectedOptions, note: line.note }) === preparation(item);
 
 const quantityOf = (lines: readonly TableLine[]) => lines.reduce((sum, { quantity }) => sum + quantity, 0);

@@ -21,11 +21,19 @@ let backEnd: BackEnd;
 let day = 0;
 /** Discounts that the server does not let this member give. */
 let isRefused = false;
+/** It lists the dishes of an order as it pleases. */
+let isReversed = false;
 beforeAll(async () => {
   vi.useFakeTimers({ toFake: ["Date"], now: START });
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
+      app.addHook("preSerialization", async (_request, _reply, answer) => {
+        const { order } = (answer ?? {}) as { order?: { items?: object[] } };
+        return isReversed && order?.items
+          ? { ...(answer as object), order: { ...order, items: order.items.toReversed() } }
+          : answer;
+      });
       app.addHook("preHandler", async ({ url }) => {
         if (isRefused && url.endsWith("/discount")) throw Object.assign(new Error("no"), { statusCode: 403 });
       });
@@ -40,6 +48,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   isRefused = false;
+  isReversed = false;
   CartStore.getState().clear();
 });
 afterAll(async () => {
@@ -91,24 +100,48 @@ it.each([
   expect(toasts()).toEqual([expect.stringMatching(/^Commande #\S+ modifiée$/)]);
 });
 
-it("two alike dishes of another price keep their own prices when both are discounted", async () => {
-  const burger = { menuItemId: "burger-poulet", name: "Burger", quantity: 1 };
+/** Burgers that differ in what is on them, and so in their price. */
+async function takeUpBurgers(quantities: readonly number[]) {
   const bacon = { id: "x-bacon", name: "Bacon", price: 2, groupId: "supplements", groupName: "Suppléments" };
-  const { order } = await createOrder({
-    restaurantId: COMPTOIR.id,
-    items: [
-      { ...burger, price: 15.9 },
-      { ...burger, price: 17.9, selectedOptions: [bacon] },
-    ],
-  });
+  const cheddar = { ...bacon, id: "x-cheddar", name: "Cheddar", price: 1.5 };
+  const items = [[], [bacon], [bacon, cheddar]].map((selectedOptions, index) => ({
+    menuItemId: "burger-poulet",
+    name: "Burger",
+    price: 15.9,
+    quantity: quantities[index] ?? 0,
+    selectedOptions,
+  }));
 
+  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: items.filter(({ quantity }) => quantity) });
   await catalogStore.getState().loadMenu();
   editingOrderStore.getState().enterEditMode(order);
   loadOrderIntoCart(order);
-  discount("percent", 20, 1);
-  discount("percent", 20, 1);
-  await processOrder("CASH");
-  expect(await fetchOrder(order.id)).toMatchObject({ totalAmount: 27.04, paymentStatus: "SUCCEEDED" });
+  return order.id;
+}
+
+it.each([
+  { what: "two", quantities: [1, 1], give: ["percent", 20, [1, 1]], total: 27.04 },
+  { what: "three", quantities: [1, 1, 1], give: ["percent", 20, [1, 1, 1]], total: 42.56 },
+  { what: "one of two each", quantities: [2, 2], give: ["percent", 20, [1, 1]], total: 60.84 },
+  { what: "all of two each", quantities: [2, 2], give: ["percent", 20, [2, 2]], total: 54.08 },
+  { what: "two, for a sum", quantities: [1, 1], give: ["amount", 3, [1, 1]], total: 27.8 },
+  { what: "two that are offered", quantities: [1, 1, 1], give: ["free", 0, [1, 1]], total: 19.4 },
+] as const)("alike dishes keep their own prices when they are discounted alike: $what", async (each) => {
+  for (const isOtherOrder of [false, true]) {
+    isReversed = false;
+    const id = await takeUpBurgers(each.quantities);
+    const [type, value, counts] = each.give;
+    for (const [options, count] of counts.entries()) {
+      const { items, setLineDiscount } = CartStore.getState();
+      const line = items.find(({ selectedOptions = [] }) => selectedOptions.length === options);
+      setLineDiscount(line?.cartId ?? "", { type, value }, count);
+    }
+
+    expect(cartTotals().total).toBeCloseTo(each.total);
+    isReversed = isOtherOrder;
+    await processOrder("CASH");
+    expect(await fetchOrder(id)).toMatchObject({ totalAmount: each.total, paymentStatus: "SUCCEEDED" });
+  }
 });
 
 it("a tab is paid at once with its discount", async () => {
