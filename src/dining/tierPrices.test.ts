@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import type { LineDiscount } from "@/core/orders/order";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
@@ -140,18 +141,84 @@ it("shows what oysters cost that are ordered while the first ones are on their w
   expect(await page.left()).toBeCloseTo(2 * 13.8);
 });
 
-it("gives no discount on some oysters that would make all of them dearer, until the server has their price", async () => {
-  const { page, tap, lines, due } = await openTable();
+const HALF = { type: "percent", value: 50 } as const;
+const FREE = { type: "free", value: 0 } as const;
+
+it.each<{
+  what: string;
+  steps: ReadonlyArray<[discount: LineDiscount | null, quantity: number]>;
+  due: number;
+  sent: number;
+}>([
+  { what: "ten percent off four", steps: [[TEN_OFF, 4]], due: 24, sent: 23.2 },
+  { what: "one offered", steps: [[FREE, 1]], due: 24, sent: 22 },
+  { what: "half off four", steps: [[HALF, 4]], due: 23.6, sent: 20 },
+  {
+    what: "half off four, taken back",
+    steps: [
+      [HALF, 4],
+      [null, 4],
+    ],
+    due: 24,
+    sent: 24,
+  },
+  {
+    what: "half off four, then off the others",
+    steps: [
+      [HALF, 4],
+      [HALF, 8],
+    ],
+    due: 12,
+    sent: 12,
+  },
+  {
+    what: "ten percent off all, and one offered",
+    steps: [
+      [TEN_OFF, 12],
+      [FREE, 1],
+    ],
+    due: 21.6,
+    sent: 19.8,
+  },
+])("nobody pays more for twelve oysters because of a discount: $what", async ({ steps, due, sent }) => {
+  /** The line of which so many get the discount, or lose theirs. */
+  const lineFor = <Line extends { quantity: number; lineDiscount?: LineDiscount | null }>(
+    lines: readonly Line[],
+    [discount, quantity]: (typeof steps)[number],
+  ) => lines.find((line) => line.quantity >= quantity && !line.lineDiscount === (discount !== null)) ?? lines[0];
+
+  for (const isSent of [false, true]) {
+    const table = await openTable();
+    const { discountDishes } = await import("./table/discountDishes");
+    table.tap(12);
+    if (isSent) await table.page.send(() => true);
+    for (const step of steps)
+      await discountDishes(TABLE, [{ id: lineFor(table.lines(), step)?.id ?? "", quantity: step[1] }], step[0]);
+    expect(table.due()).toBe(isSent ? sent : due);
+    table.page.store().closeSession(TABLE);
+  }
+
+  const { CartStore, cartTotals } = await import("@/register/cart/CartStore");
+  CartStore.getState().clear();
+  for (let count = 0; count < 12; count += 1) CartStore.getState().addItem(OYSTER);
+
+  for (const step of steps) {
+    const { items, setLineDiscount } = CartStore.getState();
+    setLineDiscount(lineFor(items, step)?.cartId ?? "", ...step);
+  }
+
+  expect(cartTotals().total).toBe(due);
+});
+
+it("says why some oysters get no discount, until the server has their price", async () => {
+  const { page, tap, lines } = await openTable();
   const [{ discountDishes }, { notifStore }] = await Promise.all([
     import("./table/discountDishes"),
     import("@/core/notify/notifStore"),
   ]);
-  const discountFour = () => discountDishes(TABLE, [{ id: lines()[0]?.id ?? "", quantity: 4 }], TEN_OFF);
   tap(12);
-  await discountFour();
-  expect(due()).toBe(24);
+  await discountDishes(TABLE, [{ id: lines()[0]?.id ?? "", quantity: 4 }], TEN_OFF);
   expect(notifStore.getState().notifs.at(-1)?.message).toMatch(/au prix par quantité/);
   await page.send(() => true);
-  await discountFour();
-  expect(await page.left()).toBe(23.2);
+  expect(await page.left()).toBe(24);
 });

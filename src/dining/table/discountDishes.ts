@@ -1,5 +1,6 @@
+import { isLess } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
-import { isSameDiscount } from "@/core/orders/discount";
+import { applyDiscount, isSameDiscount } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import type { ItemSelection } from "@/payments/discounts/discountItems";
@@ -24,6 +25,12 @@ function chargeWith(session: TableSession, changes: readonly Change[]): Charge {
   const { full, formulaDiscount, discountAmount } = currentTableTotals(withTierPrices({ ...session, items }));
   return { due: full - formulaDiscount - discountAmount, formulas: formulaDiscount };
 }
+
+const isForLess = ({ items }: TableSession, { id, discount }: Change): boolean =>
+  items.some(
+    ({ price, originalPrice = price, ...line }) =>
+      line.id === id && isLess(applyDiscount(originalPrice, discount), price),
+  );
 
 /**
  * What is to be done with the units of a line that has a discount already. Whoever gives the same one to fewer of them
@@ -63,17 +70,22 @@ export async function discountDishes(
       .map((change) => (givenUp.has(change.id) ? { ...change, discount: null } : change));
   const discounted = changes.flatMap(({ id, discount }) => (discount ? [id] : []));
   const { givenUp, hasIdle } = heldDiscounts(discounted, (ids) => chargeWith(session, without(ids)));
-  const isForQuantity = session.items.some(({ id, tierDelta }) => givenUp.has(id) && tierDelta);
+  const wanted = without(givenUp);
+  const dueWith = (some: readonly Change[]) => chargeWith(session, some).due;
+  // Of dishes that had a smaller discount, each may cost more too.
+  const isDearer = wanted.every((change) => isForLess(session, change)) && isLess(dueWith([]), dueWith(wanted));
+  const isForQuantity = isDearer || session.items.some(({ id, tierDelta }) => givenUp.has(id) && tierDelta);
   const note = isForQuantity
     ? tr("Remise non appliquée : au prix par quantité, le client paie moins.")
     : discountNote({ isFormulaBetter: givenUp.size > 0, isFormulaEqual: hasIdle });
 
   if (note) toast(note, "info");
+  if (isDearer) return true;
 
   return whileChanging(tableId, async () => {
     let isDone = true;
 
-    for (const { id, quantity, discount } of without(givenUp)) {
+    for (const { id, quantity, discount } of wanted) {
       const line = tableStore.getState().sessions[tableId]?.items.find((item) => item.id === id);
       if (line && !(await discountTableLine(tableId, line, discount, quantity))) isDone = false;
     }

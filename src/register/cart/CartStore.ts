@@ -3,9 +3,10 @@ import { createStore } from "zustand/vanilla";
 import { clearDisplayCart, pushCartToDisplay } from "@/core/display/cartDisplay";
 import { setCartProbe } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";
+import { isSameJson } from "@/core/lib/json";
 import { isLess, isSameAmount, round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
-import { isSameDiscount } from "@/core/orders/discount";
+import { applyDiscount, isSameDiscount } from "@/core/orders/discount";
 import { CUSTOM_ITEM_PREFIX, type LineDiscount, type OrderDiscount, type SelectedOption } from "@/core/orders/order";
 import type { ComboChoice } from "@/core/orders/service/orderRequest";
 import { getPermissions } from "@/core/permissions/usePermissions";
@@ -148,6 +149,28 @@ function withPriceShift(line: CartLine, shift: number | null): CartLine {
   return { ...untiered, price: Math.max(0, round2(price - tierDelta)) };
 }
 
+/** What is the same of two parts of one line. */
+function sameOfParts({ cartId, lineDiscount, quantity: _, price: _price, tierDelta: _tier, ...line }: CartLine) {
+  return { ...line, lineDiscount, origin: originOf(cartId) };
+}
+
+/**
+ * Twelve oysters cost less than eight and four: what was parted for a discount is one line again once nothing tells it
+ * from the rest.
+ */
+function withPartsJoined(items: readonly CartLine[]): CartLine[] {
+  const joined: CartLine[] = [];
+
+  for (const part of items) {
+    const index = joined.findIndex((line) => isSameJson(sameOfParts(line), sameOfParts(part)));
+    const line = joined[index];
+    if (line && part.tierDelta !== undefined) joined[index] = { ...line, quantity: line.quantity + part.quantity };
+    else joined.push(part);
+  }
+
+  return joined;
+}
+
 /** The order being taken at the counter. What it costs is in `cartTotals`. */
 export const CartStore = createStore<CartState & CartActions>()((set, get) => {
   const change = (changes: Partial<CartState>) => {
@@ -279,7 +302,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
       };
 
       if (!quantity || quantity >= line.quantity) {
-        changeAndShow({ items: mapLine(cartId, discounted) });
+        changeAndShow({ items: withPartsJoined(mapLine(cartId, discounted)) });
         return;
       }
 
@@ -289,13 +312,16 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
       // Whoever gives the same discount to fewer takes it off the others.
       const others = discount && isSameDiscount(lineDiscount, discount) ? plain : line;
       changeAndShow({
-        items: items.flatMap((other) =>
-          other === line ? [{ ...others, quantity: line.quantity - quantity }, part] : [other],
+        items: withPartsJoined(
+          items.flatMap((other) =>
+            other === line ? [{ ...others, quantity: line.quantity - quantity }, part] : [other],
+          ),
         ),
       });
 
       // Fewer of a dish at once may each cost more, by more than the discount of some of them.
-      if (line.lineDiscount || !isLess(total, totalsOf(get()).total)) return;
+      const isForLess = isLess(applyDiscount(line.price, discount), applyDiscount(line.price, lineDiscount));
+      if (!isForLess || !isLess(total, totalsOf(get()).total)) return;
 
       toast(tr("Remise non appliquée : au prix par quantité, le client paie moins."), "info");
       changeAndShow({ items });

@@ -1,3 +1,4 @@
+import { isSameJson } from "@/core/lib/json";
 import { isSameAmount, round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
@@ -170,6 +171,31 @@ export function discountedUnits(line: TableLine, quantity = unpaidQuantity(line)
   return units > 0 && units < line.quantity ? units : undefined;
 }
 
+/** What is the same of two parts of one line. */
+function sameOfParts(line: TableLine) {
+  const { id: _id, quantity: _, price: _price, originalPrice: _original, tierDelta: _tier, ...others } = line;
+  const { lineDiscount = null, ...same } = others;
+  return { ...same, lineDiscount, price: round2(priceOfOne(line)) };
+}
+
+/**
+ * Twelve oysters cost less than eight and four: until the server has their price, what was parted for a discount is one
+ * line again once nothing tells it from the rest.
+ */
+function withPartsJoined(lines: readonly TableLine[]): TableLine[] {
+  const joined: TableLine[] = [];
+
+  for (const part of lines) {
+    const index = joined.findIndex((line) => isSameJson(sameOfParts(line), sameOfParts(part)));
+    const line = joined[index];
+    const isForQuantity = !part.sent && part.tierDelta !== undefined;
+    if (line && isForQuantity) joined[index] = { ...line, quantity: line.quantity + part.quantity };
+    else joined.push(part);
+  }
+
+  return joined;
+}
+
 /** Discounts a line, or so many of its unpaid units, which become a line of their own. */
 export function withLineDiscount(
   lines: readonly TableLine[],
@@ -183,7 +209,7 @@ export function withLineDiscount(
 
   const { newId, backendLineId } = part;
   const quantity = discountedUnits(line, part.quantity);
-  if (quantity === undefined) return replaceAt(lines, index, withDiscount(line, discount));
+  if (quantity === undefined) return withPartsJoined(replaceAt(lines, index, withDiscount(line, discount)));
 
   const left = line.quantity - quantity;
   // Of what is staged to be cancelled, each part takes as many units as it has.
@@ -205,7 +231,9 @@ export function withLineDiscount(
     ...staging(staged - stagedLeft),
   };
 
-  return replaceAt(lines, index, { ...line, quantity: left, ...staging(stagedLeft) }, withDiscount(split, discount));
+  return withPartsJoined(
+    replaceAt(lines, index, { ...line, quantity: left, ...staging(stagedLeft) }, withDiscount(split, discount)),
+  );
 }
 
 /** A line with some of its units gone: cancelled or moved. Nothing of it is left once all are. */
