@@ -151,6 +151,7 @@ it.each<{
   sent: number;
 }>([
   { what: "ten percent off four", steps: [[TEN_OFF, 4]], due: 24, sent: 23.2 },
+  { what: "nothing off four", steps: [[{ type: "percent", value: 0 }, 4]], due: 24, sent: 24 },
   { what: "one offered", steps: [[FREE, 1]], due: 24, sent: 22 },
   { what: "half off four", steps: [[HALF, 4]], due: 23.6, sent: 20 },
   {

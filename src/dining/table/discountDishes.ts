@@ -26,10 +26,11 @@ function chargeWith(session: TableSession, changes: readonly Change[]): Charge {
   return { due: full - formulaDiscount - discountAmount, formulas: formulaDiscount };
 }
 
-const isForLess = ({ items }: TableSession, { id, discount }: Change): boolean =>
+/** The guests have had a larger one. */
+const isTakenBack = ({ items }: TableSession, { id, discount }: Change): boolean =>
   items.some(
     ({ price, originalPrice = price, ...line }) =>
-      line.id === id && isLess(applyDiscount(originalPrice, discount), price),
+      line.id === id && isLess(price, applyDiscount(originalPrice, discount)),
   );
 
 /**
@@ -73,7 +74,7 @@ export async function discountDishes(
   const wanted = without(givenUp);
   const dueWith = (some: readonly Change[]) => chargeWith(session, some).due;
   // Of dishes that had a smaller discount, each may cost more too.
-  const isDearer = wanted.every((change) => isForLess(session, change)) && isLess(dueWith([]), dueWith(wanted));
+  const isDearer = !wanted.some((change) => isTakenBack(session, change)) && isLess(dueWith([]), dueWith(wanted));
   const isForQuantity = isDearer || session.items.some(({ id, tierDelta }) => givenUp.has(id) && tierDelta);
   const note = isForQuantity
     ? tr("Remise non appliquée : au prix par quantité, le client paie moins.")

@@ -320,8 +320,9 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
       });
 
       // Fewer of a dish at once may each cost more, by more than the discount of some of them.
-      const isForLess = isLess(applyDiscount(line.price, discount), applyDiscount(line.price, lineDiscount));
-      if (!isForLess || !isLess(total, totalsOf(get()).total)) return;
+      const isTakenBack =
+        others !== line || isLess(applyDiscount(line.price, lineDiscount), applyDiscount(line.price, discount));
+      if (isTakenBack || !isLess(total, totalsOf(get()).total)) return;
 
       toast(tr("Remise non appliquée : au prix par quantité, le client paie moins."), "info");
       changeAndShow({ items });
