@@ -279,6 +279,11 @@ it("lets owners take the till from one another, nobody else, and never from the 
   await call(leaving.token, "POST", "/api/admin/account/delete-request", { password: "mot de passe" });
   expect((await disable(leaving, last)).body.code).toBe("LAST_OWNER");
   expect((await call(leaving.token, "DELETE", `/api/admin/employees/${last.id}`)).body.code).toBe("LAST_OWNER");
+
+  // Each of two wants to be rid of the other, at the same moment.
+  await call(leaving.token, "POST", "/api/admin/account/delete-cancel");
+  await Promise.all([disable(leaving, last), disable(last, leaving)]);
+  expect([leaving, last].filter(({ id }) => accounts.get(RESTAURANT, id).active)).toHaveLength(1);
 });
 
 it("keeps the hand-overs of a table with its orders, once", async () => {

@@ -183,6 +183,24 @@ it("lets the only owner name another one", async () => {
   await vi.waitFor(() => expect(accounts().get("bistro", id).role).toBe("ADMIN"));
 });
 
+it("offers an owner who leaves to the other owners alone", async () => {
+  const id = backEnd.addMember("bistro", "paul@bistro.test", "ADMIN");
+  const tabs = () => screen.getAllByRole("tab").map(({ textContent }) => textContent);
+  open(`/team/members/${id}?tab=settings`);
+  fireEvent.click(await screen.findByText("Désactiver le compte"));
+  await vi.waitFor(() => expect(said()).toEqual(["Employé désactivé"]));
+  expect(accounts().get("bistro", id).active).toBe(false);
+  // An owner has every right, at every till.
+  expect(tabs()).toEqual(["Aperçu", "Pourboires", "Réglages", "Traçabilité"]);
+  cleanup();
+  await signIn("max@bistro.test");
+  await permissionsStore.getState().load();
+  open(`/team/members/${id}?tab=settings`);
+  await screen.findByText("Inactif");
+  expect(tabs()).not.toContain("Réglages");
+  permissionsStore.setState({ mine: null });
+});
+
 it("sends no PIN of three digits, and lets nobody leave as if it were saved", async () => {
   const id = backEnd.addMember("bistro", "zoe@bistro.test", "CASHIER");
   open(`/team/members/${id}?tab=settings`);
