@@ -217,6 +217,7 @@ it("says why some oysters get no discount, until the server has their price", as
     import("./table/discountDishes"),
     import("@/core/notify/notifStore"),
   ]);
+
   tap(12);
   await discountDishes(TABLE, [{ id: lines()[0]?.id ?? "", quantity: 4 }], TEN_OFF);
   expect(notifStore.getState().notifs.at(-1)?.message).toMatch(/au prix par quantité/);

@@ -150,7 +150,14 @@ function withPriceShift(line: CartLine, shift: number | null): CartLine {
 }
 
 /** What is the same of two parts of one line. */
-function sameOfParts({ cartId, lineDiscount, quantity: _, price: _price, tierDelta: _tier, ...line }: CartLine) {
+function sameOfParts({
+  cartId,
+  lineDiscount,
+  quantity: _quantity,
+  price: _price,
+  tierDelta: _tier,
+  ...line
+}: CartLine) {
   return { ...line, lineDiscount, origin: originOf(cartId) };
 }
 
@@ -322,6 +329,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
       // Fewer of a dish at once may each cost more, by more than the discount of some of them.
       const isTakenBack =
         others !== line || isLess(applyDiscount(line.price, lineDiscount), applyDiscount(line.price, discount));
+
       if (isTakenBack || !isLess(total, totalsOf(get()).total)) return;
 
       toast(tr("Remise non appliquée : au prix par quantité, le client paie moins."), "info");

@@ -173,7 +173,7 @@ export function discountedUnits(line: TableLine, quantity = unpaidQuantity(line)
 
 /** What is the same of two parts of one line. */
 function sameOfParts(line: TableLine) {
-  const { id: _id, quantity: _, price: _price, originalPrice: _original, tierDelta: _tier, ...others } = line;
+  const { id: _id, quantity: _quantity, price: _price, originalPrice: _original, tierDelta: _tier, ...others } = line;
   const { lineDiscount = null, ...same } = others;
   return { ...same, lineDiscount, price: round2(priceOfOne(line)) };
 }

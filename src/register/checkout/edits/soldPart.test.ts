@@ -30,6 +30,7 @@ beforeAll(async () => {
     extend: (app) => {
       app.addHook("preSerialization", async (_request, _reply, answer) => {
         const { order } = (answer ?? {}) as { order?: { items?: object[] } };
+
         return isReversed && order?.items
           ? { ...(answer as object), order: { ...order, items: order.items.toReversed() } }
           : answer;
@@ -131,6 +132,7 @@ it.each([
     isReversed = false;
     const id = await takeUpBurgers(each.quantities);
     const [type, value, counts] = each.give;
+
     for (const [options, count] of counts.entries()) {
       const { items, setLineDiscount } = CartStore.getState();
       const line = items.find(({ selectedOptions = [] }) => selectedOptions.length === options);
