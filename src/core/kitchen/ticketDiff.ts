@@ -1,4 +1,5 @@
 import type { OrderItemOption } from "@/core/orders/order";
+import { leftOutName } from "@/core/orders/texts/leftOutName";
 
 /** Begins the name of a dish that the kitchen must no longer prepare, on a ticket of changes. */
 export const REMOVED_LINE_PREFIX = "RETIRE: ";
@@ -40,14 +41,14 @@ export interface TicketEntry {
   build: () => TicketLine;
 }
 
-/** A line of the till may say "Sans …" already. */
-const leftOut = (name: string) => `SANS ${name.replace(/^(sans|no)\s+/i, "")}`;
-
 /** What the cook must know of the choices: default ones go without saying, unless they were taken out. */
 export const kitchenOptionEntries = ({ options }: KitchenLine): KitchenOptionEntry[] =>
   (options ?? [])
     .filter(({ isDefault, removed }) => !isDefault || removed)
-    .map(({ name, removed, productId }) => ({ label: removed ? leftOut(name) : name, productId: productId ?? null }))
+    .map(({ name, removed, productId }) => ({
+      label: removed ? `SANS ${leftOutName(name)}` : name,
+      productId: productId ?? null,
+    }))
     .sort((a, b) => a.label.localeCompare(b.label));
 
 export const kitchenOptionLabels = (line: KitchenLine): string[] =>

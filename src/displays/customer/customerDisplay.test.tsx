@@ -25,7 +25,7 @@ describe("a message of the till", () => {
   it("is read whatever it holds", () => {
     const items = [
       line("thé", 2, {
-        selectedOptions: [{ name: "Menthe" }, { name: " " }, null, { name: "Sucre" }],
+        selectedOptions: [{ name: "Menthe" }, { name: " " }, null, { name: "Sucre", removed: true }],
         addedBy: "customer",
         image: "",
       }),
@@ -46,7 +46,7 @@ describe("a message of the till", () => {
         prompt: { step: "confirm" },
       }),
     ).toEqual({
-      items: [{ ...line("thé", 2), optionsLabel: "Menthe, Sucre", addedByCustomer: true }],
+      items: [{ ...line("thé", 2), optionsLabel: "Menthe, Sans Sucre", addedByCustomer: true }],
       total: 8,
       mode: "interactive",
       prompt: { step: "confirm" },

@@ -3,6 +3,7 @@ import { asList, isRecord } from "@/core/lib/json";
 import type { Product } from "@/core/menu/menu";
 import { applyDiscount } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
+import { optionText } from "@/core/orders/texts/optionText";
 import { tr } from "@/i18n";
 import { type DisplayPrompt, parseDisplayStep } from "@/register/display/displaySteps";
 
@@ -56,7 +57,9 @@ const filledText = (value: unknown): string | undefined =>
 /** The names of a line's options, as one text. */
 export function displayOptionsLabel(options: unknown): string | undefined {
   const names = asList(options).flatMap((option) =>
-    isRecord(option) && typeof option.name === "string" && option.name.trim() !== "" ? [option.name] : [],
+    isRecord(option) && typeof option.name === "string" && option.name.trim() !== ""
+      ? [optionText({ name: option.name, removed: option.removed === true })]
+      : [],
   );
 
   return names.length > 0 ? names.join(", ") : undefined;

@@ -2,6 +2,7 @@ import { describe, expect, it } from "vitest";
 import { vatBreakdownTotals } from "@/pricing/vat";
 import { clampCutFeedLines, clampFeedLines } from "@/settings/receipts/layouts";
 import type { PrintPayload } from "../model/printPayload";
+import { htmlOptionRows } from "./html/customerReceipt";
 import { effectiveKitchenCustomization, receiptColumns, resolveReceiptFormat } from "./receiptFormat";
 import { localizeReceiptText, translateReceiptLine } from "./receiptTexts";
 import { formatReceiptTime, formatReportDateTime } from "./receiptTimes";
@@ -128,6 +129,9 @@ it("names options and prices lines with and without them", () => {
     "Sans oignon",
   ]);
   expect(options.map((option) => optionLabel(option, false, true))).toEqual(["Extra: Bacon", "Sauce", "SANS OIGNON"]);
+  // As another app names it, and in a browser.
+  const removed = ["Oignons", "Sans oignons"].map((name) => ({ name, price: 0, removed: true }));
+  expect(htmlOptionRows(removed).map(({ name }) => name)).toEqual(["Sans Oignons", "Sans oignons"]);
   expect([
     lineUnitPrice({ price: 12.5, options }, true),
     lineUnitPrice({ price: 12.5, options }, false),

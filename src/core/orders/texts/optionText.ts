@@ -1,11 +1,10 @@
 import { tr } from "@/i18n";
 import type { SelectedOption } from "../order";
+import { leftOutName } from "./leftOutName";
 
-/** What a chosen option is called. An ingredient left out may already carry its "Sans …", in either language. */
-export function optionText({ name, removed }: Pick<SelectedOption, "name" | "removed">): string {
-  const isWhole = ["Sans ", tr("Sans {{p0}}", { p0: "" })].some((beginning) => name.startsWith(beginning));
-  return removed && !isWhole ? tr("Sans {{p0}}", { p0: name }) : name;
-}
+/** What a chosen option is called. */
+export const optionText = ({ name, removed }: Pick<SelectedOption, "name" | "removed">): string =>
+  removed ? tr("Sans {{p0}}", { p0: leftOutName(name) }) : name;
 
 export const optionSummaryText = (
   options: ReadonlyArray<Pick<SelectedOption, "name" | "removed">> | undefined,

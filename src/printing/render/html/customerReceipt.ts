@@ -2,6 +2,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
+import { optionText } from "@/core/orders/texts/optionText";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { RestaurantInfo } from "@/core/session/user";
 import { currencySymbol, tr } from "@/i18n";
@@ -64,7 +65,7 @@ export interface HtmlOptionRow {
 export const htmlOptionRows = (options: readonly OrderItemOption[] | null | undefined, quantity = 1): HtmlOptionRow[] =>
   (options ?? []).map(({ groupName, name, price, removed }) => ({
     groupName: removed ? "" : optionGroupName(groupName),
-    name,
+    name: optionText({ name, removed }),
     priceText: optionPriceText(price * quantity),
   }));
 

@@ -1,3 +1,4 @@
+import { leftOutName } from "@/core/orders/texts/leftOutName";
 import { twoDigits } from "@/core/time/businessDay";
 import { serviceModeBadge } from "../../model/orderBadges";
 import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
@@ -119,9 +120,7 @@ export function labelItemLines(
   const chosen = new Map<string, string[]>();
   for (const option of named)
     if (!isRemoved(option)) chosen.set(groupOf(option), [...(chosen.get(groupOf(option)) ?? []), nameOf(option)]);
-  const removed = named
-    .filter(isRemoved)
-    .map((option) => `SANS ${nameOf(option).replace(/^(sans|no|without)\s+/i, "")}`.toUpperCase());
+  const removed = named.filter(isRemoved).map((option) => `SANS ${leftOutName(nameOf(option))}`.toUpperCase());
 
   return [
     ...labelLine(`${quantity}x ${name}`),

@@ -1,6 +1,7 @@
 import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { plural } from "@/core/lib/text";
+import { leftOutName } from "@/core/orders/texts/leftOutName";
 import { PNG_DATA_URL } from "@/settings/receipts/layouts";
 import { itemBasePrice } from "../../model/itemBasePrice";
 import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
@@ -158,7 +159,7 @@ export function optionLabel(option: PrintOption | string, withPrice = true, uppe
   if (typeof option === "string") return option;
 
   if (option.removed) {
-    const label = `Sans ${option.name.trim().replace(/^(sans|no|without)\s+/i, "")}`;
+    const label = `Sans ${leftOutName(option.name)}`;
     return upperCaseRemoved ? label.toUpperCase() : label;
   }
 
