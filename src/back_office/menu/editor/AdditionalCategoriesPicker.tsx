@@ -1,6 +1,7 @@
 import { ChevronRight } from "lucide-react";
 import { useState } from "react";
 import type { AdminCategory } from "@/back_office/shared/catalogue/records";
+import { toggledIn } from "@/core/lib/toggled";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { categoryOptions, indent } from "../../shared/catalogue/categoryOptions";
@@ -28,11 +29,7 @@ export function AdditionalCategoriesPicker({ form, onChange, categories }: Addit
   const toggle = (id: string) =>
     onChange(ticked.has(id) ? additionalCategoryIds.filter((other) => other !== id) : [...additionalCategoryIds, id]);
 
-  const expand = (id: string) => {
-    const next = new Set(expanded);
-    if (!next.delete(id)) next.add(id);
-    setExpanded(next);
-  };
+  const expand = (id: string) => setExpanded(toggledIn(expanded, id));
 
   return (
     <div>

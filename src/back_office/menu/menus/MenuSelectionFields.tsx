@@ -1,6 +1,7 @@
 import { ChevronRight } from "lucide-react";
 import { useDeferredValue, useState } from "react";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
+import { toggledIn } from "@/core/lib/toggled";
 import { shortAmount, tr } from "@/i18n";
 import { cn, ds, SearchInput } from "@/ui/kit";
 import {
@@ -90,11 +91,7 @@ export function MenuSelectionFields({ selection, onChange, categories, products 
   const chosen = new Set(selection.productIds);
   const known = products.filter(({ id }) => chosen.has(id)).length;
 
-  const expand = (id: string) => {
-    const next = new Set(expanded);
-    if (!next.delete(id)) next.add(id);
-    setExpanded(next);
-  };
+  const expand = (id: string) => setExpanded(toggledIn(expanded, id));
 
   const emptyText =
     categories.length === 0

@@ -1,6 +1,7 @@
 import { ChevronDown } from "lucide-react";
 import { useMemo, useState } from "react";
 import { textFinder } from "@/core/lib/text";
+import { toggledIn } from "@/core/lib/toggled";
 import { formatAmount, tr, trPlural } from "@/i18n";
 import { cn, ds, SearchInput } from "@/ui/kit";
 import type { MenuCatalogue } from "../shared/catalogueTree";
@@ -42,12 +43,7 @@ export function FormulaGroupPicker({
   const isFound = textFinder(search.trim());
   const categories = visiblePickerCategories(catalogue.categories, search, unfolded);
   const products = isSearching ? catalogue.products.filter(({ name }) => isFound(name)).slice(0, MAX_ARTICLES) : [];
-  const fold = (id: string) =>
-    setUnfolded((current) => {
-      const next = new Set(current);
-      if (!next.delete(id)) next.add(id);
-      return next;
-    });
+  const fold = (id: string) => setUnfolded((current) => toggledIn(current, id));
 
   return (
     <div>

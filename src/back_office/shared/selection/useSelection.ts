@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { toggledIn } from "@/core/lib/toggled";
 
 /** The records that were picked, in the order in which that happened. */
 export function useSelection() {
@@ -6,12 +7,7 @@ export function useSelection() {
 
   return {
     ids,
-    toggle: (id: string) =>
-      setIds((current) => {
-        const next = new Set(current);
-        if (!next.delete(id)) next.add(id);
-        return next;
-      }),
+    toggle: (id: string) => setIds((current) => toggledIn(current, id)),
     add: (more: readonly string[]) => setIds((current) => new Set([...current, ...more])),
     clear: () => setIds(new Set()),
   };

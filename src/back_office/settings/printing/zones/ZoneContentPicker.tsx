@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from "react";
+import { toggledIn } from "@/core/lib/toggled";
 import { tr, trPlural } from "@/i18n";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import {
@@ -36,11 +37,7 @@ function CategoryList({ zone, zones, onChange }: ZoneContentPickerProps) {
     () => new Set(zone.categoryIds.flatMap(index.ancestorsOf)),
   );
 
-  const toggleFold = (id: string) => {
-    const next = new Set(unfolded);
-    if (!next.delete(id)) next.add(id);
-    setUnfolded(next);
-  };
+  const toggleFold = (id: string) => setUnfolded(toggledIn(unfolded, id));
 
   return (
     <List title={tr("Catégories du menu")}>
