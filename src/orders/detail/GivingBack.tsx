@@ -13,7 +13,7 @@ import { openDrawerFirst } from "@/payments/session/openDrawerFirst";
 import { DialogBody, DialogFrame, DialogHeader, useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { type KeepPanel, useKeptPanel } from "./keepPanel";
-import { creditableAmount, isPartialSelection, selectedDishes, selectionPoints } from "./orderMoney";
+import { creditableAmount, dishCount, isPartialSelection, selectionPoints } from "./orderMoney";
 import { returnedPointsText } from "./orderTexts";
 
 interface CreditNoteFormProps {
@@ -63,7 +63,7 @@ function CreditNoteForm({ order, selected, reason, onReason, onCancel, onCreated
       </p>
       {isPartialSelection(selected, order.items.length) && (
         <p className="text-sm text-muted">
-          {trPlural(selectedDishes(order, selected), "{{n}} article sélectionné", "{{n}} articles sélectionnés")}
+          {trPlural(dishCount(order, selected), "{{n}} article sélectionné", "{{n}} articles sélectionnés")}
         </p>
       )}
       {selected.size > 0 && points > 0 && <p className="text-sm text-muted">{returnedPointsText(order, points)}</p>}
@@ -112,7 +112,7 @@ export function GivingBack({ order, selected, onRefund, mayCredit, keepPanel, on
 
   const amount = formatMoney(creditableAmount(order, selected));
   const isPartial = isPartialSelection(selected, order.items.length);
-  const dishes = selectedDishes(order, selected);
+  const dishes = dishCount(order, selected);
   // A plain server does not say what went back before.
   const rest = knowsAdditions() ? ` · ${amount}` : "";
 

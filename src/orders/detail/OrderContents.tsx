@@ -1,9 +1,10 @@
 import { Square, SquareCheck } from "lucide-react";
+import { toggledIn } from "@/core/lib/toggled";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { DishDetails } from "@/ui/dishes/DishDetails";
 import { cn, ds } from "@/ui/kit";
-import { isPartialSelection, orderVatBreakdown, selectionAmount } from "./orderMoney";
+import { dishCount, isPartialSelection, orderVatBreakdown, selectionAmount } from "./orderMoney";
 import { articleCountText, orderDateText, orderTotalLabel } from "./orderTexts";
 
 const row = "flex items-baseline justify-between gap-3";
@@ -17,12 +18,6 @@ const Line = ({ quantity, name, options, note, totalPrice }: OrderItem) => (
     <span className="tabular-nums">{formatMoney(totalPrice)}</span>
   </>
 );
-
-function toggled(selected: ReadonlySet<string>, id: string): ReadonlySet<string> {
-  const changed = new Set(selected);
-  if (!changed.delete(id)) changed.add(id);
-  return changed;
-}
 
 const NONE: ReadonlySet<string> = new Set();
 
@@ -73,7 +68,7 @@ export function OrderContents({ order, selected = NONE, onSelect }: OrderContent
                 <button
                   type="button"
                   aria-pressed={isSelected}
-                  onClick={() => onSelect(toggled(selected, item.id))}
+                  onClick={() => onSelect(toggledIn(selected, item.id))}
                   className={cn(
                     "focus-halo flex min-h-11 w-full items-center gap-3 rounded-sm py-2 text-start",
                     isSelected && "bg-action/10",
@@ -99,13 +94,13 @@ export function OrderContents({ order, selected = NONE, onSelect }: OrderContent
       </ul>
       <div className="flex items-end justify-between gap-3 border-t border-border pt-3">
         <p>
-          <span className="block text-sm text-muted">{orderTotalLabel(isPartial, selected.size)}</span>
+          <span className="block text-sm text-muted">{orderTotalLabel(isPartial, dishCount(order, selected))}</span>
           <span className={cn("font-display text-2xl font-bold tabular-nums", isPartial && "text-action-text")}>
             {formatMoney(selectionAmount(order, selected))}
           </span>
         </p>
         <p className="text-end text-sm text-muted">
-          <span className="block">{articleCountText(order.items.length)}</span>
+          <span className="block">{articleCountText(dishCount(order))}</span>
           <span className="tabular-nums">{orderDateText(order.createdAt)}</span>
         </p>
       </div>

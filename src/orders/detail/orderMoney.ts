@@ -59,9 +59,9 @@ const refundable = (order: Refundable): RefundableOrder => ({
 export const selectionAmount = (order: Refundable, selected: ReadonlySet<string>): number =>
   selected.size === 0 ? order.totalAmount : moneyOfLines(refundable(order), [...selected]);
 
-/** How many dishes are chosen: one line may hold several. */
-export const selectedDishes = ({ items }: Pick<Order, "items">, selected: ReadonlySet<string>): number =>
-  sum(items, ({ id, quantity }) => (selected.has(id) ? quantity : 0));
+/** How many dishes are in some lines, or in the whole order when none is chosen. */
+export const dishCount = ({ items }: Pick<Order, "items">, selected: ReadonlySet<string> = new Set()): number =>
+  sum(items, ({ id, quantity }) => (selected.size === 0 || selected.has(id) ? quantity : 0));
 
 /** The points or stamps that go back to the customer with some lines. A plain server does not tell. */
 export const selectionPoints = (

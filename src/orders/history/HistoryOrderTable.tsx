@@ -18,6 +18,7 @@ import { formatAmount, formatDayAndTime, formatTime, tr } from "@/i18n";
 import { orderSourceBadge } from "@/printing/model/orderBadges";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { table, tableFrame } from "@/ui/tables/tableStyles";
+import { dishCount } from "../detail/orderMoney";
 import { OrderStatusBadge } from "../detail/OrderStatusBadge";
 
 // Beside an open order the list is narrow: what the order shows anyway makes room for the rest.
@@ -113,7 +114,7 @@ export function HistoryOrderTable({ orders, isLastSeen, selectedId, onSelect }: 
               </td>
               <td className="tabular-nums @md:whitespace-nowrap">{timeText(order.createdAt)}</td>
               <td className={cn(wide, "whitespace-nowrap tabular-nums")}>
-                {tr("{{n}} art.", { n: order.items.reduce((sum, { quantity }) => sum + quantity, 0) })}
+                {tr("{{n}} art.", { n: dishCount(order) })}
               </td>
               <td className={medium}>
                 <PaymentCell method={order.paymentMethod} />

@@ -231,6 +231,21 @@ it("gives back a line, or cancels what was never paid, after asking", async () =
   await waitFor(() => expect(orderOf(sold.id)).toMatchObject({ paymentStatus: "REFUNDED", refundedAmount: 4.5 }));
 });
 
+it("counts the dishes of a line that holds several", async () => {
+  const sale = saleOf(COMPTOIR.id, "Éclair");
+  const items = [...sale.items.map((line) => ({ ...line, quantity: 2 })), ...saleOf(COMPTOIR.id, "Chou").items];
+  const { order } = await createOrder({ ...sale, items });
+  await startCounterPayment(order.id);
+  await confirmCounterPayment(order.id, "COUNTER");
+  open();
+  await press(`#${order.displayOrderNumber}`);
+  await screen.findByText("3 articles");
+  await press(/Éclair/);
+  screen.getByText("Selection (2 articles)");
+  await press(/^Rembourser la selection/);
+  within(await screen.findByRole("alertdialog")).getByText(/^Rembourser 2 articles \(9,00/);
+});
+
 it("says how the customer gets the money although the refund's answer was lost, and gives back nothing that was never asked of the server", async () => {
   backEnd.knowAdditions();
   const [sold, kept] = [await sell("Flan"), await sell("Pain")];

@@ -10,6 +10,7 @@ import { cn, ds, EmptyState, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { LastSeenOrders } from "../../LastSeenOrders";
+import { dishCount } from "../orderMoney";
 import { articleCountText } from "../orderTexts";
 
 const SHOWN_ORDERS = 50;
@@ -49,7 +50,7 @@ const Row = (order: Order) => (
         </span>
       </span>
       <span className="block text-sm text-muted">
-        {new Date(order.createdAt).toLocaleDateString(dateLocale())} — {articleCountText(order.items.length)}
+        {new Date(order.createdAt).toLocaleDateString(dateLocale())} — {articleCountText(dishCount(order))}
       </span>
     </p>
     <span className="font-semibold tabular-nums">{formatAmount(order.totalAmount)}</span>
