@@ -81,6 +81,7 @@ export function OptionsModal({
   const [composition, setComposition] = useState<Composition | null>(null);
   const active = groups[activeIndex];
   const totalPrice = round2(effectivePriceOf(item) + optionsSurcharge(groups, selected));
+  const priceText = quantity > 1 ? `${quantity} × ${formatMoney(totalPrice)}` : formatMoney(totalPrice);
   useSelectionReport(onSelectionChange, selected, active?.id ?? null, totalPrice);
 
   const choose = (group: OptionGroup, chosen: readonly SelectedOption[]) =>
@@ -135,10 +136,8 @@ export function OptionsModal({
             >
               <ArrowLeft aria-hidden size={22} className="rtl:-scale-x-100" />
             </button>
-            <h2 className="min-w-0 flex-1 truncate font-display text-xl font-bold">
-              {quantity > 1 ? `${quantity} × ${item.name}` : item.name}
-            </h2>
-            <span className="font-display text-xl font-bold tabular-nums">{formatMoney(totalPrice)}</span>
+            <h2 className="min-w-0 flex-1 truncate font-display text-xl font-bold">{item.name}</h2>
+            <span className="font-display text-xl font-bold tabular-nums">{priceText}</span>
           </div>
           {notice && (
             <p role="status" className="bg-warning-solid/15 px-4 py-2 text-sm font-semibold text-warning">
@@ -196,9 +195,7 @@ export function OptionsModal({
                 ))}
               </div>
             )}
-            <span className={cn("font-display text-2xl font-bold tabular-nums", OVER_CART)}>
-              {formatMoney(totalPrice)}
-            </span>
+            <span className={cn("font-display text-2xl font-bold tabular-nums", OVER_CART)}>{priceText}</span>
             {active && activeIndex < groups.length - 1 && (
               <POSButton
                 variant="secondary"
