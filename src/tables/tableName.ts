@@ -1,12 +1,10 @@
+import { bareTableName } from "@/core/orders/texts/tableNote";
 import { tr } from "@/i18n";
 import { tableStore } from "@/tables/store/tableStore";
 
 /** What the plan calls a table; undefined once it is gone from there. */
 export const tableNameOf = (tableId: string): string | undefined =>
   tableStore.getState().tables.find(({ id }) => id === tableId)?.name;
-
-/** For texts that say "la table …" themselves: "3" and "Table 3" are both names that people give. */
-export const bareTableName = (name: string): string => name.replace(/^table\s+/i, "");
 
 /** With the word, and once: a title, or a line of a list that is not about tables. */
 export const tableTitle = (name: string): string => tr("Table {{p0}}", { p0: bareTableName(name) });

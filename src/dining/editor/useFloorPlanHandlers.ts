@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { bareTableName } from "@/core/orders/texts/tableNote";
 import { deleteRoomConfirmText } from "@/floor/planTexts";
 import { tr } from "@/i18n";
 import type { GroupMove, NewDecor } from "@/tables/floor/editActions";
@@ -7,7 +8,6 @@ import type { Point } from "@/tables/floor/geometry";
 import { freeTableNames } from "@/tables/floor/roomLayouts";
 import type { DecorType, FloorDecor, FloorRoom, FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
-import { bareTableName } from "@/tables/tableName";
 import type { Confirm, Prompt } from "@/ui/dialogs";
 import { nameOfDecor } from "./editorCatalogue";
 import {

@@ -1,10 +1,10 @@
 import { TriangleAlert } from "lucide-react";
 import { useStore } from "zustand";
+import { bareTableName } from "@/core/orders/texts/tableNote";
 import { formatMoney, tr } from "@/i18n";
 import { type KeptRest, tableRests, tableRestsStore } from "@/tables/otherTills/tellTables";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { restMoney } from "@/tables/rules/takeOver";
-import { bareTableName } from "@/tables/tableName";
 import { useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 

@@ -141,6 +141,7 @@ it("names options and prices lines with and without them", () => {
 
 it("heads a kitchen ticket by table and number, and a change always by its table", () => {
   expect(kitchenHeadline("12", "42", true, true)).toBe("TABLE 12 - N° 42");
+  expect(kitchenHeadline("Table 12", "42", true, false)).toBe("TABLE 12");
   expect(kitchenHeadline("12", "42", false, true)).toBe("N° 42");
   expect(kitchenHeadline("12", "42", false, false, true)).toBe("TABLE 12");
   expect(kitchenHeadline(" ", "42", false, false, true)).toBe("N° 42");

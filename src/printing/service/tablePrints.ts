@@ -1,4 +1,5 @@
 import { round2 } from "@/core/lib/money";
+import { bareTableName } from "@/core/orders/texts/tableNote";
 import { supportsDirectPrinting } from "@/core/platform/platform";
 import { authStore } from "@/core/session/authStore";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
@@ -71,7 +72,7 @@ export async function printBill(bill: Bill, path?: string): Promise<void> {
   const { tableName, total, alreadyPaid, covers, orderNumbers, date } = bill;
   const printerPath = path ?? printerCaisse;
   const result = await sendPrintPayload({
-    orderNumber: `Table ${tableName}`,
+    orderNumber: `Table ${bareTableName(tableName)}`,
     items,
     total,
     ...vat,

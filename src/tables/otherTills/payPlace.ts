@@ -5,13 +5,14 @@ import { apiErrorMessage } from "@/core/http/serverMessages";
 import { asRecord } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
 import type { PayAt } from "@/core/orders/orderActs";
+import { bareTableName } from "@/core/orders/texts/tableNote";
 import { getDeviceId } from "@/core/session/device";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { takeOverActions } from "@/tables/store/takeOverActions";
-import { bareTableName, tableLabel } from "@/tables/tableName";
+import { tableLabel } from "@/tables/tableName";
 import { OPEN_TABLES_PATH, tellTables } from "./tellTables";
 
 /** Where an order that is open at a table is paid. */

@@ -26,15 +26,13 @@ export function readTableNote(note: string | null | undefined): TableNote {
   };
 }
 
-/** A plan may call its tables "Table 3" itself. */
-const bareName = (tableName: string): string =>
-  tableName
-    .trim()
-    .replace(/^table\s+/i, "")
-    .replace(/\s*—\s*/g, " - ");
+/** For whatever says "table" itself: "3" and "Table 3" are both names that people give. */
+export const bareTableName = (tableName: string): string => tableName.trim().replace(/^table\s+/i, "");
+
+const nameInNote = (tableName: string): string => bareTableName(tableName).replace(/\s*—\s*/g, " - ");
 
 /** The same for a table on the plan and in a note. */
-export const tableKey = (tableName: string): string => bareName(tableName).toLowerCase();
+export const tableKey = (tableName: string): string => nameInNote(tableName).toLowerCase();
 
 /**
  * What was said of a table's dishes, behind the table's name: every server keeps that text, and every till reads it
@@ -43,7 +41,7 @@ export const tableKey = (tableName: string): string => bareName(tableName).toLow
 export function tableNote(tableName: string, said: string, formerOrders: readonly string[] = []): string {
   const numbers = formerOrders.length > 0 ? `(#${formerOrders.join(", #")})` : "";
   const rest = [numbers, said].filter(Boolean).join(" ");
-  return `Table ${bareName(tableName)}${rest && ` — ${rest}`}`;
+  return `Table ${nameInNote(tableName)}${rest && ` — ${rest}`}`;
 }
 
 /** The same note for dishes that go to another table. */

@@ -1,11 +1,11 @@
 import { isMoney, round2 } from "@/core/lib/money";
 import type { OrderItem } from "@/core/orders/order";
+import { bareTableName } from "@/core/orders/texts/tableNote";
 import { currentTime } from "@/core/time/clock";
 import { vatTotals } from "@/pricing/vat";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { receiptPaymentLines } from "@/printing/service/tableReceipt";
 import type { PaymentLeg, PaymentSelectionEntry, TableLine, TablePaymentRecord } from "@/tables/store/tableData";
-import { bareTableName } from "@/tables/tableName";
 
 export type VatRateOf = (productId: string) => number | null | undefined;
 

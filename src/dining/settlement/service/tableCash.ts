@@ -1,5 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { round2 } from "@/core/lib/money";
+import { bareTableName } from "@/core/orders/texts/tableNote";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import type { PaymentLeg, TableSession } from "@/tables/store/tableData";
 import { keepCashOnOrders, keepsDeposits, tellTableCash } from "./tableDeposits";
@@ -7,7 +8,7 @@ import { keepCashOnOrders, keepsDeposits, tellTableCash } from "./tableDeposits"
 export const openDrawerForTableCash = (method: PaymentLeg["method"], tableName: string, amount: number): void =>
   openDrawerForCash({
     method,
-    reason: `Paiement especes table ${tableName} (${amount.toFixed(2)})`,
+    reason: `Paiement especes table ${bareTableName(tableName)} (${amount.toFixed(2)})`,
     context: "tableCashDrawer:open",
   });
 

@@ -1,3 +1,4 @@
+import { bareTableName } from "@/core/orders/texts/tableNote";
 import type { RestaurantInfo } from "@/core/session/user";
 import { currencySymbol, tr } from "@/i18n";
 import type { PaymentSlip } from "../../model/printPayload";
@@ -15,7 +16,7 @@ export const paymentSlipHtml = (
     htmlLine("bold", escapeHtml(tr("REÇU DE PAIEMENT"))),
     htmlLine("s11", escapeHtml(tr("Paiement partiel - ce n'est pas un ticket de caisse"))),
     SEPARATOR,
-    htmlLine("bold s18", escapeHtml(`${tr("Table")} ${tableName}`)),
+    htmlLine("bold s18", escapeHtml(`${tr("Table")} ${bareTableName(tableName)}`)),
     SEPARATOR,
     `<div>${escapeHtml(tr("Payé"))} : <span class="bold">${money(amount)}</span></div>`,
     paidBefore > 0 ? `<div>${escapeHtml(tr("Déjà payé avant"))} : ${money(paidBefore)}</div>` : "",

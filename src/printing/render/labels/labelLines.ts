@@ -1,4 +1,5 @@
 import { leftOutName } from "@/core/orders/texts/leftOutName";
+import { bareTableName } from "@/core/orders/texts/tableNote";
 import { twoDigits } from "@/core/time/businessDay";
 import { serviceModeBadge } from "../../model/orderBadges";
 import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
@@ -79,7 +80,7 @@ function formatLabelDate(iso: string): string {
 
 const numberOf = ({ orderNumber, items }: LabelPayload): string =>
   orderNumber || [...new Set(items.flatMap((item) => item.orderNumber ?? []))].join(", ");
-const tableOf = ({ tableName }: LabelPayload) => (tableName?.trim() ? `TABLE ${tableName.trim()}` : "");
+const tableOf = ({ tableName }: LabelPayload) => (tableName?.trim() ? `TABLE ${bareTableName(tableName)}` : "");
 
 /** Large on top: the number, or the table of what has none. */
 const labelTitle = (payload: LabelPayload) =>

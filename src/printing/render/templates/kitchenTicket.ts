@@ -1,4 +1,5 @@
 import { plural } from "@/core/lib/text";
+import { bareTableName } from "@/core/orders/texts/tableNote";
 import type { KitchenTextSize } from "@/settings/receipts/layouts";
 import type { PrintItem, PrintPayload } from "../../model/printPayload";
 import type { ReceiptBuilder } from "../../model/receiptBuilder";
@@ -29,7 +30,7 @@ export function kitchenHeadline(
   const order = orderNumber?.trim();
   const isOrderWanted = always ? !table : showOrder;
   const parts: string[] = [];
-  if (table && (always || showTable)) parts.push(`TABLE ${table}`);
+  if (table && (always || showTable)) parts.push(`TABLE ${bareTableName(table)}`);
   if (order && isOrderWanted) parts.push(`N° ${order}`);
   return parts.join(" - ") || undefined;
 }

@@ -1,3 +1,4 @@
+import { bareTableName } from "@/core/orders/texts/tableNote";
 import type { PrintPayload } from "../../model/printPayload";
 import type { ReceiptBuilder } from "../../model/receiptBuilder";
 import { effectiveReceiptCustomization } from "../receiptFormat";
@@ -17,7 +18,7 @@ export function renderPaymentSlip(builder: ReceiptBuilder, payload: PrintPayload
   builder.drawLine();
   printDateLine(builder, payload.date, timeFormat);
   builder.alignCenter();
-  printLarge(builder, [2, 1], () => builder.println(`Table ${slip.tableName}`));
+  printLarge(builder, [2, 1], () => builder.println(`Table ${bareTableName(slip.tableName)}`));
   builder.drawLine();
   builder.alignLeft();
   printRow(builder, `Paye (${paymentLabel(slip.method)}):`, euros(slip.amount));
