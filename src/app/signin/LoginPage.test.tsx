@@ -94,6 +94,21 @@ it("says what went wrong and keeps what was typed", async () => {
   expect(await tryAgain()).toBe("Trop d'essais. Patientez quelques minutes avant de recommencer.");
 });
 
+it("says why the server refuses somebody with the right password", async () => {
+  const { accounts } = backEnd.context.sessions;
+  backEnd.addMember("bistro", "eva@bistro.test");
+  const eva = accounts.findByRef("eva@bistro.test")?.record;
+  accounts.patch("bistro", eva?.id ?? "", { active: false });
+  const user = openPage();
+  await user.clear(email());
+  await user.type(email(), "eva@bistro.test");
+  await user.type(password(), PASSWORD);
+  await user.click(submit());
+  expect((await screen.findByRole("alert")).textContent).toBe(
+    "Connexion refusee par le serveur (403) : Ce compte est désactivé.",
+  );
+});
+
 it("passes on a forgotten password", async () => {
   const user = openPage();
   await user.type(email(), "ana@bistro");
