@@ -22,8 +22,8 @@ export const ordersTexts = {
   "Article envoyé en cuisine — synchronisation en attente": "Item sent to the kitchen — waiting to synchronise",
   "Bon cuisine non imprime pour {{p0}} : {{p1}}": "Kitchen ticket not printed for {{p0}}: {{p1}}",
   "Tiroir caisse : ouverture echouee, ouvrir manuellement": "Cash drawer: it did not open, open it by hand",
-  "{{p0}} : les articles partiront en cuisine dès que le serveur répondra, et la table ne pourra payer qu'ensuite":
-    "{{p0}}: the items go to the kitchen as soon as the server answers, and the table can pay only after that",
+  "{{p0}} : les articles partiront en cuisine dès que le serveur répondra. La table pourra payer ensuite.":
+    "{{p0}}: the items go to the kitchen as soon as the server answers. The table can pay after that.",
   "Bon cuisine non imprime — {{p0}}": "Kitchen ticket not printed — {{p0}}",
   "Ticket non imprime — {{p0}}": "Receipt not printed — {{p0}}",
   "Ticket simplifie non imprime — {{p0}}": "Summary receipt not printed — {{p0}}",

@@ -88,10 +88,9 @@ const openOrderIds = () =>
 /** No failure: told so, the waiter would ask the kitchen for what comes out there by itself later. */
 export const sayUnanswered = (send: OpenSend): void =>
   toast(
-    tr(
-      "{{p0}} : les articles partiront en cuisine dès que le serveur répondra, et la table ne pourra payer qu'ensuite",
-      { p0: tableLabel(nameOf(send)) },
-    ),
+    tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra. La table pourra payer ensuite.", {
+      p0: tableLabel(nameOf(send)),
+    }),
     "warning",
   );
 

@@ -150,7 +150,7 @@ it("makes one order though the answer is lost twice, and leaves the lines to be 
   backEnd.faults.dropAnswer = () => false;
   expect(session("default-t4")?.items).toMatchObject([{ sent: false }]);
   expect(messages()).toContain(
-    "T4 : les articles partiront en cuisine dès que le serveur répondra, et la table ne pourra payer qu'ensuite",
+    "T4 : les articles partiront en cuisine dès que le serveur répondra. La table pourra payer ensuite.",
   );
   vi.restoreAllMocks();
 
