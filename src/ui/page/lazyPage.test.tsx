@@ -2,7 +2,6 @@ import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
-import { signIn } from "@/core/testing/signIn";
 import { unsavedChangesStore } from "../unsaved";
 import { lazyComponent } from "./lazyComponent";
 import { LazyPage } from "./LazyPage";
@@ -10,8 +9,6 @@ import { LazyPage } from "./LazyPage";
 let backEnd: BackEnd;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
-  backEnd.addMember("bistro", "ana@bistro.test");
-  await signIn();
 });
 afterEach(cleanup);
 afterAll(() => backEnd.dispose());
