@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { FiscalClosing } from "@/core/cash/cashRecords";
 import { round2 } from "@/core/lib/money";
+import { twoDigits } from "@/core/lib/text";
 import { shiftDateKey } from "@/core/time";
 import { cashFigures } from "../cash/figures";
 import { FIRST_TRADE } from "../kernel/clock";
@@ -127,8 +128,7 @@ function addUp(parts: readonly FiscalClosingRecord[]): Totals & { sources: strin
   };
 }
 
-const monthKey = (year: number, month: number): string =>
-  `${String(year).padStart(4, "0")}-${String(month).padStart(2, "0")}`;
+const monthKey = (year: number, month: number): string => `${String(year).padStart(4, "0")}-${twoDigits(month)}`;
 const lastDayOf = (year: number, month: number): string =>
   shiftDateKey(`${month === 12 ? monthKey(year + 1, 1) : monthKey(year, month + 1)}-01`, 1);
 const within = (desk: Desk, level: Level, period: string) =>

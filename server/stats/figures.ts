@@ -1,4 +1,5 @@
 import { round2 } from "@/core/lib/money";
+import { twoDigits } from "@/core/lib/text";
 import { shiftDateKey, sortHoursFromDayStart } from "@/core/time";
 import type { Row } from "../kernel/row";
 import type { Account } from "../kernel/sessions";
@@ -328,7 +329,7 @@ export class SalesStatistics {
       rushByHour: sortHoursFromDayStart(this.revenueByHour(asked), this.clock.dayStartMinutes)
         .filter(({ orders }) => orders > 0)
         .map(({ hour, revenue, orders }) => ({
-          label: `${String(hour).padStart(2, "0")}h`,
+          label: `${twoDigits(hour)}h`,
           ...totalsOf(Math.round(revenue * 100), orders),
         })),
     };

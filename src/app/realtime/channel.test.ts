@@ -327,12 +327,12 @@ describe("kitchen tickets of waiters", () => {
     const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
     emit("table-bill:kitchen-ticket", { eventId: id });
     await vi.waitFor(() => expect(printed()).toHaveLength(1));
-    expect(printed()[0]).toMatch(/ANNULATION .*TABLE Table 4 .*2 couverts .*-1x Soupe .*Sans sel/);
+    expect(printed()[0]).toMatch(/ANNULATION .*TABLE 4 .*2 couverts .*-1x Soupe .*Sans sel/);
     channel.close();
     announceWaiterTicket(backEnd.context, RESTAURANT, { ...ticket, label: "Table 5" });
     await open();
     await vi.waitFor(() =>
-      expect(printed().map((paper) => /TABLE (Table \d)/.exec(paper)?.[1])).toEqual(["Table 4", "Table 5"]),
+      expect(printed().map((paper) => /TABLE \d/.exec(paper)?.[0])).toEqual(["TABLE 4", "TABLE 5"]),
     );
     expect(claims()).toEqual([true, true]);
   });

@@ -1,3 +1,4 @@
+import { twoDigits } from "@/core/lib/text";
 import { formatAmount, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { figuresTable, tableFrame } from "@/ui/tables/tableStyles";
@@ -34,7 +35,7 @@ export const HoursStats = ({ hourlyData, totalRevenue, peakHour, heatmap, isHeat
             .map(({ hour, revenue, orders }) => (
               <tr key={hour} className={cn(hour === peakHour.hour && "bg-action/10")}>
                 <td className="font-semibold">
-                  {String(hour).padStart(2, "0")}h{" "}
+                  {twoDigits(hour)}h{" "}
                   {hour === peakHour.hour && (
                     <span className={cn(ds.badge.base, ds.badge.action, "ms-1 px-1.5 py-0.5 text-[11px]")}>
                       {tr("POINTE")}

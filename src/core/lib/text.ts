@@ -19,3 +19,6 @@ export const wordsOf = (text: string): string =>
 
 /** The French mark of the plural. */
 export const plural = (count: number): string => (count > 1 ? "s" : "");
+
+/** As clocks and dates write a number. */
+export const twoDigits = (value: number): string => String(value).padStart(2, "0");

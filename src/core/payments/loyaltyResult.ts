@@ -1,4 +1,5 @@
 import { asRecord, asText, isRecord } from "@/core/lib/json";
+import { isAmount } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 
 /** What a paid order did for its customer's loyalty card. */
@@ -16,8 +17,7 @@ export interface LoyaltyResult {
   nextReward: { name: string; pointsCost: number; missing: number } | null;
 }
 
-const nonNegative = (value: unknown): number | null =>
-  typeof value === "number" && Number.isFinite(value) && value >= 0 ? value : null;
+const nonNegative = (value: unknown): number | null => (isAmount(value) ? value : null);
 
 const whole = (value: unknown): number | null => {
   const number = nonNegative(value);

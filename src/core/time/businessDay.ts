@@ -1,3 +1,5 @@
+import { twoDigits } from "@/core/lib/text";
+
 /**
  * Days are texts "YYYY-MM-DD" and times of day are minutes or "HH:MM": neither carries a clock or a time zone,
  * so that adding days never slips across a change to or from summer time. Only the functions that take an
@@ -6,8 +8,6 @@
 
 const MINUTES_A_DAY = 1440;
 const MS_A_DAY = 86_400_000;
-
-export const twoDigits = (value: number): string => String(value).padStart(2, "0");
 
 const dayKey = (year: number, month: number, day: number): string =>
   `${String(year).padStart(4, "0")}-${twoDigits(month)}-${twoDigits(day)}`;

@@ -4,6 +4,7 @@ import type { FiscalChainStatus, FiscalClosing } from "@/core/cash/cashRecords";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { notifStore } from "@/core/notify/notifStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
+import { formatLocalDate } from "@/core/time";
 import { currentTime } from "@/core/time/clock";
 import { formatAmount, tr, trPlural } from "@/i18n";
 import { cn, ds, Panel, POSButton } from "@/ui/kit";
@@ -108,8 +109,7 @@ const Closings = ({ title, closings }: { title: string; closings: readonly Fisca
     </section>
   );
 
-const thisMonth = (now = currentTime()): string =>
-  `${String(now.getFullYear()).padStart(4, "0")}-${String(now.getMonth() + 1).padStart(2, "0")}`;
+const thisMonth = (): string => formatLocalDate(currentTime()).slice(0, 7);
 
 /** Whether the books are as they were written, and their monthly and yearly closings. */
 export function FiscalPanel() {

@@ -1,4 +1,5 @@
-import { twoDigits, wallClockOf } from "@/core/time/businessDay";
+import { twoDigits } from "@/core/lib/text";
+import { minutesToTime, wallClockOf } from "@/core/time/businessDay";
 import type { PrintPayload } from "../model/printPayload";
 import type { ReceiptBuilder } from "../model/receiptBuilder";
 
@@ -9,7 +10,7 @@ export function onRestaurantClock<T extends string | Date>(moment: T, timeZone: 
   const instant = new Date(moment);
   if (!timeZone || Number.isNaN(instant.getTime())) return moment;
   const { date, minutes } = wallClockOf(instant, timeZone);
-  return `${date}T${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`;
+  return `${date}T${minutesToTime(minutes)}`;
 }
 
 const MOMENTS = ["date", "openedAt", "closedAt", "reportedAt"] as const;

@@ -1,8 +1,9 @@
+import { twoDigits } from "@/core/lib/text";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { ds } from "../kit/tokens";
 
-const HOURS = Array.from({ length: 24 }, (_, hour) => String(hour).padStart(2, "0"));
+const HOURS = Array.from({ length: 24 }, (_, hour) => twoDigits(hour));
 const QUARTERS = ["00", "15", "30", "45"];
 
 export interface RangeTimeSelectProps {

@@ -1,6 +1,6 @@
 import { Clock } from "lucide-react";
 import { useRef, useState } from "react";
-import { twoDigits } from "@/core/time/businessDay";
+import { twoDigits } from "@/core/lib/text";
 import { tr } from "@/i18n";
 import { cn } from "../kit/cn";
 import { ds } from "../kit/tokens";

@@ -2,6 +2,7 @@ import { Check, X } from "lucide-react";
 import { useId, useMemo, useState } from "react";
 import type { Menu } from "@/back_office/shared/catalogue/menus";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
+import { minutesToTime } from "@/core/time";
 import { currentTime } from "@/core/time/clock";
 import { tr, trPlural } from "@/i18n";
 import { menusInForce, onlySoldText } from "@/pricing/menuSelection";
@@ -14,9 +15,6 @@ interface AvailabilitySimulatorProps {
   products: readonly AdminProduct[];
   onClose: () => void;
 }
-
-const timeText = (minutes: number) =>
-  `${String(Math.floor(minutes / 60)).padStart(2, "0")}:${String(minutes % 60).padStart(2, "0")}`;
 
 /** This day, or the next of its name. */
 function momentAt(day: number, minutes: number, now: Date): Date {
@@ -111,7 +109,7 @@ export function AvailabilitySimulator({ menus, categories, products, onClose }: 
         </div>
         <div>
           <label htmlFor={`${id}time`} className={cn(ds.form.label, "mb-1.5 flex justify-between")}>
-            {tr("Heure")} <span className="text-sm text-main tabular-nums">{timeText(minutes)}</span>
+            {tr("Heure")} <span className="text-sm text-main tabular-nums">{minutesToTime(minutes)}</span>
           </label>
           <input
             id={`${id}time`}

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { twoDigits } from "@/core/time/businessDay";
+import { twoDigits } from "@/core/lib/text";
 import { formatMoney, tr } from "@/i18n";
 import { ds, EmptyState, Panel } from "@/ui/kit";
 import type { HourlyHeatmap } from "../data/statsService";

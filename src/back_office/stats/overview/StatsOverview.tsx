@@ -1,3 +1,4 @@
+import { twoDigits } from "@/core/lib/text";
 import { formatAmount, formatMoney, tr } from "@/i18n";
 import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
 import { StatsBarChart } from "../charts/StatsBarChart";
@@ -57,7 +58,7 @@ export function StatsOverview(props: StatsOverviewProps) {
   const hours = hourlyData
     .filter(({ revenue, orders }) => revenue > 0 || orders > 0)
     .map(({ hour, revenue, orders }) => ({
-      label: `${String(hour).padStart(2, "0")}h`,
+      label: `${twoDigits(hour)}h`,
       value: revenue,
       subLabel: tr("{{p0}} cmd", { p0: orders }),
     }));

@@ -1,3 +1,4 @@
+import { twoDigits } from "@/core/lib/text";
 import { tr } from "@/i18n";
 
 /** How long ago it was, in words. */
@@ -12,5 +13,5 @@ export function relativeTimeLabel(at: string, now: number): string {
 
   return rest === 0
     ? tr("il y a {{p0}} h", { p0: hours })
-    : tr("il y a {{p0}} h {{p1}}", { p0: hours, p1: String(rest).padStart(2, "0") });
+    : tr("il y a {{p0}} h {{p1}}", { p0: hours, p1: twoDigits(rest) });
 }

@@ -1,6 +1,6 @@
+import { twoDigits } from "@/core/lib/text";
 import { leftOutName } from "@/core/orders/texts/leftOutName";
 import { bareTableName } from "@/core/orders/texts/tableNote";
-import { twoDigits } from "@/core/time/businessDay";
 import { serviceModeBadge } from "../../model/orderBadges";
 import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
 import { formatReceiptTime } from "../receiptTimes";
