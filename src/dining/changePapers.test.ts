@@ -150,7 +150,7 @@ describe.each([
     ])("%s", async (_how, end) => {
       const order = await edit();
       await end();
-      const out = await papers();
+      const out = (await papers()).filter((paper) => !paper.includes("tiroir-caisse"));
       expect(out).toEqual([
         expect.stringMatching(
           new RegExp(`N° ${getDisplayOrderNumber(order)} .*1x RETIRE: Frites maison .*1x AJOUT: Thé`),

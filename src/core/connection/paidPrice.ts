@@ -1,11 +1,9 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import { reportError } from "@/core/errors/reportError";
-import { isAnswerAwaited } from "@/core/http/failures";
 import { round2 } from "@/core/lib/money";
 import { toastAll } from "@/core/notify/notifStore";
 import { offlineOrderNumber } from "@/core/orders/offlineOrder";
-import { CUSTOM_ITEM_PREFIX, type Order } from "@/core/orders/order";
-import { fetchOrder, fullEditOrder, setOrderDiscount } from "@/core/orders/service/orderService";
+import type { Order } from "@/core/orders/order";
+import { countedLess } from "@/core/orders/service/countedLess";
 import { checkServerTotal } from "@/core/payments/paymentRules";
 import { formatMoney, tr } from "@/i18n";
 import type { OfflineSaleEntry } from "./offlineQueues";
@@ -15,43 +13,6 @@ export const costOf = ({ totalAmount }: Order, { payload }: OfflineSaleEntry): n
 
 const isPaidPrice = (order: Order, entry: OfflineSaleEntry, total: number): boolean =>
   checkServerTotal({ localTotal: total, serverTotal: costOf(order, entry) }).ok;
-
-/** Nothing when the server does not let it be discounted. */
-async function discounted(order: Order, by: number): Promise<Order | undefined> {
-  const { id, discountType, discountValue, discountAmount } = order;
-  const given = (discountType === "percent" ? discountAmount : discountValue) ?? 0;
-
-  try {
-    await setOrderDiscount(id, { type: "amount", value: round2(given + by) });
-    return await fetchOrder(id);
-  } catch (error) {
-    // It may be done: the sale is sent again, and finds that.
-    if (isAnswerAwaited(error)) throw error;
-    reportError("OfflineSync:paidPrice", error);
-    return undefined;
-  }
-}
-
-/** Nothing when the server does not let it be changed. */
-async function withPaidLine(order: Order, by: number, { payload }: OfflineSaleEntry): Promise<Order | undefined> {
-  // The percentage of the whole order comes off this line too.
-  const kept = order.discountType === "percent" ? 1 - (order.discountValue ?? 0) / 100 : 1;
-  const line = {
-    menuItemId: `${CUSTOM_ITEM_PREFIX}paid`,
-    name: tr("Prix payé à la vente"),
-    price: round2(by / kept),
-    quantity: 1,
-  };
-
-  try {
-    return (await fullEditOrder(order, { ...payload, items: [...payload.items, line] })).order;
-  } catch (error) {
-    // It may be done: the sale is sent again, and finds that.
-    if (isAnswerAwaited(error)) throw error;
-    reportError("OfflineSync:paidPrice", error);
-    return undefined;
-  }
-}
 
 /**
  * The customer has paid what the sale cost then. A plain server counts it at its prices of now: what it costs more
@@ -63,7 +24,7 @@ export async function atPaidPrice(order: Order, entry: OfflineSaleEntry): Promis
   if (total === undefined || isPaidPrice(order, entry, total)) return order;
 
   const by = round2(costOf(order, entry) - total);
-  const now = (await (by > 0 ? discounted(order, by) : withPaidLine(order, -by, entry))) ?? order;
+  const now = (await countedLess(order, by, entry.payload)) ?? order;
   const isCounted = isPaidPrice(now, entry, total);
   const p = {
     p0: offlineOrderNumber(entry.id),

@@ -4,6 +4,12 @@ export const registerTexts = {
   "1 choix": "1 choice",
   "La cuisine a déjà cet article : il faut le droit d’annuler un article envoyé.":
     "The kitchen already has this item: cancelling a sent item is a right.",
+  "Les prix ont changé : le panier est à {{p0}} au lieu de {{p1}}. Préviens le client.":
+    "Prices have changed: the cart is at {{p0}} instead of {{p1}}. Tell the customer.",
+  "Le client a entendu {{p0}} : demandez d'abord à un responsable la remise de {{p1}}.":
+    "The customer heard {{p0}}: first ask a manager for the discount of {{p1}}.",
+  "Les prix viennent de changer : {{p0}} sont comptés en remise, le client paie ce qui était annoncé.":
+    "Prices have just changed: {{p0}} count as a discount, the customer pays what was announced.",
   "Toute la carte": "Whole menu",
   "{{p0}} produit{{p1}}": "{{p0}} {{p0|product|products}}",
   "Prix menu": "Menu price",

@@ -1,30 +1,29 @@
 import { createStore } from "zustand/vanilla";
-import { knowsAdditions } from "@/core/http/additions";
 import { currentTime } from "@/core/time/clock";
 import { catalogIndexes } from "@/pricing/catalogIndexes";
 import { formulasStore } from "@/pricing/formulasStore";
 
-interface Prices {
+export interface Prices {
   at: Date;
   formulas: ReturnType<typeof formulasStore.getState>["formulas"];
   indexes: ReturnType<typeof catalogIndexes.getState>;
 }
 
-/** From the opening of a payment to its end, the cart costs what the customer was told: a deal may end meanwhile. */
+/**
+ * From the opening of a payment to its end, the cart costs what the customer was told: happy hour may end meanwhile, or
+ * a deal.
+ */
 export const promisedPricesStore = createStore<{ promised: Prices | null }>()(() => ({ promised: null }));
 
-const pricesOfNow = (): Prices => ({
-  at: currentTime(),
+export const pricesOfNow = (at = currentTime()): Prices => ({
+  at,
   formulas: formulasStore.getState().formulas,
   indexes: catalogIndexes.getState(),
 });
 
-/**
- * A plain server sells at the prices of the moment at which it hears of the order: the dialogs say a new sum before
- * they take money for it.
- */
+/** Asking once more for the payment that is open changes nothing of what was told. */
 export const promisePrices = (): void => {
-  if (knowsAdditions()) promisedPricesStore.setState({ promised: pricesOfNow() });
+  if (!promisedPricesStore.getState().promised) promisedPricesStore.setState({ promised: pricesOfNow() });
 };
 
 export const endPromisedPrices = (): void => promisedPricesStore.setState({ promised: null });

@@ -1,8 +1,13 @@
+import type { Order } from "@/core/orders/order";
 import type { CartLine } from "@/pricing/cartLine";
 import type { CartState } from "./cartDraft";
 
 /** The line that a part was split off from, for a discount: it is still that line. */
 export const originOf = (cartId: string): string => cartId.replace(/(?:-part(?:#[0-9a-f]{8})?)+$/, "");
+
+/** Whether the order had this line before the register took it up. */
+export const isLineOf = (order: Pick<Order, "items"> | null, cartId: string): boolean =>
+  order?.items.some(({ id }) => id === originOf(cartId)) === true;
 
 /** What was rung up besides these lines. */
 export function unsoldLines(items: readonly CartLine[], sold: readonly CartLine[]): CartLine[] {

@@ -1,13 +1,22 @@
+import { businessStore } from "@/core/business/businessStore";
 import { knowsAdditions } from "@/core/http/additions";
 import { isLess, isSameAmount, round2 } from "@/core/lib/money";
 import type { Product } from "@/core/menu/menu";
+import { toastAll } from "@/core/notify/notifStore";
 import type { ServiceMode } from "@/core/orders/order";
+import { formatMoney, tr } from "@/i18n";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { unitPriceWithoutOptions } from "@/pricing/formulas";
+import { menuPriceOverrides, menusInForce } from "@/pricing/menuSelection";
 import { applyMenuPrice, effectivePriceOf, priceForServiceMode, tierPriceDelta } from "@/pricing/productPrice";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { tellTierDeltas } from "@/tables/store/tierPrices";
-import { CartStore } from "../cart/CartStore";
+import { CartStore, cartTotals } from "../cart/CartStore";
+import { totalsOf } from "../cart/cartTotals";
+import { pricesOfNow, promisedPricesStore } from "../cart/promisedPrices";
+import { servedCart } from "../cart/serving";
+import { isLineOf } from "../cart/soldCart";
+import { editingOrderStore } from "../editing/editingOrderStore";
 import { catalogStore } from "./catalogStore";
 
 /**
@@ -107,35 +116,92 @@ function alignCartPrices(): void {
   }
 }
 
-type Prices = Pick<ReturnType<typeof catalogStore.getState>, "menuItemById" | "menuPrices">;
+export type MenuPrices = Pick<ReturnType<typeof catalogStore.getState>, "menuItemById" | "menuPrices">;
+
+/** The menu as last loaded, with the timed menus of that moment. */
+export function menuAt(at: Date): MenuPrices {
+  const { menuItemById, menus } = catalogStore.getState();
+  return { menuItemById, menuPrices: menuPriceOverrides(menusInForce(menus, at, businessStore.getState().timeZone)) };
+}
+
+/** What the line costs by that menu. A combo costs what it was rung up for. */
+export function priceBy({ menuItemById, menuPrices }: MenuPrices, line: CartLine, mode: ServiceMode): number {
+  const product = isComboLine(line) ? undefined : menuItemById.get(line.menuItemId);
+  if (!product) return line.price;
+
+  const override = menuPrices.get(product.id);
+  const options = line.price - unitPriceWithoutOptions(line);
+  const price = effectivePriceOf(applyMenuPrice(product, mode, override));
+  return round2(price + tierPriceDelta(product, mode, override, line.quantity) + options);
+}
 
 /**
- * Happy hour has ended, or a menu: a plain server charges the prices of now, whatever they were when the line was rung
- * up. Our back end sells at what was told.
+ * A server charges the prices of now, whatever they were when the line was rung up. Our back end sells at what was
+ * told, but for a dish that an order gets later; what that had before keeps its price everywhere.
  */
-function followPrices(now: Prices, before: Prices): void {
-  const { editedOrder, repriceItems } = CartStore.getState();
-  if (knowsAdditions() || editedOrder) return;
+function repriceLines(now: MenuPrices, before: MenuPrices): void {
+  const { editingOrder } = editingOrderStore.getState();
+  if (knowsAdditions() && !editingOrder) return;
 
   const { mode } = serviceModeStore.getState();
 
-  const priceIn = ({ menuItemById, menuPrices }: Prices, id: string) => {
+  const priceIn = ({ menuItemById, menuPrices }: MenuPrices, id: string) => {
     const product = menuItemById.get(id);
     return product ? priceForServiceMode(product, mode, menuPrices.get(id)) : null;
   };
 
-  repriceItems((line) => {
+  CartStore.getState().repriceItems((line) => {
+    if (isLineOf(editingOrder, line.cartId)) return null;
     const [former, latest] = [priceIn(before, line.menuItemId), priceIn(now, line.menuItemId)];
     return former !== null && latest !== null && isAtPrice(line, former) ? round2(latest - former) : null;
   });
 }
 
+/** The prices that the cart shows: those of the last look at them. */
+let followed = { menu: catalogStore.getState() as MenuPrices, deals: pricesOfNow() };
+
+/** The menu by which the cart was rung up, as long as its payment is open. */
+export const toldMenu = (): MenuPrices => followed.menu;
+
+/** Of what is said of a cart's prices, the last word holds. */
+export const aboutCartPrices = ({ id }: { id: string }): string => `prices:${id}`;
+
+/**
+ * Happy hour has ended, or a menu, or a deal, or the owner has changed a price. A payment that is open keeps what the
+ * customer was told: the cart follows once it is given up. What then costs more is said, for the customer may have
+ * heard the former sum already.
+ */
+export function followPrices(): void {
+  if (promisedPricesStore.getState().promised) return;
+
+  const { menu, deals } = followed;
+  followed = { menu: catalogStore.getState(), deals: pricesOfNow() };
+  const cart = servedCart(CartStore.getState());
+  const former = totalsOf(cart, deals).total;
+  repriceLines(followed.menu, menu);
+  alignCartPrices();
+  const { total } = cartTotals();
+  // The page has just been opened: what the deals go by was not known before.
+  if (menu.menuItemById.size === 0 || !isLess(former, total)) return;
+
+  toastAll(
+    [formatMoney(former)],
+    ([p1 = ""]) =>
+      tr("Les prix ont changé : le panier est à {{p0}} au lieu de {{p1}}. Préviens le client.", {
+        p0: formatMoney(total),
+        p1,
+      }),
+    "warning",
+    { topic: aboutCartPrices(cart) },
+  );
+}
+
 serviceModeStore.subscribe(alignCartPrices);
 catalogStore.subscribe((state, previous) => {
   if (state.menuItemById === previous.menuItemById && state.menuPrices === previous.menuPrices) return;
-  followPrices(state, previous);
-  alignCartPrices();
+  followPrices();
 });
+promisedPricesStore.subscribe(followPrices);
 CartStore.subscribe((state, previous) => {
   if (state.items !== previous.items) alignCartPrices();
 });

@@ -4,6 +4,7 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import { authStore } from "@/core/session/authStore";
 import { currentTime, serverTime } from "@/core/time/clock";
 import { CartStore } from "../cart/CartStore";
+import { followPrices } from "./cartPrices";
 import { catalogStore } from "./catalogStore";
 
 const MINUTE_MS = 60_000;
@@ -60,7 +61,10 @@ export function useCatalogRefresh(): void {
     // Deals have their hours too, by this device's clock alone: the cart shows what its payment will ask for.
     const stopDeals = everyMinute(
       () => currentTime().getTime(),
-      () => CartStore.setState({}),
+      () => {
+        followPrices();
+        CartStore.setState({});
+      },
     );
 
     globalThis.addEventListener("focus", reload);

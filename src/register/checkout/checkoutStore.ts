@@ -2,7 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { onLogout } from "@/core/session/restaurantSession";
 import { onCartTaken } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
-import { endPromisedPrices, promisedPricesStore } from "../cart/promisedPrices";
+import { endPromisedPrices, promisedPricesStore, promisePrices } from "../cart/promisedPrices";
 import { beginPayment, endPayment } from "../cart/serving";
 import { wholeSale } from "../cart/wholeSale";
 import { partCustomers } from "../editing/parkedSales";
@@ -37,7 +37,12 @@ export const checkoutStore = createStore<CheckoutState>()(() => ({
 
 checkoutStore.subscribe(({ isProcessing }, previous) => {
   if (isProcessing === previous.isProcessing) return;
-  if (isProcessing) return beginPayment(wholeSale());
+
+  if (isProcessing) {
+    // After a reload no dialog has told them.
+    promisePrices();
+    return beginPayment(wholeSale());
+  }
 
   partCustomers();
   endPayment();

@@ -1,13 +1,16 @@
 import { failedAnswer } from "@/core/http/failures";
 import { asList, toNumber } from "@/core/lib/json";
-import { CUSTOM_ITEM_PREFIX } from "@/core/orders/order";
+import { isLess, round2 } from "@/core/lib/money";
+import { CUSTOM_ITEM_PREFIX, type Order } from "@/core/orders/order";
 import { checkServerTotal } from "@/core/payments/paymentRules";
+import { serverTime } from "@/core/time/clock";
 import type { CartLine } from "@/pricing/cartLine";
 import { formulasStore } from "@/pricing/formulasStore";
 import { CartStore } from "../cart/CartStore";
 import { totalsOf } from "../cart/cartTotals";
-import { endPromisedPrices } from "../cart/promisedPrices";
-import { withTiersInPrice } from "../catalog/cartPrices";
+import { currentPrices, endPromisedPrices, type Prices, pricesOfNow } from "../cart/promisedPrices";
+import { isLineOf } from "../cart/soldCart";
+import { type MenuPrices, menuAt, priceBy, toldMenu, withTiersInPrice } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
 import { checkoutAmounts } from "./checkoutAmounts";
 import type { Sale } from "./sale";
@@ -35,10 +38,39 @@ export function changedPrices(error: unknown): NewPrices | null {
     : null;
 }
 
+const loadPrices = () =>
+  Promise.all([catalogStore.getState().loadMenu({ silent: true }), formulasStore.getState().load()]);
+
+/** Whether the sale costs this by that menu, with the deals of then. What was ordered before keeps its price. */
+function isCostBy(
+  menu: MenuPrices,
+  deals: Prices,
+  { cart, amounts, serviceMode, editedOrder }: Sale,
+  serverTotal: number,
+): boolean {
+  const items = cart.items.map((line) =>
+    isLineOf(editedOrder, line.cartId) ? line : { ...line, price: priceBy(menu, line, serviceMode) },
+  );
+  const localTotal = round2(totalsOf({ ...cart, items }, deals).total - cart.tip + amounts.deliveryFee);
+  return checkServerTotal({ localTotal, serverTotal }).ok;
+}
+
+/**
+ * Whether the server asks for another sum than the customer was told because a price has changed: it is what the till
+ * would say by now. Of a lower one the till must also know that it was higher: nobody pays more for its mistakes.
+ */
+export async function hasNewPrices(order: Order, told: number, sale: Sale): Promise<boolean> {
+  if (isLess(order.totalAmount, told) && !isCostBy(toldMenu(), currentPrices(), sale, told)) return false;
+  await loadPrices();
+  // The server's clock is known to the second only, and the order was priced by it.
+  const at = new Date(Math.max(serverTime(), Date.parse(order.createdAt)));
+  return isCostBy(menuAt(at), pricesOfNow(at), sale, order.totalAmount);
+}
+
 /** Brings the cart to the prices of now, so that it can be paid at once. Whether it then costs what the server says. */
 export async function followNewPrices({ cart, serviceMode }: Sale, { total, unitPrices }: NewPrices): Promise<boolean> {
   endPromisedPrices();
-  await Promise.all([catalogStore.getState().loadMenu({ silent: true }), formulasStore.getState().load()]);
+  await loadPrices();
   const isCustom = ({ menuItemId }: CartLine) => menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
   const sent = [...cart.items.filter((line) => !isCustom(line)), ...cart.items.filter(isCustom)];
   const prices = new Map(sent.map(({ cartId }, index) => [cartId, unitPrices[index]]));

@@ -17,7 +17,7 @@ import { createSaleOrder, PaidBefore } from "./earlier/saleKey";
 import { printInBackground } from "./finishSale";
 import { withKitchenWord } from "./kitchenWord";
 import { buildRegisterOrderPayload, type Sale, takeSale } from "./sale";
-import { withToldDiscount } from "./toldDiscount";
+import { withToldPrice } from "./toldPrice";
 
 async function showInKitchen(order: Order): Promise<void> {
   try {
@@ -34,7 +34,7 @@ async function defer(sale: Sale, request: RegisterOrderInput): Promise<Order | u
   let order: Order;
 
   try {
-    order = await withToldDiscount(await createSaleOrder(request, cart.id, { pricedAt: sale.pricedAt }), sale);
+    order = await withToldPrice(await createSaleOrder(request, cart.id, { pricedAt: sale.pricedAt }), sale, request);
     // An earlier attempt, to pay it at once, got no answer, but made the order.
     if (!order.paymentDeferred) await deferOrder(order.id, request.deferReason ?? "", cart.customer?.name);
   } catch (error) {

@@ -11,7 +11,7 @@ import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { CartStore } from "../cart/CartStore";
 import { hasGroupConflict } from "../cart/groupConflict";
-import { promisedPricesStore, promisePrices } from "../cart/promisedPrices";
+import { promisePrices } from "../cart/promisedPrices";
 import { editingOrderStore } from "../editing/editingOrderStore";
 import { checkoutStore } from "./checkoutStore";
 import { hasBegunSplit } from "./sharedBill";
@@ -84,10 +84,9 @@ export function openPayment(): PaymentStep {
   }
 
   if (step === "pay") {
-    const hasBegun = hasBegunSplit();
-    if (!hasBegun || !promisedPricesStore.getState().promised) promisePrices();
+    promisePrices();
 
-    if (hasBegun) {
+    if (hasBegunSplit()) {
       checkoutStore.setState({ dialog: "split-payment", isPayLaterOpen: false, splitFromId: null });
       return "none";
     }

@@ -266,24 +266,37 @@ describe("before anything is charged", () => {
     await catalogStore.getState().loadMenu({ silent: true });
   });
 
-  it("a price of which a plain server tells only with the order leaves that to be paid from the list, and the cart is priced anew", async () => {
+  it("a price of which a plain server tells only with the order is not asked of who was told another", async () => {
     const price = ring();
     const product = records().products.get(COMPTOIR.id, "expresso");
     records().products.put(COMPTOIR.id, { ...product, price: price + 1 });
     await processOrder("CARD");
+    expect(toasts()).toEqual([expect.stringMatching(/1,00.€ sont comptés en remise/), "Commande encaissee"]);
+    expect(expectPaidOnce("CARD")).toMatchObject({ total: price, discountAmount: 1 });
+    await vi.waitFor(() => expect(ring()).toBe(price + 1));
+    records().products.put(COMPTOIR.id, product);
+    await catalogStore.getState().loadMenu({ silent: true });
+  });
+
+  it("another sum that no new price explains leaves the order to be paid from the list, and says what was told", async () => {
+    const bacon = { id: "x-bacon", name: "Bacon", price: 1, groupId: "supplements", groupName: "Suppléments" };
+    CartStore.getState().addItem({
+      menuItemId: "burger-poulet",
+      name: "Burger",
+      price: 16.9,
+      selectedOptions: [bacon],
+    });
+    await processOrder("CARD");
     expect(toasts()).toEqual([
       expect.stringMatching(
-        /^Total recalcule par le serveur : 3.20 € au lieu de 2.20 € affiches. Rien n'a ete encaisse/,
+        /^Total recalcule par le serveur : 17.90 € au lieu de 16.90 € affiches. Rien n'a ete encaisse.* 16,90.€ .* remise de 1,00.€/,
       ),
     ]);
     expect([charges(), allOrders(), CartStore.getState().items]).toMatchObject([
       [],
-      [{ status: "AWAITING_PAYMENT", total: price + 1 }],
+      [{ status: "AWAITING_PAYMENT", total: 17.9 }],
       [],
     ]);
-    await vi.waitFor(() => expect(ring()).toBe(price + 1));
-    records().products.put(COMPTOIR.id, product);
-    await catalogStore.getState().loadMenu({ silent: true });
   });
 
   it("a credit note is worth what is left of it", async () => {

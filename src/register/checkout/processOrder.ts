@@ -34,6 +34,7 @@ import { refreshTpeStatus } from "@/payments/terminal/tpeStatus";
 import { formulasStore } from "@/pricing/formulasStore";
 import { loyaltyErrorMessage } from "@/pricing/loyalty";
 import { CartStore } from "../cart/CartStore";
+import { aboutCartPrices } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
 import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore } from "./checkoutStore";
@@ -46,8 +47,8 @@ import { writeEdit } from "./edits/writeEdit";
 import { changedPrices, followNewPrices, TotalChanged } from "./newPrices";
 import { offlineBlocker, recordOfflineSale } from "./offlineSale";
 import { buildRegisterOrderPayload, type Sale, type SentSale, takeSale } from "./sale";
-import { withToldDiscount } from "./toldDiscount";
-import { afterUnbookedPayment, isSessionOver, leaveUnpaid } from "./unpaidOrder";
+import { withToldPrice } from "./toldPrice";
+import { afterUnbookedPayment, isSessionOver, leaveUnpaid, toldLessText } from "./unpaidOrder";
 
 const TRAINING_MS = 500;
 const OPEN_ATTEMPTS = 3;
@@ -146,7 +147,8 @@ async function payOrder(sale: SentSale, order: Order, cardAmount: number): Promi
     return collectSale({ ...sold, amounts, method, ...(details ? { details } : {}) }, owed, cardAmount);
   }
 
-  leaveUnpaid(sale, opened, totalMismatchMessage(getDisplayOrderNumber(opened), check));
+  const toldLess = isLess(check.localTotal, check.serverTotal) ? [toldLessText(check)] : [];
+  leaveUnpaid(sale, opened, totalMismatchMessage(getDisplayOrderNumber(opened), check), toldLess);
   // Rung up again from the same tiles, the sale would stop here again.
   void catalogStore.getState().loadMenu({ silent: true });
   void formulasStore.getState().load();
@@ -160,7 +162,9 @@ function afterRefusedOrder(sale: SentSale, error: unknown): void {
   reportError("ManualOrderPage:processOrder", error);
   if (followColleague(error, sale)) return;
   if (error instanceof TotalChanged)
-    return fail(totalChangedMessage({ localTotal: sale.amounts.grandTotal, serverTotal: error.total }));
+    return toast(totalChangedMessage({ localTotal: sale.amounts.grandTotal, serverTotal: error.total }), "error", {
+      topic: aboutCartPrices(sale.cart),
+    });
 
   const loyaltyProblem = loyaltyErrorMessage(error);
   if (loyaltyProblem) {
@@ -210,7 +214,7 @@ async function submit(taken: Sale): Promise<void> {
   let order: Order;
 
   try {
-    order = await withToldDiscount(await placeOrder(sale), sale);
+    order = await withToldPrice(await placeOrder(sale), sale, sale.request);
   } catch (error) {
     return afterRefusedOrder(sale, error);
   }

@@ -3,15 +3,16 @@ import { isServerSilent, probeServerReachable } from "@/core/connection/connecti
 import { reportError } from "@/core/errors/reportError";
 import { isDoneLater, mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
-import { isMeansRefused } from "@/core/payments/paymentRules";
+import { isMeansRefused, type TotalMismatch } from "@/core/payments/paymentRules";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
-import { tr } from "@/i18n";
+import { formatMoney, tr } from "@/i18n";
 import { noteTimes } from "@/kitchen/tickets/cooksOfOrder";
 import { besideCard, receivedText } from "@/payments/collect/inHand/besideCard";
 import { giveBackReceived } from "@/payments/collect/inHand/endMoneyInHand";
@@ -35,13 +36,23 @@ export function withReceivedParts(message: string, parts: readonly PaymentLine[]
 export const unusedCreditNoteText = (p0: string): string =>
   tr("L'avoir {{p0}} n'est pas utilisé : pour le compter, rouvrez la commande en caisse avant de l'encaisser.", { p0 });
 
-/** The order stands on the server, and is collected from the list: what guests have given is kept for that. */
-export function leaveUnpaid(sale: Sale, order: Order, why: string): void {
+/** The server keeps to a higher price: whoever collects the order must not ask for more than the customer heard. */
+export function toldLessText({ localTotal, serverTotal }: Pick<TotalMismatch, "localTotal" | "serverTotal">): string {
+  const p = { p0: formatMoney(localTotal), p1: formatMoney(round2(serverTotal - localTotal)) };
+  return tr("Le client a entendu {{p0}} : demandez d'abord à un responsable la remise de {{p1}}.", p);
+}
+
+/**
+ * The order stands on the server, and is collected from the list: what guests have given is kept for that. `beside` is
+ * read again there.
+ */
+export function leaveUnpaid(sale: Sale, order: Order, why: string, beside: readonly string[] = []): void {
   // No list knows when a dish is wanted, and the cook would never hear of it.
   noteTimes(buildKitchenOrder(order, sale.cart.items), order.createdAt);
   if (sale.details?.payments) keepReceived(order.id, sale.details.payments);
   const { creditNote } = sale.cart;
-  const told = creditNote && sale.amounts.creditNoteApplied > 0 ? [unusedCreditNoteText(creditNote.code)] : [];
+  const isUnused = creditNote && sale.amounts.creditNoteApplied > 0;
+  const told = isUnused ? [...beside, unusedCreditNoteText(creditNote.code)] : beside;
   toast([withReceivedParts(why, moneyInHandOf(order.id).parts), ...told].join(" "), "error", {
     ...aboutOrder(order.id),
     // That it awaits its payment, and what was received for it, stands beside the ways to pay.

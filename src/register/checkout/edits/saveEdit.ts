@@ -10,7 +10,7 @@ import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { checkoutStore } from "../checkoutStore";
 import { clearSoldCart } from "../earlier/endedSales";
 import { buildRegisterOrderPayload, takeSale } from "../sale";
-import { withToldDiscount } from "../toldDiscount";
+import { withToldPrice } from "../toldPrice";
 import { followColleague } from "./followColleague";
 import { withTableDeals } from "./tableDealsOf";
 import { writeEdit } from "./writeEdit";
@@ -44,7 +44,7 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
 
   try {
     const written = await withTableDeals(editingOrder, () => writeEdit(sale.cart, editingOrder, built.orderPayload));
-    const order = await withToldDiscount(written, sale);
+    const order = await withToldPrice(written, sale, built.orderPayload);
     clearSoldCart(sale);
     const number = getDisplayOrderNumber(order);
     toast(tr("Commande #{{p0}} modifiée", { p0: number }), "success");
