@@ -1,12 +1,14 @@
 import { wait } from "../lib/wait";
 
-/** The browser lets it start at once, or not at all. */
-const STARTS_MS = 200;
-/** Longer than any sound of the till. */
-const RESTS_AFTER_MS = 3000;
+/** A speaker that has slept takes a moment. A page that may not be heard gets no answer at all. */
+const STARTS_MS = 2000;
+/** Longer than it takes to start, and any sound of the till after that. */
+const RESTS_AFTER_MS = 5000;
 
 let speaker: AudioContext | undefined;
 let rest: ReturnType<typeof setTimeout> | undefined;
+/** As it was at the last sound: a call or a locked screen may have taken the speaker away since the first touch. */
+let isHeard = false;
 
 /**
  * What every sound goes through; undefined while the browser keeps the page silent. Some let be heard only what a touch
@@ -16,15 +18,17 @@ export async function wakeSpeaker(): Promise<AudioContext | undefined> {
   const woken = (speaker ??= new AudioContext());
   clearTimeout(rest);
   rest = setTimeout(() => void woken.suspend().catch(() => undefined), RESTS_AFTER_MS);
-  if (woken.state !== "running") await Promise.race([woken.resume(), wait(STARTS_MS)]);
-  return woken.state === "running" ? woken : undefined;
+  // Also where it says that it runs: it may be about to rest.
+  await Promise.race([woken.resume().catch(() => undefined), wait(STARTS_MS)]);
+  isHeard = woken.state === "running";
+  return isHeard ? woken : undefined;
 }
 
 /** For the sounds that come without a touch, as that of an order from outside. */
 export function startSpeakerByTouch(): void {
-  const start = async () => {
+  const start = () => {
     // A page without sound works all the same.
-    if (await wakeSpeaker().catch(() => undefined)) window.removeEventListener("click", start, true);
+    if (!isHeard) wakeSpeaker().catch(() => undefined);
   };
 
   window.addEventListener("click", start, true);
