@@ -19,6 +19,9 @@ export default defineConfig({
     target: "es2022",
     // The page's content policy refuses data: fonts and scripts, so nothing is inlined.
     assetsInlineLimit: 0,
+    // Safari never asks again for a file that it could not fetch ahead, not even when the page is loaded anew. Of those
+    // that it needs at once, `index.html` takes care itself.
+    modulePreload: { resolveDependencies: (_file, files, { hostType }) => (hostType === "html" ? files : []) },
     // The reader of iPhone photos is that large, and fetched only by whoever brings one.
     chunkSizeWarningLimit: 3200,
     rolldownOptions: {

@@ -29,7 +29,7 @@ export function LazyPage<Props extends object>({ component, fallback, props }: L
     setRetried(true);
     // Something may be typed in a dialog: there it takes the button below.
     if (isLoaded || !mayLeave() || topDialog() || !(await probeServerReachable())) return;
-    // Firefox and Safari never ask again for a file that did not come, until the page is loaded anew.
+    // Firefox never asks again for a file that did not come, until the page is loaded anew.
     globalThis.location.reload();
   };
 
