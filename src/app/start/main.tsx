@@ -1,4 +1,6 @@
-// Before all other imports: it asks for the first screen while these are still being loaded.
+// Before all other imports: they use it.
+import "./olderBrowsers";
+// Then at once: it asks for the first screen while the rest is still being loaded.
 import "./screenAhead";
 import "@/ui/styles/theme.css";
 import "../layout/bottomNav.css";

@@ -14,7 +14,7 @@ export interface CsvMenuRow {
 
 const NAMES = ["nom", "name", "produit", "article"];
 /** What guests pay: before it, a sheet often has what the restaurant pays, or the price without VAT. */
-const PRICES = [/^(price|tarif)$|^(?!.*(achat|revient|hors.tax|(?<![a-z])h\.?t(?![a-z]))).*prix/, /prix/];
+const PRICES = [/^(price|tarif)$|^(?!.*(achat|revient|hors.tax|(^|[^a-z])h\.?t(?![a-z]))).*prix/, /prix/];
 
 /** Where each column stands, whatever they are called and in whatever order they come. */
 function columnsOf(header: readonly string[]) {
