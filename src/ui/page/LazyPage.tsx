@@ -1,5 +1,4 @@
 import { type ReactNode, useState } from "react";
-import { probeServerReachable } from "@/core/connection/connectionStore";
 import { tr } from "@/i18n";
 import { topDialog } from "../dialogs/topDialog";
 import { ErrorRetry } from "../kit/ErrorRetry";
@@ -17,6 +16,13 @@ interface LazyPageProps<Props> {
   props?: Props;
 }
 
+/** Asked for here alone: the sign-in screen does without the queue of offline sales that comes with it. */
+const isServerThere = () =>
+  import("@/core/connection/connectionStore").then(
+    ({ probeServerReachable }) => probeServerReachable(),
+    () => false,
+  );
+
 /** A page whose code is fetched on first use. A failure stays in the page's own place, with a way to try again. */
 export function LazyPage<Props extends object>({ component, fallback, props }: LazyPageProps<Props>) {
   const [hasRetried, setRetried] = useState(false);
@@ -28,7 +34,7 @@ export function LazyPage<Props extends object>({ component, fallback, props }: L
     const isLoaded = await component.load();
     setRetried(true);
     // Something may be typed in a dialog: there it takes the button below.
-    if (isLoaded || !mayLeave() || topDialog() || !(await probeServerReachable())) return;
+    if (isLoaded || !mayLeave() || topDialog() || !(await isServerThere())) return;
     // Firefox never asks again for a file that did not come, until the page is loaded anew.
     globalThis.location.reload();
   };
