@@ -181,6 +181,24 @@ it.each<{
     due: 21.6,
     sent: 19.8,
   },
+  {
+    what: "ten percent off all, then off four alone",
+    steps: [
+      [TEN_OFF, 12],
+      [TEN_OFF, 4],
+    ],
+    due: 24,
+    sent: 23.2,
+  },
+  {
+    what: "ten percent off all, taken back from eight",
+    steps: [
+      [TEN_OFF, 12],
+      [null, 8],
+    ],
+    due: 24,
+    sent: 23.2,
+  },
 ])("nobody pays more for twelve oysters because of a discount: $what", async ({ steps, due, sent }) => {
   /** The line of which so many get the discount, or lose theirs. */
   const lineFor = <Line extends { quantity: number; lineDiscount?: LineDiscount | null }>(
@@ -209,6 +227,21 @@ it.each<{
   }
 
   expect(cartTotals().total).toBe(due);
+});
+
+it("says beforehand what some oysters and their line cost with a discount", async () => {
+  const { page, tap, lines } = await openTable();
+  const { pricesWith } = await import("./table/discountDishes");
+  const told = (units: number) => pricesWith(page.session()!, lines()[0]!, HALF, units);
+  tap(12);
+  expect([4, 3, 12].map(told)).toEqual([
+    { price: 1.3, total: 23.6 },
+    // Without a discount they cost less.
+    { price: 2, total: 24 },
+    { price: 1, total: 12 },
+  ]);
+  await page.send(() => true);
+  expect(told(3)).toEqual({ price: 1, total: 21 });
 });
 
 it("says why some oysters get no discount, until the server has their price", async () => {

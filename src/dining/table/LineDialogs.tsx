@@ -14,7 +14,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { withSettledLines } from "./actions/moveTable";
 import type { LineRequest } from "./cart/TableLineRow";
 import { type LineActionAnswer, LineActionDialog } from "./dialogs/LineActionDialog";
-import { discountDishes } from "./discountDishes";
+import { discountDishes, pricesWith } from "./discountDishes";
 import { tableProduct } from "./useTableProducts";
 
 export interface LineDialogsProps {
@@ -71,6 +71,7 @@ export function LineDialogs({ request, session, onClose }: LineDialogsProps) {
           current={line.lineDiscount ?? null}
           busy={isBusy}
           partial
+          pricesWith={(discount, units) => pricesWith(session, line, discount, units)}
           onApply={(discount: LineDiscount | null, quantity = unpaidQuantity(line)) =>
             void closeWhenDone(discountDishes(tableId, [{ id: line.id, quantity }], discount, true))
           }

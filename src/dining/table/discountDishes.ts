@@ -1,4 +1,4 @@
-import { isLess } from "@/core/lib/money";
+import { isLess, round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import { applyDiscount, isSameDiscount } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
@@ -35,15 +35,38 @@ const isTakenBack = ({ items }: TableSession, { id, discount }: Change): boolean
 
 /**
  * What is to be done with the units of a line that has a discount already. Whoever gives the same one to fewer of them
- * takes it off the others.
+ * takes it off the others. Those that keep one are named too: fewer of a dish may each cost more by then than without.
  */
 function changesOf(line: TableLine, quantity: number, discount: LineDiscount | null, isOfLine: boolean): Change[] {
   const { id, lineDiscount } = line;
   const others = { id, quantity: unpaidQuantity(line) - quantity, discount: null };
   const change = { id, quantity, discount };
-  if (!lineDiscount || !discount || others.quantity <= 0) return [change];
-  if (isSameDiscount(lineDiscount, discount)) return [others];
-  return isOfLine ? [others, change] : [change];
+  if (!lineDiscount || others.quantity <= 0) return [change];
+  if (!discount) return [change, { ...others, discount: lineDiscount }];
+  return isOfLine || isSameDiscount(lineDiscount, discount) ? [others, change] : [change];
+}
+
+const hasAlready = (line: TableLine, { quantity, discount }: Change): boolean =>
+  quantity >= unpaidQuantity(line) && isSameDiscount(line.lineDiscount, discount);
+
+/**
+ * What one of so many units of a line costs with this discount, and the line with them: fewer of a dish may each cost
+ * more, and a discount that makes them dearer is not given.
+ */
+export function pricesWith(
+  session: TableSession,
+  line: TableLine,
+  discount: LineDiscount | null,
+  quantity: number,
+): { price: number; total: number } {
+  const newId = `${line.id}-part`;
+  const plain = withLineDiscount([line], line.id, null, { newId });
+  const parted = withLineDiscount(plain, line.id, discount, { quantity, newId });
+  const { items } = withTierPrices({ ...session, items: parted });
+  const totalOf = (parts: readonly TableLine[]) =>
+    round2(parts.reduce((sum, part) => sum + part.price * unpaidQuantity(part), 0));
+  const better = isLess(totalOf(plain), totalOf(items)) ? plain : items;
+  return { price: better.at(-1)?.price ?? line.price, total: totalOf(better) };
 }
 
 /**
@@ -86,9 +109,10 @@ export async function discountDishes(
   return whileChanging(tableId, async () => {
     let isDone = true;
 
-    for (const { id, quantity, discount } of wanted) {
-      const line = tableStore.getState().sessions[tableId]?.items.find((item) => item.id === id);
-      if (line && !(await discountTableLine(tableId, line, discount, quantity))) isDone = false;
+    for (const change of wanted) {
+      const line = tableStore.getState().sessions[tableId]?.items.find(({ id }) => id === change.id);
+      if (!line || hasAlready(line, change)) continue;
+      if (!(await discountTableLine(tableId, line, change.discount, change.quantity))) isDone = false;
     }
 
     return isDone;

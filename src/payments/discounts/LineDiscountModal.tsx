@@ -23,6 +23,8 @@ export interface LineDiscountModalProps {
   busy?: boolean;
   /** Offers the choice of how many units the discount covers. */
   partial?: boolean;
+  /** What one of so many costs with the discount, and the line with them, where a part of it has another price. */
+  pricesWith?: (discount: LineDiscount | null, units: number) => { price: number; total: number };
   /** `null` takes the present discount away. The quantity comes only when it is below the line's. */
   onApply: (discount: LineDiscount | null, quantity?: number) => void;
   onClose: () => void;
@@ -39,6 +41,10 @@ export function LineDiscountModal({
   current,
   busy = false,
   partial = false,
+  pricesWith = (discount, units) => {
+    const price = applyDiscount(unitPrice, discount);
+    return { price, total: round2(price * units + unitPrice * (quantity - units)) };
+  },
   onApply,
   onClose,
 }: LineDiscountModalProps) {
@@ -51,7 +57,7 @@ export function LineDiscountModal({
 
   const typed = readEntry(entry, unitPrice, rights);
   const discount = typed && types.includes(typed.type) ? typed : null;
-  const newPrice = applyDiscount(unitPrice, discount);
+  const { price, total } = pricesWith(discount, units);
 
   const apply = () => {
     if (!discount) return;
@@ -103,9 +109,8 @@ export function LineDiscountModal({
           </div>
         )}
         <p aria-live="polite" className="rounded-md bg-surface-2 px-4 py-3 text-lg font-semibold tabular-nums">
-          {tr("Nouveau prix : {{p0}}", { p0: formatMoney(newPrice) })}
-          {quantity > 1 &&
-            ` · ${tr("ligne")} ${formatMoney(round2(newPrice * units + unitPrice * (quantity - units)))}`}
+          {tr("Nouveau prix : {{p0}}", { p0: formatMoney(price) })}
+          {quantity > 1 && ` · ${tr("ligne")} ${formatMoney(total)}`}
         </p>
       </div>
     </ModalShell>

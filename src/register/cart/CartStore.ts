@@ -313,27 +313,25 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
         return;
       }
 
-      const { total } = totalsOf(get());
       const part = discounted({ ...line, quantity, cartId: uniqueCartId(`${cartId}-part`, items) });
       const { lineDiscount, ...plain } = line;
       // Whoever gives the same discount to fewer takes it off the others.
       const others = discount && isSameDiscount(lineDiscount, discount) ? plain : line;
-      changeAndShow({
-        items: withPartsJoined(
-          items.flatMap((other) =>
-            other === line ? [{ ...others, quantity: line.quantity - quantity }, part] : [other],
-          ),
-        ),
-      });
-
-      // Fewer of a dish at once may each cost more, by more than the discount of some of them.
       const isTakenBack =
         others !== line || isLess(applyDiscount(line.price, lineDiscount), applyDiscount(line.price, discount));
+      const withLine = (...parts: CartLine[]) =>
+        withPartsJoined(items.flatMap((other) => (other === line ? parts : [other])));
 
-      if (isTakenBack || !isLess(total, totalsOf(get()).total)) return;
+      // Fewer of a dish at once may each cost more, by more than the discount of some of them: then the line stays as
+      // it was, or has no discount at all where one is taken back.
+      const whole = withLine(isTakenBack ? plain : line);
+      changeAndShow({ items: whole });
+      const { total } = totalsOf(get());
+      changeAndShow({ items: withLine({ ...others, quantity: line.quantity - quantity }, part) });
+      if (!isLess(total, totalsOf(get()).total)) return;
 
       toast(tr("Remise non appliquée : au prix par quantité, le client paie moins."), "info");
-      changeAndShow({ items });
+      changeAndShow({ items: whole });
     },
 
     setKitchenNote: (kitchenNote) => {
