@@ -343,6 +343,20 @@ it("says at once what guests get back who had paid by card what the counter took
   expect(page.told()).toEqual([]);
 });
 
+it("has all that was paid here go back when the counter takes the whole table while its last guest is paying", async () => {
+  const page = await tableWith([SOUPS]);
+  expect(await page.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
+  const legs = [{ method: "COUNTER", amount: 8.9 }] as const;
+  page.store().noteGuestPart(TABLE, { units: {}, legs: [...legs], payer: null, redeem: null });
+  await payAtCounter(page.first, "CASH");
+  expect(await page.left()).toBe(-17.8);
+  expect(page.told()).toEqual([
+    expect.stringMatching(
+      /^Table 5 : payée aussi sur une autre caisse\. Rends 17,80\s€ \(depuis le TPE externe\) aux clients\.$/,
+    ),
+  ]);
+});
+
 it.each([
   ["CASH", /^Table 5 : si un collègue vient de l’encaisser aussi, rends 4,40\s€ aux clients\.$/],
   ["COUNTER", /^Table 5 : payée aussi sur une autre caisse\. Rends 4,40\s€ aux clients\.$/],

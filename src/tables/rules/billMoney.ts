@@ -56,16 +56,26 @@ export function hasMoneyOfItsOwn(session: TableSession): boolean {
   return round2(moneyInHand(session) + sumOfLegs(cardCountedElsewhere(session))) > known;
 }
 
+const isAllPaid = (session: TableSession): boolean =>
+  session.items.every(({ backendOrderId }) => isOrderPaid(session, backendOrderId));
+
+/**
+ * What a guest was handing over when another till took the last of the table pays for nothing: it is in hand like what
+ * the others had given, and goes back with it.
+ */
+export function withPartInHand(session: TableSession): TableSession {
+  const { guestPart, ...others } = session;
+  if (!guestPart || !isAllPaid(session)) return session;
+  return { ...others, payments: [...others.payments, buildTablePaymentRecord({ legs: guestPart.legs })] };
+}
+
 /**
  * Whether all of this table was paid at other tills, and only its guests' own money is left: it would pay for what the
  * next ones eat. Not while somebody is paying here, or has points here that are to be settled, nor at a waiters' table:
  * its bill may be hearing of that money at this moment.
  */
 export const isLeftToGuests = (session: TableSession): boolean =>
-  session.items.every(({ backendOrderId }) => isOrderPaid(session, backendOrderId)) &&
-  !session.guestPart &&
-  !session.loyaltyShares?.length &&
-  !session.externalBillIds?.length;
+  isAllPaid(session) && !session.guestPart && !session.loyaltyShares?.length && !session.externalBillIds?.length;
 
 /** The table with what other tills have taken of its bill, as a deposit. Null when this till knows of all of it. */
 export function withMoneyOfBill(session: TableSession, bill: TableBill, now: Date): TableSession | null {

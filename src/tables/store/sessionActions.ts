@@ -3,7 +3,7 @@ import { isCancelledHere } from "@/core/orders/cancelledHere";
 import type { Order } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
-import { hasMoneyOfItsOwn, isLeftToGuests } from "@/tables/rules/billMoney";
+import { hasMoneyOfItsOwn, isLeftToGuests, withPartInHand } from "@/tables/rules/billMoney";
 import { normalizeSessionCustomer } from "@/tables/rules/customer";
 import { isExternalLine } from "@/tables/rules/lines";
 import {
@@ -179,7 +179,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       change(
         isDone
           ? closed(data, updated, "paid", { isPaidElsewhere: true, ...(hasMoney ? { withMoney: updated } : {}) })
-          : { sessions: { ...data.sessions, [session.tableId]: updated } },
+          : { sessions: { ...data.sessions, [session.tableId]: withPartInHand(updated) } },
       );
     },
 
