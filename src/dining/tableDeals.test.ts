@@ -381,6 +381,19 @@ it("asks friends for the same who had the same, though the dearer beers of their
   expect(amounts).toEqual([2.19, 2.19, 2.19]);
 });
 
+it("asks a friend for no more than their drink when others order dearer beers after one has paid", async () => {
+  const { page, order } = await openBar();
+  page.store().openSession(TABLE, 2);
+  page.store().addLinesToTable(TABLE, [{ menuItemId: "cola", name: "Cola", price: 4.2, quantity: 1 }]);
+  await order(TABLE, 4);
+  expect((await page.payUnits(TABLE, ({ itemId }) => itemId === page.lineOf("Blonde").id, "CASH", 2)).amount).toBe(6);
+  page.store().addLinesToTable(TABLE, [{ menuItemId: "ipa", name: "IPA", price: 4.8, quantity: 2 }]);
+  await page.send(() => true);
+  expect(await page.left()).toBe(6 + 9.6 + 4.2);
+  expect(await page.pay(["Cola"], "CASH", 4.2)).toBe("part");
+  expect(await page.payUnits(TABLE, () => true, "CASH")).toEqual({ outcome: "closed", amount: 6 + 9.6 });
+});
+
 it("makes new deals after the counter has collected a part of the table", async () => {
   const bar = await openBar();
   await bar.order(TABLE, 2);

@@ -145,6 +145,8 @@ export interface OpenBill {
   ratioLeft?: number;
 }
 
+const middleOf = (...three: [number, number, number]): number => three.toSorted((a, b) => a - b)[1] ?? 0;
+
 /**
  * What a guest pays: their share of the deals that the whole bill makes, held between two bounds. Nobody pays more than
  * their dishes would cost alone, or leaves more to the others than theirs would. Without these, a neighbour's dearer
@@ -166,7 +168,9 @@ export function shareOf(bill: OpenBill, part: BillPart): number {
   const others = Object.fromEntries(
     lines.map(({ id, quantity }) => [id, quantity - sum([...paid, part].map((units) => units[id] ?? 0))]),
   );
-  // The middle one: some formulas cost guests more together than apart, and then the bounds have changed places.
-  const [, held = share] = [share, priceAlone(part), round2(left - priceAlone(others))].sort((a, b) => a - b);
-  return held;
+  const fullPrice = (units: BillPart) => round2(sum(worthOfParts(lines, [], [units], kept)) * ratio);
+  // Some formulas cost guests more together than apart, and then the bounds have changed places.
+  const held = middleOf(share, priceAlone(part), round2(left - priceAlone(others)));
+  // Dearer beers that came after a payment change whose the free one is: that costs nobody more than their dishes.
+  return middleOf(held, fullPrice(part), round2(left - fullPrice(others)));
 }
