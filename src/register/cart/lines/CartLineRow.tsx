@@ -13,6 +13,7 @@ import { comboDishes } from "../../combos/comboSteps";
 import { lineDiscountDialog } from "../../lazyParts";
 import { CartItemCard } from "../CartItemCard";
 import { CartStore } from "../CartStore";
+import { addOneMore } from "./addOneMore";
 import { cartLineViewModel } from "./cartLineViewModel";
 import { EditOptions } from "./EditOptions";
 import { holdLabel } from "./hold";
@@ -181,7 +182,7 @@ export const CartLineRow = memo(function CartLineRow({
           quantity={quantity}
           labels={[tr("Retirer {{p0}}", { p0: name }), tr("Un de moins"), tr("Un de plus")]}
           onLess={() => updateQuantity(cartId, quantity - 1)}
-          onMore={() => updateQuantity(cartId, quantity + 1)}
+          onMore={() => addOneMore(cartId)}
         />
       }
       extraActions={extraActions}

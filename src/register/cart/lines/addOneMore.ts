@@ -1,0 +1,66 @@
+import { isSameJson } from "@/core/lib/json";
+import { isSameAmount, round2 } from "@/core/lib/money";
+import { toast } from "@/core/notify/notifStore";
+import { formatMoney, tr } from "@/i18n";
+import { type CartLine, cartKey, uniqueCartId } from "@/pricing/cartLine";
+import { serviceModeStore } from "@/register/serviceModeStore";
+import { aboutCartPrices, priceBy } from "../../catalog/cartPrices";
+import { catalogStore } from "../../catalog/catalogStore";
+import { editingOrderStore } from "../../editing/editingOrderStore";
+import { CartStore } from "../CartStore";
+import { isLineBeingPaid } from "../serving";
+import { isLineOf, originOf } from "../soldCart";
+
+/** What two lines of a dish have in common, however many they are and whatever they cost. */
+const preparation = ({ menuItemId, selectedOptions, note, isHeld, holdDelayMinutes, courseNumber }: CartLine) => ({
+  menuItemId,
+  selectedOptions,
+  note,
+  isHeld,
+  holdDelayMinutes,
+  courseNumber,
+});
+
+/** Whether as many of the line are in the cart as its order had: one that was taken off by mistake comes back. */
+function isWhole(items: readonly CartLine[], cartId: string): boolean {
+  const origin = originOf(cartId);
+  const ordered = editingOrderStore.getState().editingOrder?.items.find(({ id }) => id === origin);
+  const parts = items.filter((line) => originOf(line.cartId) === origin);
+  return ordered !== undefined && parts.reduce((sum, { quantity }) => sum + quantity, 0) >= ordered.quantity;
+}
+
+/**
+ * One more of a dish that was ordered before happy hour, or in it, costs what its tile says now. What was ordered keeps
+ * its price, so the new ones are a line of their own, and the person is told why.
+ */
+export function addOneMore(cartId: string): void {
+  const cart = CartStore.getState();
+  const { items, setItems, updateQuantity } = cart;
+  const line = items.find((known) => known.cartId === cartId);
+  if (!line) return;
+
+  const former = round2(line.price - (line.tierDelta ?? 0));
+  const price = priceBy(catalogStore.getState(), { ...line, quantity: 1 }, serviceModeStore.getState().mode);
+  const isAsBefore = isSameAmount(price, former) || !isWhole(items, cartId) || isLineBeingPaid(cartId);
+  if (isAsBefore) return updateQuantity(cartId, line.quantity + 1);
+
+  const { editingOrder } = editingOrderStore.getState();
+  const more = items.find(
+    (other) =>
+      !other.lineDiscount && !isLineOf(editingOrder, other.cartId) && isSameJson(preparation(other), preparation(line)),
+  );
+
+  if (more) return updateQuantity(more.cartId, more.quantity + 1);
+
+  const { lineDiscount: _discount, tierDelta: _tier, isBeforeOffer: _offer, ...dish } = line;
+  const ownId = uniqueCartId(cartKey(line.menuItemId, line.selectedOptions), items);
+  setItems([...items, { ...dish, cartId: ownId, price, quantity: 1 }]);
+  toast(
+    tr("Le prix a changé depuis la commande : {{p0}} au lieu de {{p1}}.", {
+      p0: formatMoney(price),
+      p1: formatMoney(former),
+    }),
+    "info",
+    { topic: aboutCartPrices(cart) },
+  );
+}

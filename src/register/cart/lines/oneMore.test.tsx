@@ -1,0 +1,91 @@
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { useStore } from "zustand";
+import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { COMPTOIR, demoPassword } from "../../../../server/demo/signIn";
+import { catalogStore } from "../../catalog/catalogStore";
+import { saveEditWithoutPayment } from "../../checkout/edits/saveEdit";
+import { loadOrderIntoCart } from "../../page/editedOrder";
+import { CartStore, cartTotals } from "../CartStore";
+import { CartLines } from "./CartLines";
+
+/** Beers on a tab: 3.00 in happy hour, which is from 17:00 to 19:00, and 4.00 at any other time. */
+
+const HOUR = 3_600_000;
+/** A Tuesday, 16:50 in Paris. */
+const BEFORE = Date.parse("2026-01-06T15:50:00Z");
+let backEnd: BackEnd;
+let week = 0;
+beforeAll(async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: BEFORE });
+  backEnd = await openPageOnBackEnd();
+  await signIn(COMPTOIR.members[0]?.email, demoPassword());
+  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
+});
+beforeEach(() => void (week += 1));
+afterEach(() => {
+  cleanup();
+  CartStore.getState().clear();
+});
+afterAll(async () => {
+  vi.useRealTimers();
+  await backEnd.dispose();
+});
+
+function Cart() {
+  const items = useStore(CartStore, (state) => state.items);
+  return <CartLines items={items} applications={[]} editingNoteId={null} setEditingNoteId={() => undefined} />;
+}
+
+/** The tab is taken up again an hour after its beers were ordered. */
+async function takeUpTab(orderedAt: number, quantity: number, note = "") {
+  vi.setSystemTime(orderedAt + week * 7 * 24 * HOUR);
+  const { order } = await createOrder({
+    restaurantId: COMPTOIR.id,
+    items: [{ menuItemId: "blonde", name: "Blonde", price: 4, quantity, note }],
+  });
+
+  vi.setSystemTime(Date.now() + HOUR);
+  await catalogStore.getState().loadMenu();
+  editingOrderStore.getState().enterEditMode(order);
+  loadOrderIntoCart(order);
+  render(<Cart />);
+  return order.id;
+}
+
+const press = (name: string) => fireEvent.click(screen.getAllByRole("button", { name })[0] as HTMLElement);
+
+const CASES = [
+  { what: "happy hour has ended", orderedAt: BEFORE + 2 * HOUR, lines: ["1 × 3", "2 × 4"], total: 11 },
+  { what: "happy hour has begun", orderedAt: BEFORE, lines: ["1 × 4", "2 × 3"], total: 10 },
+  { what: "the price is the same", orderedAt: BEFORE + 3 * HOUR, lines: ["3 × 4"], total: 12 },
+];
+
+describe.each(["a restaurant's own server", "our back end"])("at %s", (server) => {
+  it.each(CASES)(
+    "sells two more of an ordered beer at its price of now: $what",
+    async ({ orderedAt, lines, total }) => {
+      if (server === "our back end") backEnd.knowAdditions();
+      const id = await takeUpTab(orderedAt, 1, "sans mousse");
+      press("Un de plus");
+      press("Un de plus");
+      const { items } = CartStore.getState();
+      expect(items.map(({ quantity, price }) => `${quantity} × ${price}`)).toEqual(lines);
+      expect(items.every(({ note }) => note === "sans mousse")).toBe(true);
+      expect(cartTotals().total).toBe(total);
+      expect(await saveEditWithoutPayment()).toBe(true);
+      expect((await fetchOrder(id)).totalAmount).toBe(total);
+    },
+  );
+});
+
+it("gives a beer that was taken off by mistake its price again", async () => {
+  await takeUpTab(BEFORE + 2 * HOUR, 2);
+  press("Un de moins");
+  press("Un de plus");
+  expect(cartTotals().total).toBe(6);
+});
