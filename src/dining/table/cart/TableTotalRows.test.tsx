@@ -104,3 +104,24 @@ it("names as paid what a friend gave for their beer before there were four", () 
     8,
   ]);
 });
+
+it("leaves a deal what a friend has not had of it, though dearer beers have joined it since", () => {
+  const beers = { first: 4, second: 4, third: 5, fourth: 5 };
+  const session = {
+    items: Object.entries(beers).map(([id, price]) => line(id, price, id, id === "first" ? 1 : 0)),
+    orders: Object.keys(beers).map((id) => ({ id })),
+    payments: [
+      buildTablePaymentRecord({
+        legs: [{ method: "CASH", amount: 3 }],
+        selection: [{ itemId: "first", quantity: 1 }],
+        by: null,
+      }),
+    ],
+  };
+
+  // 14.00 in the list.
+  expect(rowsOf(session, [{ first: 0.4, second: 0.8, third: 1.4, fourth: 1.4 }])).toEqual([
+    "1 part payée3,00 €Formule Midi-3,00 €",
+    11,
+  ]);
+});

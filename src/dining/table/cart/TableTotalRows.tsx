@@ -22,13 +22,17 @@ export function TableTotalRows({ session, totals, formulas, onShowPayments }: Ta
   const { discount, creditNote, payments } = session;
   const { remainingFull, remainingToPay, creditApplied, amountPaid, discountAmount } = totals;
   const savings = savingsLeft(session, totals);
-  const rest = round2(
-    remainingFull - savings.reduce((sum, saving) => sum + saving, 0) - creditApplied - remainingToPay,
-  );
+  const saved = savings.reduce((sum, saving) => sum + saving, 0);
+  const rest = round2(remainingFull - saved - creditApplied - remainingToPay);
+  // Below zero, somebody has had more of the deals than is theirs by now: dearer beers have joined them.
+  const keptOfDeals = rest < 0 && saved > 0 ? Math.max(0, 1 + rest / saved) : 1;
   // What neither deals nor a discount take off has been paid: somebody's beer cost more before there were four.
   const paidAhead = discountAmount > 0 ? amountPaid : rest;
   const discountLeft = round2(rest - paidAhead);
-  const deals = formulas.applications.map((deal, index) => ({ ...deal, saving: savings[index] ?? 0 }));
+  const deals = formulas.applications.map((deal, index) => ({
+    ...deal,
+    saving: round2((savings[index] ?? 0) * keptOfDeals),
+  }));
   const creditLeft = creditApplied > 0 ? round2(creditAvailable(session) - creditApplied) : 0;
   const less = (amount: number) => `-${formatMoney(amount)}`;
 
