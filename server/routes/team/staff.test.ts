@@ -279,6 +279,9 @@ it("lets owners take the till from one another, nobody else, and never from the 
   await call(leaving.token, "POST", "/api/admin/account/delete-request", { password: "mot de passe" });
   expect((await disable(leaving, last)).body.code).toBe("LAST_OWNER");
   expect((await call(leaving.token, "DELETE", `/api/admin/employees/${last.id}`)).body.code).toBe("LAST_OWNER");
+  const asManager = { role: "MANAGER", granted: [], revoked: [] };
+  const demoted = await call(leaving.token, "PUT", `/api/admin/team/members/${last.id}/permissions`, asManager);
+  expect(demoted.body.code).toBe("LAST_OWNER");
 
   // Each of two wants to be rid of the other, at the same moment.
   await call(leaving.token, "POST", "/api/admin/account/delete-cancel");

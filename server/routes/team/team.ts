@@ -99,6 +99,8 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
       new Giver(sessions, restaurantId, session.account).requireMember(member, after);
       if (role !== member.role && member.id === session.account.id)
         throw new ApiError(400, "OWN_ROLE", "Vous ne pouvez pas changer votre propre rôle.");
+
+      if (!isOwnerRole(role)) refuseLastOwner(sessions, restaurantId, member);
       // Whoever enables an account that has every right should know it.
       if (isOwnerRole(role) && !member.active) throw new ApiError(409, "MEMBER_DISABLED", "Ce compte est désactivé.");
 
