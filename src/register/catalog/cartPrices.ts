@@ -172,7 +172,8 @@ export const aboutCartPrices = ({ id }: { id: string }): string => `prices:${id}
  * heard the former sum already.
  */
 export function followPrices(): void {
-  if (promisedPricesStore.getState().promised) return;
+  // Of a cart that guests have begun to pay, the others pay what was told, though the page was reloaded since.
+  if (promisedPricesStore.getState().promised || CartStore.getState().split) return;
 
   const { menu, deals } = followed;
   followed = { menu: catalogStore.getState(), deals: pricesOfNow() };

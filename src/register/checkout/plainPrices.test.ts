@@ -201,6 +201,16 @@ it("says once what the cart costs by now, when the payment was given up", async 
   expect([news(), legs()]).toEqual([[], ["CASH 14.2"]]);
 });
 
+it("asks the friends of who has paid for no more, though the page is loaded anew before happy hour ends", async () => {
+  ringBeers();
+  cart().setSplit({ payments: [{ method: "CASH", amount: 3, group: 1 }], legs: [], selection: {} });
+  // No payment has been opened on this page.
+  await minutesPass(11);
+  openPayment();
+  await confirmSplit(apart);
+  expect([legs().sort(), orders()]).toMatchObject([["CASH 3", "CASH 3", "COUNTER 3"], [{ total: 9 }]]);
+});
+
 it("says nothing of a cart that becomes cheaper", async () => {
   await addMenu("19:00", "23:00", 1.5);
   ring("expresso");
