@@ -3,7 +3,6 @@ import { createStore } from "zustand/vanilla";
 import { clearDisplayCart, pushCartToDisplay } from "@/core/display/cartDisplay";
 import { setCartProbe } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";
-import { isSameJson } from "@/core/lib/json";
 import { isLess, isSameAmount, round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import { applyDiscount, isSameDiscount } from "@/core/orders/discount";
@@ -29,6 +28,7 @@ import { catalogIndexes } from "@/pricing/catalogIndexes";
 import { formulasStore } from "@/pricing/formulasStore";
 import { type LoyaltyRedemption, revalidateLoyalty } from "@/pricing/loyalty";
 import type { OrderTotals } from "@/pricing/orderTotals";
+import { withPartsJoined } from "@/pricing/partsJoined";
 import { readUnsoldTipFrom } from "@/printing/model/unsoldTip";
 import type { DeliveryDraft } from "../delivery/deliveryDraft";
 import {
@@ -161,22 +161,8 @@ function sameOfParts({
   return { ...line, lineDiscount, origin: originOf(cartId) };
 }
 
-/**
- * Twelve oysters cost less than eight and four: what was parted for a discount is one line again once nothing tells it
- * from the rest.
- */
-function withPartsJoined(items: readonly CartLine[]): CartLine[] {
-  const joined: CartLine[] = [];
-
-  for (const part of items) {
-    const index = joined.findIndex((line) => isSameJson(sameOfParts(line), sameOfParts(part)));
-    const line = joined[index];
-    if (line && part.tierDelta !== undefined) joined[index] = { ...line, quantity: line.quantity + part.quantity };
-    else joined.push(part);
-  }
-
-  return joined;
-}
+const joinParts = (items: readonly CartLine[]): CartLine[] =>
+  withPartsJoined(items, ({ tierDelta }) => tierDelta !== undefined, sameOfParts);
 
 /** The order being taken at the counter. What it costs is in `cartTotals`. */
 export const CartStore = createStore<CartState & CartActions>()((set, get) => {
@@ -309,7 +295,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
       };
 
       if (!quantity || quantity >= line.quantity) {
-        changeAndShow({ items: withPartsJoined(mapLine(cartId, discounted)) });
+        changeAndShow({ items: joinParts(mapLine(cartId, discounted)) });
         return;
       }
 
@@ -320,7 +306,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
       const isTakenBack =
         others !== line || isLess(applyDiscount(line.price, lineDiscount), applyDiscount(line.price, discount));
       const withLine = (...parts: CartLine[]) =>
-        withPartsJoined(items.flatMap((other) => (other === line ? parts : [other])));
+        joinParts(items.flatMap((other) => (other === line ? parts : [other])));
 
       // Fewer of a dish at once may each cost more, by more than the discount of some of them: then the line stays as
       // it was, or has no discount at all where one is taken back.

@@ -1,7 +1,7 @@
-import { isSameJson } from "@/core/lib/json";
 import { isSameAmount, round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
+import { withPartsJoined } from "@/pricing/partsJoined";
 import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
 
 /** A line as the register hands it to a table. `price` is the unit price before the line discount. */
@@ -178,23 +178,9 @@ function sameOfParts(line: TableLine) {
   return { ...same, lineDiscount, price: round2(priceOfOne(line)) };
 }
 
-/**
- * Twelve oysters cost less than eight and four: until the server has their price, what was parted for a discount is one
- * line again once nothing tells it from the rest.
- */
-function withPartsJoined(lines: readonly TableLine[]): TableLine[] {
-  const joined: TableLine[] = [];
-
-  for (const part of lines) {
-    const index = joined.findIndex((line) => isSameJson(sameOfParts(line), sameOfParts(part)));
-    const line = joined[index];
-    const isForQuantity = !part.sent && part.tierDelta !== undefined;
-    if (line && isForQuantity) joined[index] = { ...line, quantity: line.quantity + part.quantity };
-    else joined.push(part);
-  }
-
-  return joined;
-}
+/** Until the server has their price. */
+const joinParts = (lines: readonly TableLine[]): TableLine[] =>
+  withPartsJoined(lines, ({ sent, tierDelta }) => !sent && tierDelta !== undefined, sameOfParts);
 
 /** Discounts a line, or so many of its unpaid units, which become a line of their own. */
 export function withLineDiscount(
@@ -209,7 +195,7 @@ export function withLineDiscount(
 
   const { newId, backendLineId } = part;
   const quantity = discountedUnits(line, part.quantity);
-  if (quantity === undefined) return withPartsJoined(replaceAt(lines, index, withDiscount(line, discount)));
+  if (quantity === undefined) return joinParts(replaceAt(lines, index, withDiscount(line, discount)));
 
   const left = line.quantity - quantity;
   // Of what is staged to be cancelled, each part takes as many units as it has.
@@ -231,7 +217,7 @@ export function withLineDiscount(
     ...staging(staged - stagedLeft),
   };
 
-  return withPartsJoined(
+  return joinParts(
     replaceAt(lines, index, { ...line, quantity: left, ...staging(stagedLeft) }, withDiscount(split, discount)),
   );
 }
