@@ -1,5 +1,5 @@
 import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
-import { isPaidPrice } from "@/core/orders/service/countedLess";
+import { isPaidPriceLine } from "@/core/orders/service/countedLess";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { type CartLine, isFreeTextLine } from "@/pricing/cartLine";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
@@ -32,7 +32,7 @@ export function buildKitchenOrder<T extends Pick<Order, "id" | "items" | "kitche
         const isTold = line?.isHeld && line.holdDelayMinutes !== undefined;
         return isTold ? { ...noted, isHeld: false, ...holdOnTicket(line.holdDelayMinutes) } : noted;
       })
-      .filter((item) => !isPaidPrice(item)),
+      .filter((item) => !isPaidPriceLine(item)),
   };
 }
 
