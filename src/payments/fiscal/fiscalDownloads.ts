@@ -21,9 +21,8 @@ async function download(
   const params = new URLSearchParams(
     Object.entries(query).filter((entry): entry is [string, string] => Boolean(entry[1])),
   );
-  const search = params.size > 0 ? `?${params.toString()}` : "";
   // oxlint-disable-next-line no-restricted-globals -- see above
-  const answer = await fetch(`${apiUrl.replace(/\/+$/, "")}${path}${search}`, {
+  const answer = await fetch(`${apiUrl.replace(/\/+$/, "")}${path}?${params.toString()}`, {
     headers: { Authorization: `Bearer ${token ?? ""}` },
     ...(signal ? { signal } : {}),
   });
