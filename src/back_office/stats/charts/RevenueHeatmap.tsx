@@ -4,7 +4,7 @@ import { formatMoney, tr } from "@/i18n";
 import { ds, EmptyState, Panel } from "@/ui/kit";
 import type { HourlyHeatmap } from "../data/statsService";
 import { ChartTable } from "./ChartTable";
-import { getHeatColor } from "./colors";
+import { getHeatStyle } from "./colors";
 
 const heatmapDayLabels = () => [tr("Dim"), tr("Lun"), tr("Mar"), tr("Mer"), tr("Jeu"), tr("Ven"), tr("Sam")];
 const HOURS = Array.from({ length: 24 }, (_, hour) => hour);
@@ -63,7 +63,7 @@ export function RevenueHeatmap({ data, loading }: { data: HourlyHeatmap | null; 
               key={`${day} ${hour}`}
               onPointerEnter={() => setHovered({ day, hour })}
               className="aspect-square rounded-xs"
-              style={{ background: getHeatColor(revenue / highest) }}
+              style={getHeatStyle(revenue / highest)}
             />
           )),
         ])}
@@ -71,7 +71,7 @@ export function RevenueHeatmap({ data, loading }: { data: HourlyHeatmap | null; 
       <p aria-hidden className="mt-3 flex items-center gap-1.5 text-xs text-muted">
         {tr("Faible")}
         {[0.1, 0.3, 0.5, 0.7, 0.9, 1].map((ratio) => (
-          <span key={ratio} className="size-4 rounded-xs" style={{ background: getHeatColor(ratio) }} />
+          <span key={ratio} className="size-4 rounded-xs" style={getHeatStyle(ratio)} />
         ))}
         {tr("Fort")}
       </p>

@@ -22,6 +22,8 @@ const PAYMENT_COLORS: Readonly<Record<string, string>> = {
 
 export const getPaymentMethodColor = (method: string): string => PAYMENT_COLORS[method] ?? CHART_COLORS.textLight;
 
-/** From 8 % of the action colour for an empty cell to 93 % for the strongest. */
-export const getHeatColor = (ratio: number): string =>
-  `color-mix(in srgb, ${CHART_COLORS.action} ${Math.round((0.08 + 0.85 * Math.min(1, Math.max(0, ratio))) * 100)}%, transparent)`;
+/** From 8 % of the action colour for an empty cell to 93 % for the strongest, also where a browser mixes no colours. */
+export const getHeatStyle = (ratio: number) => ({
+  background: CHART_COLORS.action,
+  opacity: 0.08 + 0.85 * Math.min(1, Math.max(0, ratio)),
+});
