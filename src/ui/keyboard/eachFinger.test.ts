@@ -262,16 +262,25 @@ it("goes back by heart to the category that the other thumb is still leaving", a
   expect(clicks()).toEqual(["pay", "tea", "pay", "tea"]);
 });
 
-it("keeps the order also where a busy page hears of two thumbs before it clicks for the lone finger before them", async () => {
-  isFrozen = true;
-  tap("tea");
-  now -= 150;
-  for (const type of ["start", "end"] as const) for (const id of ["pay", "edge"]) touch(type, id);
-  expect(clicks()).toEqual([]);
-  for (const click of late.splice(0)) click();
-  await expect.poll(() => heard.length).toBe(3);
-  expect(clicks()).toEqual(["tea", "pay", "edge"]);
-});
+it.each([
+  ["a moment", 50],
+  ["a second", 1000],
+])(
+  "keeps the order where a page that is busy for %s hears of two thumbs before it clicks for lone fingers",
+  async (_how, later) => {
+    isFrozen = true;
+    tap("tea");
+    now += later - 200;
+    for (const type of ["start", "end"] as const) for (const id of ["pay", "edge"]) touch(type, id);
+    now += 200;
+    tap("pay");
+    expect(clicks()).toEqual([]);
+    // One right after the other.
+    for (const click of late.splice(0)) click();
+    await expect.poll(() => heard.length).toBe(4);
+    expect(clicks()).toEqual(["tea", "pay", "edge", "pay"]);
+  },
+);
 
 it("lets no tap wait for a finger that has just come to lie on nothing", () => {
   const rests = control("page");

@@ -8,7 +8,8 @@ export const TAP_PX = 15;
 interface Tap extends Touched {
   /** The page has heard of its pointer. */
   isTold: boolean;
-  hasLeft?: boolean;
+  /** When the page heard that it left. The click of a lone finger comes after that, however long the page was busy. */
+  leftAt?: number;
   /** When it left, if the click is ours to make. */
   endedAt?: number;
 }
@@ -69,7 +70,10 @@ export function countEachFinger(): () => void {
   let areSeveral = false;
   let arePointersTold = true;
 
-  const onGlass = (identifier: number) => taps.find((tap) => tap.pointerId === identifier && !tap.hasLeft);
+  const onGlass = (identifier: number) => taps.find((tap) => tap.pointerId === identifier && tap.leftAt === undefined);
+  /** How long others still wait for it, and for its click. */
+  const timeLeft = ({ at, leftAt }: Tap, now: number) =>
+    LONGEST_TAP_MS - (leftAt === undefined ? now - at : performance.now() - leftAt);
 
   const work = (tap: Tap, endedAt: number) => {
     const { x, y } = tap;
@@ -87,13 +91,13 @@ export function countEachFinger(): () => void {
 
   /** Does what has ended, up to the first finger that may still be tapping. One that lies on nothing only holds. */
   const goOn = (now: number) => {
-    const mayTap = (tap: Tap) => now - tap.at < LONGEST_TAP_MS && !liesOnNothing(tap);
+    const mayTap = (tap: Tap) => timeLeft(tap, now) > 0 && !liesOnNothing(tap);
     const next = taps.find((tap) => tap.endedAt !== undefined || mayTap(tap));
     if (!next) return;
 
     if (next.endedAt === undefined) {
-      const due = next.at + LONGEST_TAP_MS;
-      setTimeout(goOn, due - now, due);
+      const left = timeLeft(next, now);
+      setTimeout(goOn, left, now + left);
       return;
     }
 
@@ -117,8 +121,14 @@ export function countEachFinger(): () => void {
       const tap = onGlass(identifier);
       if (!tap) continue;
 
-      tap.hasLeft = true;
-      if (!areSeveral || now - tap.at >= LONGEST_TAP_MS) continue;
+      if (now - tap.at >= LONGEST_TAP_MS) {
+        // Nobody waits for the click of one that has stayed.
+        taps = taps.filter((other) => other !== tap);
+        continue;
+      }
+
+      tap.leftAt = performance.now();
+      if (!areSeveral) continue;
 
       Object.assign(tap, { x, y, endedAt: now });
       tapped.add(controlOf(document.elementFromPoint(x, y)));
@@ -143,7 +153,7 @@ export function countEachFinger(): () => void {
   listen("touchstart", ({ touches, changedTouches, target, timeStamp: at }) => {
     areSeveral = touches.length > 1;
     // The others hold the device, or the browser has made no click of them.
-    taps = taps.filter((tap) => tap.endedAt !== undefined || at - tap.at < LONGEST_TAP_MS);
+    taps = taps.filter((tap) => tap.endedAt !== undefined || timeLeft(tap, at) > 0);
 
     for (const { identifier: pointerId, target: touched, clientX: x, clientY: y } of changedTouches) {
       // Firefox tells each control of all the fingers that have come down at once.
@@ -171,8 +181,16 @@ export function countEachFinger(): () => void {
     if (tapped.has(controlOf(event.target))) return drop(event);
 
     // It is that of a lone finger. On a busy till, others may have tapped since.
-    const clicked = taps.find(({ hasLeft, endedAt }) => hasLeft && endedAt === undefined);
+    const clicked = taps.find(({ leftAt, endedAt }) => leftAt !== undefined && endedAt === undefined);
     if (!clicked) return;
+
+    if (taps[0] !== clicked) {
+      // What was tapped before it is still to be done, and may bring something else under it.
+      clicked.endedAt = event.timeStamp;
+      drop(event);
+      goOn(event.timeStamp);
+      return;
+    }
 
     taps = taps.filter((tap) => tap !== clicked);
     setTimeout(goOn, 0, event.timeStamp);
