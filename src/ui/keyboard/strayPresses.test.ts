@@ -145,6 +145,16 @@ it("presses what a finger has tapped, though the next one is down before the bro
   send(control("pay"), new PointerEvent("click", { ...at, pointerId: 2 }));
   send(control("pay"), new PointerEvent("click", { ...at, pointerId: 3 }));
   expect(clicks()).toEqual(["pay"]);
+
+  // What the first finger has tapped is gone by then, and the control under the second one is still there.
+  now += 2000;
+  send(control("pay"), new PointerEvent("pointerdown", { ...at, pointerId: 4 }));
+  control("pay").outerHTML = `<button id="sell"></button>`;
+  there = control("tile");
+  send(there, new PointerEvent("pointerdown", { ...at, clientX: 20, pointerId: 5 }));
+  send(control("sell"), new PointerEvent("click", { ...at, pointerId: 4 }));
+  send(there, new PointerEvent("click", { ...at, pointerId: 5 }));
+  expect(clicks()).toEqual(["pay", "tile"]);
 });
 
 it("lets who has gone to the total press what lies there as soon as they see it, and not by the same gesture", () => {
@@ -283,6 +293,18 @@ it("presses nothing that has come where a finger was aiming at another control, 
   control("under").getBoundingClientRect = () => box(110);
   document.elementFromPoint = (x) => control(x < 105 ? "first" : x < 150 ? "under" : "second");
   expect([aim(300, "under", 115), aim(300, "second", 115)]).toEqual([["under"], []]);
+
+  // A busy browser has not clicked yet for the finger before.
+  const at = { bubbles: true, cancelable: true, clientY: 300, detail: 1 };
+  now += 10_000;
+  send(control("under"), new PointerEvent("pointerdown", { ...at, clientX: 115, pointerId: 2 }));
+  keepAim(control("list"));
+  now += 100;
+  send(control("second"), new PointerEvent("pointerdown", { ...at, clientX: 100, pointerId: 3 }));
+  heard.length = 0;
+  send(control("under"), new PointerEvent("click", { ...at, clientX: 115, pointerId: 2 }));
+  send(control("second"), new PointerEvent("click", { ...at, clientX: 100, pointerId: 3 }));
+  expect(clicks()).toEqual(["under"]);
   vi.restoreAllMocks();
 });
 

@@ -201,10 +201,8 @@ const isUnaimed = ({ target, clientX: x, clientY: y, timeStamp }: PointerEvent):
 /** By finger and mouse. */
 function watchPointers(listen: Listen): void {
   /** A small control beside the one that was pressed, which is still there. */
-  const isBeside = (target: EventTarget | null): boolean =>
-    last !== undefined &&
-    controlOf(target) !== last.control &&
-    last.control.contains(document.elementFromPoint(last.x, last.y));
+  const isBeside = ({ control, x, y }: Touched, target: EventTarget | null): boolean =>
+    controlOf(target) !== control && control.contains(document.elementFromPoint(x, y));
 
   /** A touch beside a dialog only closes it. What lies there had shone through, and may be aimed at already. */
   const waitAfter = (press: Press, target: EventTarget | null): number =>
@@ -213,7 +211,7 @@ function watchPointers(listen: Listen): void {
   listen("pointerdown", (event) => {
     const { pointerId, clientX: x, clientY: y, timeStamp: at, target } = event;
     const isAtSamePlace = last !== undefined && Math.hypot(x - last.x, y - last.y) < NEAR_PX;
-    const isSecond = last && isAtSamePlace && at - last.at < waitAfter(last, target) && !isBeside(target);
+    const isSecond = last && isAtSamePlace && at - last.at < waitAfter(last, target) && !isBeside(last, target);
 
     if (isSecond || isUnaimed(event)) {
       stray = pointerId;
@@ -240,11 +238,11 @@ function watchPointers(listen: Listen): void {
   listen("click", (event) => {
     // By a key, a screen reader or the till itself.
     if (event.detail === 0) return;
+    const press = before && before.pointerId === event.pointerId ? before : last;
+    // Not every browser says whose click it is.
+    const isStray = stray !== undefined && (event.pointerId ?? stray) === stray;
     // A touch ends on whatever lies there by then: a list may have moved under the finger.
-    const isEarlier = before !== undefined && before.pointerId === event.pointerId;
-    const press = isEarlier ? before : last;
-    if ((stray !== undefined && !isEarlier) || (press && !isMeant(press, event.target) && !isBeside(event.target)))
-      drop(event);
+    if (isStray || (press && !isMeant(press, event.target) && !isBeside(press, event.target))) drop(event);
     else if (event.target instanceof Element && placeOf(event.target)?.dataset.taps === "look") looks += 1;
   });
 }
