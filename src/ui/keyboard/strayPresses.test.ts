@@ -157,6 +157,35 @@ it("presses what a finger has tapped, though the next one is down before the bro
   expect(clicks()).toEqual(["pay", "tile"]);
 });
 
+it("opens each category that was touched while the till stood still, though the browser forgot whose clicks they are", () => {
+  control("page").innerHTML =
+    `<div data-taps="choose"><div data-taps="look"><button id="coffees"></button><button id="desserts"></button></div><button id="cola"></button></div>`;
+  const at = { bubbles: true, cancelable: true, clientY: 300, detail: 1 };
+
+  for (const [finger, id] of ["coffees", "cola", "desserts", "cola"].entries()) {
+    const place = { ...at, clientX: 100 * finger, pointerId: finger };
+    now += 200;
+    send(control(id), new PointerEvent("pointerdown", place));
+    send(control(id), new PointerEvent("pointerup", place));
+  }
+
+  there = control("cola");
+  now -= 800;
+
+  for (const [finger, id] of ["coffees", "espresso", "desserts", "cake"].entries()) {
+    // Each category has its dish where the one before had another.
+    if (!document.getElementById(id)) {
+      there.outerHTML = `<button id="${id}"></button>`;
+      there = control(id);
+    }
+
+    now += 200;
+    send(control(id), new PointerEvent("click", { ...at, pointerId: 10 + finger }));
+  }
+
+  expect(clicks()).toEqual(["coffees", "espresso", "desserts", "cake"]);
+});
+
 it("lets who has gone to the total press what lies there as soon as they see it, and not by the same gesture", () => {
   control("page").insertAdjacentHTML("beforeend", `<div id="jump" data-taps="look"><button id="total"></button></div>`);
   tap(control("total"));

@@ -115,8 +115,8 @@ export interface Touched extends Press {
 }
 
 let last: Touched | undefined;
-/** That of the finger before it. A slow browser clicks for that one when the next is down already. */
-let before: Touched | undefined;
+/** Those of the fingers before it. A slow browser clicks for them when the next ones are down already. */
+let before: Touched[] = [];
 /** The finger whose press is to do nothing, until another press begins. */
 let stray: number | undefined;
 
@@ -222,7 +222,7 @@ function watchPointers(listen: Listen): void {
 
     stray = undefined;
     former = [];
-    before = last?.pointerId === pointerId ? undefined : last;
+    before = last ? [...before, last].filter((each) => each.pointerId !== pointerId) : [];
     const control = controlOf(target);
     last = control ? { ...pressOn(control, at), pointerId, x, y } : undefined;
   });
@@ -238,9 +238,14 @@ function watchPointers(listen: Listen): void {
   listen("click", (event) => {
     // By a key, a screen reader or the till itself.
     if (event.detail === 0) return;
-    const press = before && before.pointerId === event.pointerId ? before : last;
-    // Not every browser says whose click it is.
-    const isStray = stray !== undefined && (event.pointerId ?? stray) === stray;
+
+    // Who went on while the till stood still has several to come, and the browser no longer knows all their fingers.
+    const presses = last ? [...before, last] : before;
+    const place = presses.findIndex(({ pointerId, at }) => pointerId === event.pointerId || at === event.timeStamp);
+    const own = presses[place];
+    before = own ? before.slice(place + 1) : [];
+    const press = own ?? last;
+    const isStray = stray !== undefined && (!own || own.pointerId === stray);
     // A touch ends on whatever lies there by then: a list may have moved under the finger.
     if (isStray || (press && !isMeant(press, event.target) && !isBeside(press, event.target))) drop(event);
     else if (event.target instanceof Element && placeOf(event.target)?.dataset.taps === "look") looks += 1;
