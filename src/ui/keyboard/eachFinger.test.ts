@@ -315,6 +315,20 @@ it("counts what has ended before another finger scrolls, or the system takes a p
   }
 });
 
+it("taps what lies beside a list that still rolls, though to the browser that only stops the list", () => {
+  control("page").insertAdjacentHTML("beforeend", `<div id="list"></div>`);
+  // It makes no click of either.
+  isFrozen = true;
+
+  for (const id of ["tea", "list"]) {
+    send(control("list"), new Event("scroll"));
+    now += 20;
+    tap(id);
+  }
+
+  expect(clicks()).toEqual(["tea"]);
+});
+
 it("leaves the field that is being typed before the button does its work", () => {
   const price = control("price");
   price.addEventListener("blur", () => heard.push("saved"));

@@ -2,12 +2,16 @@ import { controlOf, drop, finishPress, isMeant, liesOnNothing, pressOn, type Tou
 
 /** A finger that stays longer holds the device, or asks for the system's menu. Until then the taps after it wait. */
 const LONGEST_TAP_MS = 500;
+/** A list that has moved so shortly before still rolls. */
+const ROLLS_MS = 150;
 /** As far as a finger strays in a tap. Beyond, it scrolls or drags. */
 export const TAP_PX = 15;
 
 interface Tap extends Touched {
   /** The page has heard of its pointer. */
   isTold: boolean;
+  /** To the browser it only stops a list that rolls elsewhere. */
+  stopsList: boolean;
   /** When the page heard that it left. The click of a lone finger comes after that, however long the page was busy. */
   leftAt?: number;
   /** When it left, if the click is ours to make. */
@@ -69,6 +73,7 @@ export function countEachFinger(): () => void {
   const tapped = new Set<Element | null>();
   let areSeveral = false;
   let arePointersTold = true;
+  let rolled: { list: EventTarget | null; at: number } | undefined;
 
   const onGlass = (identifier: number) => taps.find((tap) => tap.pointerId === identifier && tap.leftAt === undefined);
   /** How long others still wait for it, and for its click. */
@@ -128,7 +133,7 @@ export function countEachFinger(): () => void {
       }
 
       tap.leftAt = performance.now();
-      if (!areSeveral) continue;
+      if (!areSeveral && !tap.stopsList) continue;
 
       Object.assign(tap, { x, y, endedAt: now });
       tapped.add(controlOf(document.elementFromPoint(x, y)));
@@ -149,6 +154,7 @@ export function countEachFinger(): () => void {
   // Once a finger scrolls, the browser tells of no pointer any more until all have left the glass. It also takes two
   // quick thumbs for one that scrolls, so their taps go on.
   listen("pointercancel", () => (arePointersTold = false));
+  listen("scroll", ({ target: list, timeStamp: at }) => (rolled = { list, at }));
   listen("touchcancel", ({ timeStamp: now }) => forget(now));
   listen("touchstart", ({ touches, changedTouches, target, timeStamp: at }) => {
     areSeveral = touches.length > 1;
@@ -163,7 +169,9 @@ export function countEachFinger(): () => void {
       const isTold = begun.delete(target);
       if (!control || (!isTold && arePointersTold)) continue;
 
-      taps.push({ ...pressOn(control, at), pointerId, x, y, isTold });
+      const { list } = rolled && at - rolled.at < ROLLS_MS ? rolled : {};
+      const stopsList = list instanceof Element && !list.contains(control);
+      taps.push({ ...pressOn(control, at), pointerId, x, y, isTold, stopsList });
       // Once it has left the page, the browser tells nobody else of the finger's end.
       target.addEventListener("touchend", end as EventListener, { signal: ending.signal });
     }
