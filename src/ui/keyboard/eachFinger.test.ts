@@ -317,13 +317,18 @@ it("counts what has ended before another finger scrolls, or the system takes a p
 
 it("taps what lies beside a list that still rolls, though to the browser that only stops the list", () => {
   control("page").insertAdjacentHTML("beforeend", `<div id="list"></div>`);
-  // It makes no click of either.
+  // It makes no click of any.
   isFrozen = true;
 
-  for (const id of ["tea", "list"]) {
-    send(control("list"), new Event("scroll"));
+  for (const [id, moved] of [
+    ["tea", 0],
+    ["list", 0],
+    // The next list is scrolled.
+    ["pay", 25],
+  ] as const) {
+    for (const type of ["pointercancel", "scroll"]) send(control("list"), new Event(type));
     now += 20;
-    tap(id);
+    tap(id, 60, moved);
   }
 
   expect(clicks()).toEqual(["tea"]);

@@ -126,8 +126,8 @@ export function countEachFinger(): () => void {
       const tap = onGlass(identifier);
       if (!tap) continue;
 
-      if (now - tap.at >= LONGEST_TAP_MS) {
-        // Nobody waits for the click of one that has stayed.
+      if (now - tap.at >= LONGEST_TAP_MS || Math.hypot(x - tap.x, y - tap.y) > TAP_PX) {
+        // Nobody waits for the click of one that has stayed, or scrolled: of a quick scroll only the end may be heard.
         taps = taps.filter((other) => other !== tap);
         continue;
       }
@@ -154,7 +154,10 @@ export function countEachFinger(): () => void {
   // Once a finger scrolls, the browser tells of no pointer any more until all have left the glass. It also takes two
   // quick thumbs for one that scrolls, so their taps go on.
   listen("pointercancel", () => (arePointersTold = false));
-  listen("scroll", ({ target: list, timeStamp: at }) => (rolled = { list, at }));
+  listen("scroll", ({ target: list, timeStamp: at }) => {
+    // A finger has flicked it. The cart also scrolls by itself, with each dish.
+    if (!arePointersTold) rolled = { list, at };
+  });
   listen("touchcancel", ({ timeStamp: now }) => forget(now));
   listen("touchstart", ({ touches, changedTouches, target, timeStamp: at }) => {
     areSeveral = touches.length > 1;
