@@ -72,6 +72,18 @@ export const i18n = {
   },
 };
 
+/** What `write` says at once is in this language, whatever the screens speak: a guest's paper has its own. */
+export function inLanguage<T>(code: "fr" | "en", write: () => T): T {
+  const shown = language;
+  language = code;
+
+  try {
+    return write();
+  } finally {
+    language = shown;
+  }
+}
+
 /** The English text for a French one, when English is in force and the dictionary holds it. */
 export const lookUp = (french: string): string | undefined =>
   language === "en" && english && Object.hasOwn(english, french) ? english[french] : undefined;

@@ -249,7 +249,7 @@ it("shows what people typed as text, never as markup", () => {
   expect(receiptHtmlHeader(null, { headerSubtitle: "Traiteur" })).toMatch(/^<div class="center">Traiteur/);
 });
 
-it("writes a browser's receipt and bill in English for a till in English", async ({ onTestFinished }) => {
+it("writes a browser's receipt in English without a French word left", async ({ onTestFinished }) => {
   await i18n.changeLanguage("en");
   onTestFinished(() => i18n.changeLanguage("fr"));
   const page = receiptHtmlPage(paidSale, restaurant, layout(SHOWS_ALL));

@@ -4,13 +4,13 @@ import { getDesktopShell } from "@/core/platform/desktopShell";
 import { requireNativePlugin } from "@/core/platform/nativePlugins";
 import { isAndroidPhoneShell } from "@/core/platform/platform";
 import { readPrinterAddress, withPaperWidth } from "@/core/platform/printerAddress";
-import { getCurrency, tr } from "@/i18n";
+import { getCurrency, inLanguage, tr } from "@/i18n";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { PrintPayload } from "../model/printPayload";
 import { encodeBase64Bytes } from "../render/escpos/encodeBase64Bytes";
 import { fitPageToContent, receiptHtmlDocument } from "../render/html/htmlDocument";
 import { receiptBytes, testPageBytes } from "../render/receiptBytes";
-import { effectiveReceiptCustomization } from "../render/receiptFormat";
+import { effectiveReceiptCustomization, resolveReceiptLocale } from "../render/receiptFormat";
 import { withRestaurantClock } from "../render/receiptTimes";
 import type { NotedPaper } from "./openPapers";
 import { asPrintResult, isPrintMaybeSent, type PrintResult } from "./printResult";
@@ -73,11 +73,17 @@ export async function testPrinter(
 const PRINT_AFTER_MS = 250;
 const REMOVE_AFTER_MS = 60_000;
 
-/** Prints a page through the browser's own dialogue, and ends with it. What comes of it nobody learns. */
-export const webPrint = (body: string, layout: ReceiptCustomization): Promise<void> =>
-  new Promise((resolve) => openDialogue(body, layout, resolve));
+/**
+ * Prints a page through the browser's own dialogue, and ends with it. What comes of it nobody learns. The page speaks
+ * the language of the restaurant's papers, as on a printer: whoever sells may have the screens in another one.
+ */
+export function webPrint(write: () => string, layout: ReceiptCustomization): Promise<void> {
+  const { language } = resolveReceiptLocale({ currency: getCurrency(), language: layout.language });
+  const page = inLanguage(language, () => receiptHtmlDocument(write(), layout));
+  return new Promise((resolve) => openDialogue(page, resolve));
+}
 
-function openDialogue(body: string, layout: ReceiptCustomization, end: () => void): void {
+function openDialogue(html: string, end: () => void): void {
   const frame = document.createElement("iframe");
 
   const fail = (error: unknown) => {
@@ -89,7 +95,7 @@ function openDialogue(body: string, layout: ReceiptCustomization, end: () => voi
   try {
     frame.setAttribute("aria-hidden", "true");
     frame.style.cssText = "position:fixed;right:0;bottom:0;width:0;height:0;border:0;visibility:hidden";
-    frame.srcdoc = receiptHtmlDocument(body, layout);
+    frame.srcdoc = html;
 
     frame.onload = () => {
       const page = frame.contentWindow;

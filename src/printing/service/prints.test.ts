@@ -8,9 +8,10 @@ import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
+import { i18n } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { explainPrinterError } from "@/settings/printers/printerTrouble";
-import { DEFAULT_RECEIPT_CUSTOMIZATION } from "@/settings/receipts/layoutDefaults";
+import { RECEIPT_LAYOUT_DEFAULTS } from "@/settings/receipts/layouts";
 import { kinds } from "../../../server/model";
 import { COUNTER, openInShell } from "../testing/shell";
 import { openCashDrawer } from "./cashDrawer";
@@ -145,9 +146,7 @@ describe("in a desktop shell", () => {
       printer: { ...shell.shell.printer, print: () => Promise.reject(new Error("Bridge gone")) } as never,
     };
     expect(
-      await sendPrintPayload(
-        buildReceiptPayload(order, { receiptCustomization: { ...DEFAULT_RECEIPT_CUSTOMIZATION } }),
-      ),
+      await sendPrintPayload(buildReceiptPayload(order, { receiptCustomization: { ...RECEIPT_LAYOUT_DEFAULTS } })),
     ).toEqual({ success: false, error: "Bridge gone" });
   });
 
@@ -261,7 +260,7 @@ describe("in a plain browser", () => {
   });
 
   it("says on a table's bill what the guests get off, the VAT, and what the owner has written for it", async () => {
-    const layout = { ...DEFAULT_RECEIPT_CUSTOMIZATION, billTitle: "LA NOTE", billFooterMessage: "À <bientôt>\nAna" };
+    const layout = { ...RECEIPT_LAYOUT_DEFAULTS, billTitle: "LA NOTE", billFooterMessage: "À <bientôt>\nAna" };
     deviceSettingsStore.getState().setReceiptCustomization(layout);
     const items = [
       { name: "Crêpes", quantity: 1, price: 7.5, taxRate: 10 },
@@ -281,8 +280,23 @@ describe("in a plain browser", () => {
     expect(pages().at(-1)).not.toContain("TVA");
   });
 
+  it("speaks the language of the papers, not that of the screens", async () => {
+    deviceSettingsStore.getState().setReceiptCustomization({ ...RECEIPT_LAYOUT_DEFAULTS });
+    await i18n.changeLanguage("en");
+
+    try {
+      await printReceipt(order);
+      expect(pages().at(-1)).toMatch(/Sous-total HT[\s\S]*Merci de votre visite/);
+      deviceSettingsStore.getState().setReceiptCustomization({ ...RECEIPT_LAYOUT_DEFAULTS, language: "en" });
+      await printReceipt(order);
+      expect(pages().at(-1)).toMatch(/Subtotal excl\. VAT[\s\S]*Thank you for your visit/);
+    } finally {
+      await i18n.changeLanguage("fr");
+    }
+  });
+
   it("hides the restaurant on a bill whose layout does", async () => {
-    deviceSettingsStore.getState().setReceiptCustomization({ ...DEFAULT_RECEIPT_CUSTOMIZATION, billShowHeader: false });
+    deviceSettingsStore.getState().setReceiptCustomization({ ...RECEIPT_LAYOUT_DEFAULTS, billShowHeader: false });
     await printBill(BILL);
     expect(pages()[0]).not.toContain("rue du Four");
   });
@@ -297,7 +311,7 @@ it("writes the printer's bytes itself on an Android device", async () => {
   globalThis.varnoNative = { isNative: () => true, getPlatform: () => "android", plugins: plugins as never };
 
   try {
-    const payload = buildReceiptPayload(order, { receiptCustomization: { ...DEFAULT_RECEIPT_CUSTOMIZATION } });
+    const payload = buildReceiptPayload(order, { receiptCustomization: { ...RECEIPT_LAYOUT_DEFAULTS } });
     const to = (printerPath: string) => sendPrintPayload({ ...payload, printerPath });
     expect(await to("58mm:tcp://10.0.0.5:9100")).toEqual({ success: true });
     expect(await to("tspl:tcp://10.0.0.6")).toEqual({

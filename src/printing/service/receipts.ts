@@ -83,12 +83,13 @@ export async function printReceipt(
   if (!supportsDirectPrinting()) {
     const paper = note();
     void webPrint(
-      receiptHtmlBody({ ...order, tip }, restaurantInfo, receiptCustomization, {
-        isDuplicate,
-        isTraining,
-        nonFiscalPaymentSlip,
-        fallbackToCartTip: false,
-      }),
+      () =>
+        receiptHtmlBody({ ...order, tip }, restaurantInfo, receiptCustomization, {
+          isDuplicate,
+          isTraining,
+          nonFiscalPaymentSlip,
+          fallbackToCartTip: false,
+        }),
       receiptCustomization,
     ).then(() => paper.end(true));
     if (recordPrint) void recordReceiptPrint(order, "WEB");
@@ -125,9 +126,10 @@ export async function printSimplifiedReceipt(printed: ReceiptOrder, path?: strin
 
   if (!supportsDirectPrinting()) {
     const paper = note();
-    void webPrint(summaryReceiptHtml(order, restaurantInfo, receiptCustomization, marks), receiptCustomization).then(
-      () => paper.end(true),
-    );
+    void webPrint(
+      () => summaryReceiptHtml(order, restaurantInfo, receiptCustomization, marks),
+      receiptCustomization,
+    ).then(() => paper.end(true));
     void recordReceiptPrint(order, "WEB");
     return;
   }

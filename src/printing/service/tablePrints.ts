@@ -28,7 +28,7 @@ export async function printPaymentSlip(slip: PaymentSlip): Promise<void> {
 
   if (!supportsDirectPrinting()) {
     const paper = note();
-    void webPrint(paymentSlipHtml(slip, restaurantInfo), receiptCustomization).then(() => paper.end(true));
+    void webPrint(() => paymentSlipHtml(slip, restaurantInfo), receiptCustomization).then(() => paper.end(true));
     return;
   }
 
@@ -65,7 +65,7 @@ export async function printBill(bill: Bill, path?: string): Promise<void> {
   const vat = billVatSummary(bill.items, bill.total);
 
   if (!supportsDirectPrinting()) {
-    void webPrint(billHtml(bill, items, vat, restaurantInfo, receiptCustomization), receiptCustomization);
+    void webPrint(() => billHtml(bill, items, vat, restaurantInfo, receiptCustomization), receiptCustomization);
     return;
   }
 

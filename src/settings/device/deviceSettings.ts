@@ -4,9 +4,13 @@ import {
   normalizeOrderNumberSettings,
   type OrderNumberSettings,
 } from "@/core/orders/orderNumbers";
-import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
+import {
+  KITCHEN_LAYOUT_DEFAULTS,
+  type KitchenReceiptCustomization,
+  RECEIPT_LAYOUT_DEFAULTS,
+  type ReceiptCustomization,
+} from "@/settings/receipts/layouts";
 import { type KitchenPrinterRoute, readKitchenPrinterRoutes } from "../printers/kitchenRoutes";
-import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_RECEIPT_CUSTOMIZATION } from "../receipts/layoutDefaults";
 import { normalizeKitchenReceiptCustomization, normalizeReceiptCustomization } from "../receipts/layoutRecords";
 import { readTillPreferences, type TillPreferences } from "./tillPreferences";
 
@@ -124,8 +128,8 @@ export function buildDeviceSettingsState(patch: DeviceSettingsPatch, posId: stri
     splitFormulaPrinting: patch.splitFormulaPrinting !== false,
     cashDrawerMode: patch.cashDrawerMode ?? "printer",
     cashDrawerPath: patch.cashDrawerPath ?? null,
-    receiptCustomization: patch.receiptCustomization ?? { ...DEFAULT_RECEIPT_CUSTOMIZATION },
-    kitchenReceiptCustomization: patch.kitchenReceiptCustomization ?? { ...DEFAULT_KITCHEN_TICKET_CUSTOMIZATION },
+    receiptCustomization: patch.receiptCustomization ?? { ...RECEIPT_LAYOUT_DEFAULTS },
+    kitchenReceiptCustomization: patch.kitchenReceiptCustomization ?? { ...KITCHEN_LAYOUT_DEFAULTS },
     deviceSettingsSync: { ...DEFAULT_PRINT_STATUS },
     orderNumberSettings: patch.orderNumberSettings ?? { ...DEFAULT_ORDER_NUMBER_SETTINGS },
     posId,

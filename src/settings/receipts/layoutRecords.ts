@@ -1,5 +1,4 @@
 import { isRecord, type JsonRecord } from "@/core/lib/json";
-import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_RECEIPT_CUSTOMIZATION } from "./layoutDefaults";
 import {
   clampCutFeedLines,
   clampFeedLines,
@@ -34,7 +33,7 @@ function switches<Layout extends object>(defaults: Layout, stored: JsonRecord): 
 
 /** A layout as a screen, the server or this device hands it over, whatever it is, ready to be kept. */
 export function normalizeReceiptCustomization(value: unknown): ReceiptCustomization {
-  const defaults: ReceiptCustomization = { ...DEFAULT_RECEIPT_CUSTOMIZATION };
+  const defaults: ReceiptCustomization = { ...RECEIPT_LAYOUT_DEFAULTS };
   if (!isRecord(value)) return defaults;
 
   return {
@@ -71,7 +70,7 @@ export const parseReceiptCustomization = (text: string | null): ReceiptCustomiza
 export const normalizeKitchenReceiptCustomization = (
   layout: Partial<KitchenReceiptCustomization>,
 ): KitchenReceiptCustomization => ({
-  ...DEFAULT_KITCHEN_TICKET_CUSTOMIZATION,
+  ...KITCHEN_LAYOUT_DEFAULTS,
   ...layout,
   ...switches(KITCHEN_LAYOUT_DEFAULTS, layout as JsonRecord),
   cutFeedLines: clampCutFeedLines(layout.cutFeedLines, KITCHEN_LAYOUT_DEFAULTS.cutFeedLines),

@@ -1,8 +1,7 @@
 import { getTaxIdLabel } from "@/core/business/taxContext";
 import type { RestaurantInfo } from "@/core/session/user";
 import { currencySymbol, tr } from "@/i18n";
-import { DEFAULT_RECEIPT_CUSTOMIZATION } from "@/settings/receipts/layoutDefaults";
-import type { ReceiptCustomization } from "@/settings/receipts/layouts";
+import { RECEIPT_LAYOUT_DEFAULTS, type ReceiptCustomization } from "@/settings/receipts/layouts";
 import { plainAmount } from "../templates/shared";
 
 /* A plain browser reaches no receipt printer: it prints these pages through its own dialogue, on the paper's width. */
@@ -10,7 +9,7 @@ import { plainAmount } from "../templates/shared";
 export type ReceiptLayout = Partial<ReceiptCustomization> | null | undefined;
 
 export const receiptLayout = (layout: ReceiptLayout): ReceiptCustomization => ({
-  ...DEFAULT_RECEIPT_CUSTOMIZATION,
+  ...RECEIPT_LAYOUT_DEFAULTS,
   ...layout,
 });
 

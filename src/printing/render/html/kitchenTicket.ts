@@ -2,8 +2,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { plural } from "@/core/lib/text";
 import type { OrderItem } from "@/core/orders/order";
 import { isChangeTicket, type KitchenOrder } from "@/printing/model/kitchenOrder";
-import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION } from "@/settings/receipts/layoutDefaults";
-import type { KitchenReceiptCustomization } from "@/settings/receipts/layouts";
+import { KITCHEN_LAYOUT_DEFAULTS, type KitchenReceiptCustomization } from "@/settings/receipts/layouts";
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
 import { kitchenHeadline } from "../templates/kitchenTicket";
 import { htmlItemLine, htmlOptionRows, htmlOptions, orderOriginLabels } from "./customerReceipt";
@@ -12,7 +11,7 @@ import { escapeHtml, htmlLine, SEPARATOR } from "./htmlDocument";
 export type KitchenLayout = Partial<KitchenReceiptCustomization> | null | undefined;
 
 const kitchenLayout = (layout: KitchenLayout): KitchenReceiptCustomization => ({
-  ...DEFAULT_KITCHEN_TICKET_CUSTOMIZATION,
+  ...KITCHEN_LAYOUT_DEFAULTS,
   ...layout,
 });
 
