@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, renderHook, screen } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, renderHook, screen } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import type { PeriodReport } from "@/core/cash/reports";
@@ -84,6 +84,17 @@ it("begins with the restaurant's day on a tablet whose clock is a day ahead", ()
   const { result } = renderHook(() => useCashReports());
   compareClocks(new Date().toUTCString(), Date.now());
   expect(result.current.start).toBe(`${businessDateOf(yesterday, "Europe/Paris")}T00:00`);
+});
+
+it("asks for the whole month that somebody names by its first day, and leaves an end alone that they chose", () => {
+  const { result } = renderHook(() => useCashReports());
+  const choose = (change: (reports: ReturnType<typeof useCashReports>) => void) => act(() => change(result.current));
+  choose(({ chooseLevel }) => chooseLevel("MONTHLY"));
+  choose(({ setStart }) => setStart("2025-02-01T00:00"));
+  expect(result.current.end).toBe("2025-02-28T23:59");
+  choose(({ setEnd }) => setEnd("2025-02-15T23:59"));
+  choose(({ setStart }) => setStart("2025-01-01T00:00"));
+  expect(result.current.end).toBe("2025-02-15T23:59");
 });
 
 it.each(["Europe/Paris", "America/Los_Angeles", "Asia/Tokyo"])(

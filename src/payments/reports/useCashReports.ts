@@ -26,6 +26,12 @@ function boundsOf([start, end]: LocalRange): { from: string; to: string } {
   return { from: periodStartIso(start, timeZone), to: periodEndIso(end, timeZone) };
 }
 
+/** The whole day, month, quarter or year in which a moment lies. */
+function wholePeriod(level: PeriodLevel, start: string): LocalRange {
+  const { timeZone } = businessStore.getState();
+  return zLevelPeriodRange(level, new Date(periodStartIso(start, timeZone)), { timeZone });
+}
+
 interface Selection {
   level: PeriodLevel;
   preset: QuickPeriod | "custom";
@@ -140,7 +146,11 @@ export function useCashReports() {
         range: zLevelPeriodRange(next, currentTime(), businessStore.getState()),
       }),
     choosePreset: (next: QuickPeriod) => select({ preset: next, range: rangeOf(next) }),
-    setStart: (next: string) => select({ preset: "custom", range: [next, end] }),
+    /** Whoever goes from a whole month to the first day of another one means all of that: the end goes along. */
+    setStart: (next: string) => {
+      const isWhole = start && next && wholePeriod(level, start).join() === range.join();
+      select({ preset: "custom", range: [next, isWhole ? wholePeriod(level, next)[1] : end] });
+    },
     setEnd: (next: string) => select({ preset: "custom", range: [start, next] }),
     load,
     freeze,
