@@ -84,7 +84,7 @@ export const backOfficeCustomersTexts = {
     "Delete “{{p0}}”? Its customers will no longer get a discount. Past orders do not change.",
   cumulable: "can be combined",
   "non cumulable": "cannot be combined",
-  "{{p0}} client(s)": "{{p0}} customer(s)",
+  "{{p0}} client(s)": "{{p0}} {{p0|customer|customers}}",
   "Rechercher une categorie ou un produit": "Search a category or a product",
   "{{p0}} categorie(s) et {{p1}} produit(s) selectionne(s)":
     "{{p0}} {{p0|category|categories}} and {{p1}} {{p1|product|products}} selected",

@@ -170,7 +170,7 @@ export const optionsTexts = {
   "Nouveau groupe": "New group",
   "Erreur creation": "It could not be created",
   '"{{p0}}" est liee a {{p1}} article(s) et {{p2}} categorie(s). Rattacher la copie aux memes articles/categories ? Aucun article ne sera duplique.':
-    '"{{p0}}" is linked to {{p1}} item(s) and {{p2}} category(ies). Attach the copy to the same items and categories? No item will be duplicated.',
+    '"{{p0}}" is linked to {{p1}} {{p1|item|items}} and {{p2}} {{p2|category|categories}}. Attach the copy to the same items and categories? No item will be duplicated.',
   "Dupliquer la personnalisation": "Duplicate the customisation",
   "Rattacher aux memes liens": "Attach to the same",
   "Copie sans liens": "Copy without links",

@@ -444,9 +444,9 @@ export const printingScreensTexts = {
   "{{n}} catégories ne sortent nulle part": "{{n}} categories come out nowhere",
   "{{n}} en double": "{{n}} twice",
   "{{n}} sans zone": "{{n}} without a zone",
-  "{{p0}} article(s) ne sont dans aucune autre zone": "{{p0}} item(s) are in no other zone",
+  "{{p0}} article(s) ne sont dans aucune autre zone": "{{p0}} {{p0|item is|items are}} in no other zone",
   "{{p0}} article(s) retiré(s) : ils partent dans une autre zone qui les a, sinon dans la zone principale.":
-    "{{p0}} item(s) taken out: they go to another zone that has them, else to the main zone.",
+    "{{p0}} {{p0|item|items}} taken out: sent to another zone that has {{p0|it|them}}, else to the main zone.",
   "{{p0}} · retiré de la catégorie": "{{p0}} · taken out of the category",
   "{{p0}} · via la catégorie": "{{p0}} · through the category",
   Étapes: "Steps",

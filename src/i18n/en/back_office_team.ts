@@ -117,8 +117,8 @@ export const teamTexts = {
   "droits du rôle": "rights of the role",
   "tous les droits": "every right",
   "{{p0}} compte{{p1}} · {{p2}} employé{{p3}}": "{{p0}} {{p0|account|accounts}} · {{p2}} staff",
-  "{{p0}} droit(s) personnalisé(s).": "{{p0}} customised right(s).",
-  "{{p0}} droit(s) personnalisé(s)": "{{p0}} customised right(s)",
+  "{{p0}} droit(s) personnalisé(s).": "{{p0}} customised {{p0|right|rights}}.",
+  "{{p0}} droit(s) personnalisé(s)": "{{p0}} customised {{p0|right|rights}}",
   // What the activity log says.
   "Commande créée": "Order created",
   "Vente encaissée": "Sale paid",

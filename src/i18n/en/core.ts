@@ -29,7 +29,7 @@ export const coreTexts = {
   "Une vente hors-ligne a ete refusee par le serveur. Elle reste conservee sur cette caisse, sans suppression : contactez le support avant de vider les donnees de l'application.":
     "The server refused an offline sale. It stays on this register and is not deleted: contact support before you clear the application's data.",
   "{{p0}} commande(s) hors-ligne pas encore synchronisee(s) — la file d'attente est conservee jusqu'a la prochaine connexion.":
-    "{{p0}} offline order(s) not synchronised yet — they are kept until the next sign-in.",
+    "{{p0}} offline {{p0|order|orders}} not synchronised yet — kept until the next sign-in.",
   "PostgreSQL connecte": "PostgreSQL connected",
   "Une modification hors-ligne n'a pas pu etre synchronisee et a ete retiree de la file d'attente.":
     "An offline change could not be synchronised and was taken out of the queue.",

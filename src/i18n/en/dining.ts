@@ -195,7 +195,7 @@ export const diningTexts = {
   "{{p0}} : si un collègue vient de l’encaisser aussi, rends {{p1}} aux clients.":
     "{{p0}}: if a colleague has just collected it too, give the guests {{p1}} back.",
   "Confirmation backend echouee pour {{p0}} commande(s). La table reste ouverte.":
-    "The server did not confirm {{p0}} order(s). The table stays open.",
+    "The server did not confirm {{p0}} {{p0|order|orders}}. The table stays open.",
   "{{p0}} déjà reçus pour une part de cette table : termine-la d’abord. Rien n’a été encaissé.":
     "{{p0}} already received for a share of this table: finish it first. Nothing was taken.",
   "Le montant a changé : {{p0}} au lieu de {{p1}}. Rien n’a été encaissé.":
@@ -227,7 +227,7 @@ export const diningTexts = {
   "Reprendre la table": "Take over the table",
   "Fermer la table": "Close the table",
   "Client non rattache a {{p0}} commande(s) deja envoyee(s) : ses points ne seront pas credites pour celle(s)-ci.":
-    "The customer was not added to {{p0}} order(s) already sent: they bring no points.",
+    "The customer was not added to {{p0}} {{p0|order|orders}} already sent: no points for {{p0|it|them}}.",
   "Client : {{p0}}": "Customer: {{p0}}",
   "Identifier le client (fidelite)": "Identify the customer (loyalty)",
   "Un paiement partiel a déjà été reçu": "A part payment was already received",
@@ -263,7 +263,7 @@ export const diningTexts = {
   "Les commandes envoyées en cuisine sont annulées. Rien n’est dû.":
     "The orders sent to the kitchen are cancelled. Nothing is owed.",
   "Annuler la table": "Cancel the table",
-  "Annuler {{p0}} article(s)": "Cancel {{p0}} item(s)",
+  "Annuler {{p0}} article(s)": "Cancel {{p0}} {{p0|item|items}}",
   "Transférer sur {{p0}}": "Move to {{p0}}",
   "Motif de l’annulation": "Reason for the cancellation",
   "Vers la table": "To the table",
@@ -273,12 +273,12 @@ export const diningTexts = {
     "Already sent to the kitchen: it goes to the other table without a new ticket.",
   'Aucune table ne correspond a "{{p0}}"': 'No table matches "{{p0}}"',
   "{{p0}} ne peut pas être choisie ici": "{{p0}} cannot be chosen here",
-  "Transférer {{p0}} article(s) sur {{p1}}": "Move {{p0}} item(s) to {{p1}}",
+  "Transférer {{p0}} article(s) sur {{p1}}": "Move {{p0}} {{p0|item|items}} to {{p1}}",
   "Articles à transférer": "Items to move",
   "Tout désélectionner": "Select none",
   "Pas encore envoyé": "Not sent yet",
   "{{p0}} sur la table": "{{p0}} on the table",
-  "{{p0}} action(s)": "{{p0}} action(s)",
+  "{{p0}} action(s)": "{{p0}} {{p0|action|actions}}",
   "{{p0}} annulé(s)": "{{p0}} cancelled",
   "Historique de la table": "History of the table",
   Filtrer: "Filter",
@@ -374,7 +374,7 @@ export const diningTexts = {
   "{{p0}} mise en impayé ({{p1}}) : à encaisser dans Ventes › Impayés":
     "{{p0}} put aside as unpaid ({{p1}}): collect it in Sales › Unpaid",
   "{{p0}} commande(s) envoyee(s) en cuisine n'ont pas pu etre annulees automatiquement — verifie l'historique.":
-    "{{p0}} order(s) sent to the kitchen could not be cancelled — check the history.",
+    "{{p0}} {{p0|order|orders}} sent to the kitchen could not be cancelled — check the history.",
   "Impossible de déplacer l’addition de l’app serveurs : réessaie":
     "The bill of the waiters' app could not be moved: try again",
   "Transfert impossible": "The table cannot be moved",
@@ -395,7 +395,7 @@ export const diningTexts = {
   "Envoyer les modifications ({{p0}})": "Send the changes ({{p0}})",
   "Envoyer en cuisine ({{p0}})": "Send to the kitchen ({{p0}})",
   "{{p0}} : encaissement interrompu, {{p1}} commande(s) restent à encaisser.":
-    "{{p0}}: payment interrupted, {{p1}} order(s) still to be paid.",
+    "{{p0}}: payment interrupted, {{p1}} {{p1|order|orders}} still to be paid.",
   "{{p0}} encaissée": "{{p0}} paid",
   "Reprises de la table": "Who served the table",
   "App serveur": "Waiters' app",
@@ -406,7 +406,8 @@ export const diningTexts = {
   "Serveur injoignable : la liste peut être incomplète.": "Server out of reach: the list may be incomplete.",
   "Tables de la caisse ({{p0}})": "Tables of the till ({{p0}})",
   "Additions de l'app serveur ({{p0}})": "Bills of the waiters' app ({{p0}})",
-  "{{p0}} couvert(s) · {{p1}} article(s) · depuis {{p2}}": "{{p0}} guest(s) · {{p1}} item(s) · since {{p2}}",
+  "{{p0}} couvert(s) · {{p1}} article(s) · depuis {{p2}}":
+    "{{p0}} {{p0|guest|guests}} · {{p1}} {{p1|item|items}} · since {{p2}}",
   "Aucune table à encaisser": "No table to be paid",
   Ouverte: "Open",
   "Encaissement en cours…": "Taking the payment…",

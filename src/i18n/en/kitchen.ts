@@ -4,7 +4,7 @@ export const kitchenTexts = {
     "{{p0}} not found in the table's orders: cancel it, then add it again.",
   "Modification de {{p0}} refusée par le serveur : elle reste en attente.":
     "The server refused the change of {{p0}}: it is still waiting.",
-  "{{p0}} modification(s) envoyée(s) en cuisine": "{{p0}} change(s) sent to the kitchen",
+  "{{p0}} modification(s) envoyée(s) en cuisine": "{{p0}} {{p0|change|changes}} sent to the kitchen",
   "{{p0}} : les modifications partiront en cuisine dès que le serveur répondra":
     "{{p0}}: the changes go to the kitchen as soon as the server answers",
   "modification de {{p0}} non envoyée en cuisine, vérifie la table":

@@ -10,7 +10,7 @@ export const paymentsTexts = {
   "Reçu sans être encaissé : {{p0}}. Cet argent serait dans l'écart : terminez ces paiements ou rendez-le, ou touchez à nouveau pour clôturer ainsi.":
     "Received, and in no payment: {{p0}}. This money would be in the difference: finish these payments or give it back, or press again to close like this.",
   "{{p0}} opération(s) de cette caisse ne sont pas encore au serveur : elles manqueraient dans ce Z, et leur argent serait dans l'écart. Attendez un instant, ou touchez à nouveau pour clôturer sans elles.":
-    "{{p0}} operation(s) of this till are not on the server yet: they would be missing from this Z, and their money would show as a difference. Wait a moment, or tap again to close without them.",
+    "{{p0}} {{p0|operation of this till is|operations of this till are}} not on the server yet: this Z would lack {{p0|it|them}}, and the money would show as a difference. Wait a moment, or tap again to close without them.",
   Journalier: "Daily",
   journalier: "daily",
   Mensuel: "Monthly",
@@ -72,8 +72,8 @@ export const paymentsTexts = {
   "{{p0}} par article": "{{p0}} per item",
   "Type de remise": "Discount type",
   "Valeur de la remise": "Discount value",
-  "Offrir {{p0}} article(s)": "Give {{p0}} item(s) free",
-  "Remiser {{p0}} article(s)": "Discount {{p0}} item(s)",
+  "Offrir {{p0}} article(s)": "Give {{p0}} {{p0|item|items}} free",
+  "Remiser {{p0}} article(s)": "Discount {{p0}} {{p0|item|items}}",
   "Articles de la table": "Table items",
   "Quantité remisée : {{p0}}": "Discounted quantity: {{p0}}",
   Moins: "Less",
@@ -93,7 +93,8 @@ export const paymentsTexts = {
   "Montant remis par le client": "Amount handed over",
   "Montant exact": "Exact amount",
   Rendu: "Change",
-  Manque: "Missing",
+  "Rendu : {{p0}}": "Change: {{p0}}",
+  "Manque : {{p0}}": "Missing: {{p0}}",
   "Valider le paiement espèces": "Confirm cash payment",
   "Supprimer ce paiement": "Delete this payment",
   "Montant pour la prochaine personne": "Amount for the next person",
@@ -124,7 +125,7 @@ export const paymentsTexts = {
   "Rien n’est encaissé avant que la part de cette personne soit complète":
     "Nothing is charged until this person's share is complete",
   "Chaque paiement est encaisse immediatement": "Each payment is charged at once",
-  "{{p0}} paiement(s) encaisse(s)": "{{p0}} payment(s) collected",
+  "{{p0}} paiement(s) encaisse(s)": "{{p0}} {{p0|payment|payments}} collected",
   "Paiements enregistrés": "Recorded payments",
   "Valider le paiement": "Confirm payment",
   "TPE intégré": "Built-in payment terminal",

@@ -329,7 +329,7 @@ export const registerTexts = {
   "Remise {{p0}}": "Discount {{p0}}",
   "Prénom du client": "Customer's first name",
   "Pour appeler la commande": "To call out the order",
-  "Commande · {{p0}} article(s)": "Order · {{p0}} item(s)",
+  "Commande · {{p0}} article(s)": "Order · {{p0}} {{p0|item|items}}",
   "Touchez un article pour séparer l’addition": "Tap an item to split the bill",
   "Traitement en cours...": "Processing...",
   "À payer": "To pay",

@@ -54,7 +54,7 @@ export const tablesTexts = {
   "Transfert refusé par le serveur : l’article reste sur cette table.":
     "The server refused the transfer: the item stays on this table.",
   "{{p0}} × {{p1}} transféré sur {{p2}}": "{{p0}} × {{p1}} moved to {{p2}}",
-  "{{p0}} article(s) transféré(s) sur {{p1}}": "{{p0}} item(s) moved to {{p1}}",
+  "{{p0}} article(s) transféré(s) sur {{p1}}": "{{p0}} {{p0|item|items}} moved to {{p1}}",
   retirée: "removed",
   "Remise non transmise à l’app serveurs : elle sera appliquée à l’encaissement":
     "Discount not passed on to the waiters' app: it will be applied at payment",

@@ -77,7 +77,7 @@ export const uiTexts = {
   "Mois précédent": "Previous month",
   "Mois suivant": "Next month",
   Année: "Year",
-  Heure: "Hour",
+  Heure: "Time",
   Minutes: "Minutes",
   "{{p0}} (heure)": "{{p0}} (time)",
   "{{p0}} : effacer": "{{p0}}: clear",

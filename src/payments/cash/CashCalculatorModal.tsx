@@ -26,6 +26,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
   const [tender, setTender] = useState<Tender>(null);
   const given = tenderAmount(tender, total);
   const isEnough = given >= total;
+  const difference = formatMoney(Math.abs(given - total));
   const notes = quickNotes(total);
   const symbol = currencySymbol();
   const { latest, choose, type: press } = useTypedAmount(tender, setTender, null);
@@ -98,7 +99,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
             isEnough ? "bg-success/10 text-success" : "bg-error/10 text-error",
           )}
         >
-          {isEnough ? tr("Rendu") : tr("Manque")} : {formatMoney(Math.abs(given - total))}
+          {isEnough ? tr("Rendu : {{p0}}", { p0: difference }) : tr("Manque : {{p0}}", { p0: difference })}
         </p>
         <AmountPad onKey={(key) => press((current) => pressCashKey(current, key))} />
       </DialogBody>
