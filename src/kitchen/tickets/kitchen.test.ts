@@ -667,6 +667,18 @@ describe("on the printers", () => {
     expect(short).not.toContain("sel");
   });
 
+  it("says of a combo's dish what it is made without as clearly as of any other", async () => {
+    const burger = {
+      stepName: "Burger",
+      productId: "burger",
+      productName: "burger",
+      options: [{ name: "Sans tomate" }],
+    };
+    const combo = { id: "c", productId: "m", comboMenuId: "m", productName: "Menu", selectedOptions: [burger] };
+    await printKitchenTickets({ ...order, ...normalizeOrder({ ...order, items: [combo] }) });
+    expect(shell.tickets(KITCHEN).join()).toMatch(/> Burger: burger\s+> SANS TOMATE/);
+  });
+
   it("is in the kitchen's language, whatever the screens are in, and calls no first order a change", async ({
     onTestFinished,
   }) => {
