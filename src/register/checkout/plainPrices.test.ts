@@ -286,3 +286,14 @@ it("asks nobody for more where the member may not discount, and says what to do"
     expect.stringMatching(/Le client a entendu 9,00.€ : demandez d'abord à un responsable la remise de 3,00.€/),
   );
 });
+
+it("takes what a beer costs more by now off the beer, also for a group that allows no other discount", async () => {
+  const team = kinds(backEnd.context.store).customerGroups.get(COMPTOIR.id, "equipe");
+  ["blonde", "crepes"].forEach(ring);
+  cart().setCustomerGroup({ ...team, source: "manual" });
+  openPayment();
+  await minutesPass(11);
+  await handlePaymentChoice("COUNTER");
+  // Whoever gives the crêpes back gets what they have cost.
+  expect([legs(), orders()]).toMatchObject([["COUNTER 10.5"], [{ items: [{ subtotal: 3 }, { subtotal: 7.5 }] }]]);
+});

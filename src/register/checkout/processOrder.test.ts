@@ -272,7 +272,7 @@ describe("before anything is charged", () => {
     records().products.put(COMPTOIR.id, { ...product, price: price + 1 });
     await processOrder("CARD");
     expect(toasts()).toEqual([expect.stringMatching(/1,00.€ sont comptés en remise/), "Commande encaissee"]);
-    expect(expectPaidOnce("CARD")).toMatchObject({ total: price, discountAmount: 1 });
+    expect(expectPaidOnce("CARD")).toMatchObject({ total: price, items: [{ discountAmount: 1 }] });
     await vi.waitFor(() => expect(ring()).toBe(price + 1));
     records().products.put(COMPTOIR.id, product);
     await catalogStore.getState().loadMenu({ silent: true });

@@ -3,12 +3,13 @@ import { uuid } from "@/core/lib/ids";
 import { isLess, round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import { applyDiscount, isSameDiscount } from "@/core/orders/discount";
-import type { Order } from "@/core/orders/order";
+import type { Order, OrderItem } from "@/core/orders/order";
 import { countedLess } from "@/core/orders/service/countedLess";
 import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
 import { fetchOrder, setOrderDiscount, setOrderItemDiscount } from "@/core/orders/service/orderService";
 import { checkServerTotal } from "@/core/payments/paymentRules";
 import { formatMoney, tr } from "@/i18n";
+import type { CartLine } from "@/pricing/cartLine";
 import { isPreparedAlike } from "@/tables/rules/orderLines";
 import { totalsOf } from "../cart/cartTotals";
 import { isLineOf } from "../cart/soldCart";
@@ -16,32 +17,37 @@ import { aboutCartPrices } from "../catalog/cartPrices";
 import { hasNewPrices } from "./newPrices";
 import type { Sale } from "./sale";
 
+/** Takes the line out of the cart's that became this dish. */
+function takeLineOf(item: OrderItem, lines: CartLine[]): CartLine | undefined {
+  const alike = lines.filter(
+    ({ menuItemId, quantity, lineDiscount }) =>
+      menuItemId === item.menuItemId && quantity === item.quantity && isSameDiscount(lineDiscount, item.lineDiscount),
+  );
+  // Each stands for one line: of two alike burgers, the one with bacon would cost what the other one does.
+  const line = alike.find((dish) => isPreparedAlike(dish, item)) ?? alike[0];
+  if (line) lines.splice(lines.indexOf(line), 1);
+  return line;
+}
+
 /**
- * Some of a dish that was ordered are discounted: a plain server takes them for new ones, at the price of now. After
- * happy hour the order would cost more with the discount than without it. So it gets the amount that leaves the price
- * that the customer was told.
+ * What a dish costs more than the customer was told comes off that dish. As a discount of the whole order it would be
+ * missing when another dish is given back, and pay for what is left when some are cancelled.
  */
-async function withToldDishes(order: Order, { cart, editedOrder }: Sale): Promise<Order> {
-  const told = totalsOf(cart).lines.filter((line) => line.lineDiscount);
+async function withToldDishes(order: Order, { cart }: Sale, isTold: (line: CartLine) => boolean): Promise<Order> {
+  const lines = [...totalsOf(cart).lines];
   let isChanged = false;
 
   for (const item of order.items) {
-    const { id, menuItemId, quantity, lineDiscount } = item;
-    const alike = told.filter(
-      (dish) =>
-        dish.menuItemId === menuItemId && dish.quantity === quantity && isSameDiscount(dish.lineDiscount, lineDiscount),
-    );
-    // Each stands for one line: of two alike burgers, the one with bacon would cost what the other one does.
-    const line = alike.find((dish) => isPreparedAlike(dish, item)) ?? alike[0];
-    if (line) told.splice(told.indexOf(line), 1);
-    if (!line?.lineDiscount || !lineDiscount || !isLineOf(editedOrder, line.cartId)) continue;
+    const line = takeLineOf(item, lines);
+    // A discounted dish has no part in a deal.
+    if (!line || item.formula || !isTold(line)) continue;
 
     const price = applyDiscount(line.price, line.lineDiscount);
-    const { originalUnitPrice } = lineDiscount;
+    const originalUnitPrice = item.lineDiscount?.originalUnitPrice ?? item.unitPrice;
     if (!isLess(price, applyDiscount(originalUnitPrice, line.lineDiscount))) continue;
 
     const value = round2(originalUnitPrice - price);
-    await setOrderItemDiscount(order.id, id, { ...line.lineDiscount, type: "amount", value }, uuid(), {});
+    await setOrderItemDiscount(order.id, item.id, { ...line.lineDiscount, type: "amount", value }, uuid(), {});
     isChanged = true;
   }
 
@@ -79,7 +85,14 @@ async function atToldPrice(order: Order, sale: Sale, request: RegisterOrderInput
   // Nobody pays more than they were told for what is only put off, and the cooks of a changed order would read of it.
   if (by < 0 && (request.paymentDeferred || editedOrder)) return order;
 
-  const counted = (await hasNewPrices(order, told, sale)) ? await countedLess(order, by, request) : undefined;
+  if (!(await hasNewPrices(order, told, sale))) return order;
+
+  const dishes = by > 0 ? await withToldDishes(order, sale, () => true) : order;
+  const { totalAmount } = dishes;
+  // A deal that has ended is of several dishes.
+  const counted = checkServerTotal({ localTotal: told, serverTotal: totalAmount }).ok
+    ? dishes
+    : await countedLess(dishes, round2(totalAmount - told), request);
 
   // The manager reads of a discount that this member has not given. A line of its own explains itself.
   if (counted && by > 0)
@@ -91,13 +104,20 @@ async function atToldPrice(order: Order, sale: Sale, request: RegisterOrderInput
       { topic: aboutCartPrices(cart) },
     );
 
-  return counted ?? order;
+  return counted ?? dishes;
 }
 
 /** The order at the price that the customer was told, where the server lets it be. */
 export async function withToldPrice(order: Order, sale: Sale, request: RegisterOrderInput): Promise<Order> {
+  /** Some of a dish that was ordered are discounted: a plain server takes them for new ones, at the price of now. */
+  const isOrdered = ({ cartId, lineDiscount }: CartLine) => Boolean(lineDiscount) && isLineOf(sale.editedOrder, cartId);
+
   try {
-    return await atToldPrice(await withToldPercentage(await withToldDishes(order, sale), sale), sale, request);
+    return await atToldPrice(
+      await withToldPercentage(await withToldDishes(order, sale, isOrdered), sale),
+      sale,
+      request,
+    );
   } catch (error) {
     // Whoever goes on with it compares the totals once more.
     reportError("checkout:toldPrice", error);
