@@ -297,3 +297,13 @@ it("takes what a beer costs more by now off the beer, also for a group that allo
   // Whoever gives the crêpes back gets what they have cost.
   expect([legs(), orders()]).toMatchObject([["COUNTER 10.5"], [{ items: [{ subtotal: 3 }, { subtotal: 7.5 }] }]]);
 });
+
+it("is paid as it was told when a cheaper menu begins as happy hour ends", async () => {
+  await addMenu("19:00", "23:00", 1.5);
+  ["blonde", "expresso"].forEach(ring);
+  openPayment();
+  await minutesPass(11);
+  await handlePaymentChoice("COUNTER");
+  kinds(backEnd.context.store).menus.remove(COMPTOIR.id, "timed");
+  expect([legs(), orders()]).toMatchObject([["COUNTER 5.2"], [{ total: 5.2 }]]);
+});

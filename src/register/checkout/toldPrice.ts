@@ -6,7 +6,7 @@ import { applyDiscount, isSameDiscount } from "@/core/orders/discount";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { countedLess } from "@/core/orders/service/countedLess";
 import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
-import { fetchOrder, setOrderDiscount, setOrderItemDiscount } from "@/core/orders/service/orderService";
+import { fetchOrder, fullEditOrder, setOrderDiscount, setOrderItemDiscount } from "@/core/orders/service/orderService";
 import { checkServerTotal } from "@/core/payments/paymentRules";
 import { formatMoney, tr } from "@/i18n";
 import type { CartLine } from "@/pricing/cartLine";
@@ -87,7 +87,9 @@ async function atToldPrice(order: Order, sale: Sale, request: RegisterOrderInput
 
   if (!(await hasNewPrices(order, told, sale))) return order;
 
-  const dishes = by > 0 ? await withToldDishes(order, sale, () => true) : order;
+  let dishes = by > 0 ? await withToldDishes(order, sale, () => true) : order;
+  // What a menu or a deal has made cheaper in the same minute goes against it: too much came off.
+  if (by > 0 && isLess(dishes.totalAmount, told)) dishes = (await fullEditOrder(order, request)).order;
   const { totalAmount } = dishes;
   // A deal that has ended is of several dishes.
   const counted = checkServerTotal({ localTotal: told, serverTotal: totalAmount }).ok
