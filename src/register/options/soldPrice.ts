@@ -15,8 +15,11 @@ export interface SoldLine {
   selectedOptions?: readonly SelectedOption[] | undefined;
 }
 
-/** What the same dish costs now, as often as it was sold. */
-function priceNow(item: Product, { quantity, selectedOptions }: SoldLine, mode: ServiceMode): number {
+/**
+ * What the same dish costs now, as often as it was sold. `item`: at the price of now. What its options cost is in the
+ * menu: not every server says it of an order.
+ */
+export function priceNow(item: Product, { quantity, selectedOptions }: SoldLine, mode: ServiceMode): number {
   const { menuItemById, menuPrices } = catalogStore.getState();
   const tier = tierPriceDelta(menuItemById.get(item.id) ?? item, mode, menuPrices.get(item.id), quantity);
   const options = optionsSurcharge(item.optionGroups, initialSelection(item.optionGroups, selectedOptions));

@@ -4,9 +4,10 @@ import { toast } from "@/core/notify/notifStore";
 import { formatMoney, tr } from "@/i18n";
 import { type CartLine, cartKey, uniqueCartId } from "@/pricing/cartLine";
 import { serviceModeStore } from "@/register/serviceModeStore";
-import { aboutCartPrices, priceBy } from "../../catalog/cartPrices";
+import { aboutCartPrices, sellableProduct } from "../../catalog/cartPrices";
 import { catalogStore } from "../../catalog/catalogStore";
 import { editingOrderStore } from "../../editing/editingOrderStore";
+import { priceNow } from "../../options/soldPrice";
 import { CartStore } from "../CartStore";
 import { isLineBeingPaid } from "../serving";
 import { isLineOf, originOf } from "../soldCart";
@@ -35,12 +36,17 @@ function isWhole(items: readonly CartLine[], cartId: string): boolean {
  */
 export function addOneMore(cartId: string): void {
   const cart = CartStore.getState();
-  const { items, setItems, updateQuantity } = cart;
+  const { items, setItems, updateQuantity, editedOrder } = cart;
   const line = items.find((known) => known.cartId === cartId);
   if (!line) return;
 
+  // The menu does not say what options cost that it has no more.
+  const isOfMenu = !editedOrder?.unresolvedLines.includes(originOf(cartId));
+  const product = isOfMenu ? catalogStore.getState().menuItemById.get(line.menuItemId) : undefined;
   const former = round2(line.price - (line.tierDelta ?? 0));
-  const price = priceBy(catalogStore.getState(), { ...line, quantity: 1 }, serviceModeStore.getState().mode);
+  const price = product
+    ? priceNow(sellableProduct(product), { ...line, quantity: 1 }, serviceModeStore.getState().mode)
+    : former;
   const isAsBefore = isSameAmount(price, former) || !isWhole(items, cartId) || isLineBeingPaid(cartId);
   if (isAsBefore) return updateQuantity(cartId, line.quantity + 1);
 

@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { useStore } from "zustand";
+import type { OrderItem } from "@/core/orders/order";
 import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
@@ -88,4 +89,20 @@ it("gives a beer that was taken off by mistake its price again", async () => {
   press("Un de moins");
   press("Un de plus");
   expect(cartTotals().total).toBe(6);
+});
+
+it.each([
+  ["its server does not say what they cost", { price: 0 }],
+  ["the menu has them no more", { name: "Lardons" }],
+])("sells one more of a dish with options at its price, though %s", async (_why, said) => {
+  const bacon = { id: "x-bacon", name: "Bacon", price: 2, groupId: "supplements", groupName: "Suppléments" };
+  const burger = { menuItemId: "burger-poulet", name: "Burger", price: 17.9, quantity: 1, selectedOptions: [bacon] };
+  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [burger] });
+  await catalogStore.getState().loadMenu();
+  editingOrderStore.getState().enterEditMode(order);
+  const asSaid = (item: OrderItem) => ({ ...item, options: item.options?.map((own) => ({ ...own, ...said })) });
+  loadOrderIntoCart({ ...order, items: order.items.map(asSaid) });
+  render(<Cart />);
+  press("Un de plus");
+  expect(CartStore.getState().items).toMatchObject([{ quantity: 2, price: 17.9 }]);
 });
