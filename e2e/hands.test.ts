@@ -848,16 +848,16 @@ it("leaves all that is pressed on a phone to the finger while it says how the sa
   await message.filter({ hasText: "Bon cuisine non imprimé" }).waitFor();
   await page.setViewportSize(TABLET);
   await drawn();
-  // Of all that is at the table, only what moves or ends the whole of it waits.
-  const whole = ["Transférer", "Changer", "Fusionner", "Fermer"];
-  expect((await missed()).filter((control) => !whole.includes(control))).toEqual([]);
+  // Nobody chooses at a table how the counter serves.
+  const ways = ["Sur place", "A emporter", "Livraison"];
+  expect((await missed()).filter((control) => !ways.includes(control))).toEqual([]);
   // At the next table, the link of one that has it would lead back to this one.
-  const { x: end = 0 } = (await message.boundingBox()) ?? {};
+  const { y = 0, height = 0 } = (await message.boundingBox()) ?? {};
   const categories = await Promise.all(
     (await page.locator("main [data-taps] button").all()).map((one) => one.boundingBox()),
   );
 
-  expect(Math.max(...categories.map((box) => (box?.x ?? 0) + (box?.width ?? 0)))).toBeLessThan(end);
+  expect(Math.min(...categories.map((box) => box?.y ?? 0))).toBeGreaterThan(y + height);
   await page.setViewportSize(PHONE);
   expect(await missed()).toEqual([]);
 });

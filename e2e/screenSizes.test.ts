@@ -159,6 +159,31 @@ it("fills a card with the name of an article that has no photo, and covers no pr
   }
 });
 
+it.each([
+  [768, 1024, "table-8"],
+  [1024, 768, "table-10"],
+])("says what is new over no button of the plan or of a table at %i × %i", async (width, height, table) => {
+  const message = page.locator(".toasts > *");
+
+  const leavesFree = async (...names: string[]) => {
+    const buttons = names.map((name) => page.getByRole("button", { name }));
+    await buttons[0]?.waitFor();
+    const order = { id: `${table} ${names[0]}`, source: "CLICK_COLLECT", customerName: "Jeanne Martin", items: [] };
+    till.server.context.realtime.emit(COMPTOIR.id, "order:created", order);
+    await message.waitFor();
+    expect(await Promise.all(buttons.map(isWhole))).toEqual(names.map(() => true));
+    await message.getByRole("button", { name: "Fermer" }).tap();
+    await message.waitFor({ state: "detached" });
+  };
+
+  await page.setViewportSize({ width, height });
+  await go("#/tables");
+  await leavesFree("Historique des tables", "Editer le plan");
+  await page.locator(`#table-${table}`).tap();
+  await page.getByRole("button", { name: "Ouvrir la table" }).tap();
+  await leavesFree("Changer de table", "Fermer la table");
+});
+
 it("shows all keys for the cash of an order on a phone, with the one that ends the payment", async () => {
   await page.setViewportSize({ width: 390, height: 780 });
   const items = [{ productId: "curry", quantity: 1 }];

@@ -137,5 +137,5 @@ it("says under the lock how a sale has ended, also over a register where somebod
   goOn();
   const message = page.locator(".toasts > *").filter({ hasText: "Commande encaissee" });
   await message.waitFor();
-  expect((await message.boundingBox())?.y).toBeGreaterThan(0);
+  expect((await message.boundingBox())?.y).toBeGreaterThanOrEqual(0);
 });

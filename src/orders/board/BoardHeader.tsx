@@ -60,7 +60,10 @@ const TodayForThoseWhoMay = () => usePermissions().can("view_history") && <Today
 
 /** What today brought so far, and how the kitchen gets its orders. */
 export const BoardHeader = () => (
-  <header className="flex shrink-0 flex-wrap items-center gap-x-6 gap-y-1 border-b border-border bg-surface px-4 py-1.5 md:px-6">
+  <header
+    data-toasts="board"
+    className="flex shrink-0 flex-wrap items-center gap-x-6 gap-y-1 border-b border-border bg-surface px-4 py-1.5 md:px-6"
+  >
     <nav aria-label={tr("Ventes")} className="flex min-w-0 items-center gap-2 text-sm text-muted">
       <Link
         to="/sales"

@@ -67,7 +67,7 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
   const name = tr("Formule {{p0}}", { p0: formula.name });
 
   return (
-    <DialogFrame label={name} onEscape={onClose} height="page" data-taps="choose" data-toasts="foot">
+    <DialogFrame label={name} onEscape={onClose} height="page" data-taps="choose">
       <div className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
         <button
           type="button"

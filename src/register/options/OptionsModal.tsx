@@ -117,13 +117,7 @@ export function OptionsModal({
 
   return (
     <>
-      <DialogFrame
-        label={tr("Options du produit")}
-        height="page"
-        onEscape={onClose}
-        data-taps="choose"
-        data-toasts="foot"
-      >
+      <DialogFrame label={tr("Options du produit")} height="page" onEscape={onClose} data-taps="choose">
         {/* Hidden and not gone: the next tap by heart is meant for what lies over it. */}
         <div hidden={composition !== null} className="contents">
           <div className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">

@@ -8,7 +8,7 @@ const footOf = ({ children: [, ...blocks] }: HTMLElement): number =>
 
 /** Tells the style sheet what the messages lie over: the dialog on top, else the cart or an order, else the page. */
 function placeColumn(column: HTMLElement): void {
-  const surface = topDialog() ?? shownElements("[data-toasts]")[0];
+  const surface = topDialog() ?? shownElements("[data-toasts]").at(-1);
   const at = surface ? (surface.dataset.toasts ?? "dialog") : "page";
   column.dataset.at = at;
   if (surface && at === "cart") column.style.setProperty("--cart-foot", `${footOf(surface)}px`);
