@@ -82,7 +82,7 @@ it("a paid order that became dearer is charged once, though the network is cut b
   ).toMatchObject([{ method: "CARD", amount: 8.5 }]);
 });
 
-it("says on a tablet which dish is sent to the kitchen, also when all columns are there", async () => {
+it("says on a tablet which dish is sent to the kitchen, and all that it is, also when all columns are there", async () => {
   const call = demoClient(till.server);
   const { order } = (
     await call("POST", "/api/orders", {
@@ -99,4 +99,11 @@ it("says on a tablet which dish is sent to the kitchen, also when all columns ar
   const dish = column(second, "À préparer").getByText("Crème brûlée");
   await dish.waitFor();
   expect(await dish.evaluate((name) => name.parentElement?.clientWidth)).toBeGreaterThan(90);
+
+  const burger = "burger-comptoir:saignant,s-mayo,x-cheddar";
+  await playCustomers(["web", burger], { url: till.server.url, say: () => undefined });
+  const options = column(second, "À préparer").getByText(/Saignant.*Cheddar/);
+  await options.waitFor();
+  const cutOff = await options.evaluate(({ parentElement: line }) => line && line.scrollWidth - line.clientWidth);
+  expect(cutOff).toBe(0);
 });

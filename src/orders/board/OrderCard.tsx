@@ -91,9 +91,9 @@ function Items({ order, items, isHeldView }: { order: Order; items: readonly Ord
   return (
     <ul className="space-y-1 text-sm">
       {shown.map(({ id, quantity, name, options, note, isHeld }) => (
-        // Of two like dishes that wait, each says all that it is: its controls go below what has no room beside them.
+        // Of two like dishes, each says all that it is: its controls go below what has no room beside them.
         <li key={id} className="flex flex-wrap items-center justify-end gap-x-2">
-          <span className={cn("min-w-0 flex-auto", isHeld ? "wrap-break-word" : "truncate")}>
+          <span className="min-w-0 flex-auto wrap-break-word">
             <span className="text-muted">{quantity}×</span> <span className="font-medium uppercase">{name}</span>{" "}
             <span className="text-muted">{optionSummaryText(options)}</span>
           </span>
