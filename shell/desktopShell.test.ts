@@ -130,7 +130,10 @@ describe("who may call the shell", () => {
     }
 
     expect((await ask("/shell-bridge/page.js")).body).not.toContain(token);
-    expect((await ask("/")).headers["cache-control"]).toBe("no-store");
+    expect((await ask("/")).headers).toMatchObject({
+      "cache-control": "no-store",
+      "content-security-policy": "frame-ancestors 'self'",
+    });
   });
 
   it("answers nobody without the token, and no other site with it", async () => {

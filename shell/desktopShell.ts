@@ -110,7 +110,11 @@ export const desktopShell =
           // Before the till's own scripts, which ask at once whether there is a shell.
           return reply
             .type("text/html; charset=utf-8")
-            .headers({ "cache-control": "no-store", vary: "Origin, Sec-Fetch-Site, Sec-Fetch-Dest" })
+            .headers({
+              "cache-control": "no-store",
+              "content-security-policy": "frame-ancestors 'self'",
+              vary: "Origin, Sec-Fetch-Site, Sec-Fetch-Dest",
+            })
             .send(mayReadToken(request) ? html.replace("<title>", () => `${bridge}<title>`) : html);
         });
       }
