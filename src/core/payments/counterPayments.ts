@@ -14,11 +14,7 @@ import type { PaymentDetails } from "./paymentDetails";
  * Not checked as other answers with an order are: the money is booked, and an odd field must not look like a failed
  * payment.
  */
-function takeOrder(answer: unknown): Order {
-  const order = normalizeOrder(asRecord(asRecord(answer).order));
-  cacheOrder(order);
-  return order;
-}
+const takeOrder = (answer: unknown): Order => cacheOrder(normalizeOrder(asRecord(asRecord(answer).order)));
 
 export interface PaymentTerms {
   /** What the person saw is owed. Another sum is refused with `AMOUNT_CHANGED`. */

@@ -220,7 +220,11 @@ function putFirst(orders: readonly Order[]): void {
   if (orders.some(({ id }) => id.startsWith(OFFLINE_ORDER_PREFIX))) storeChanges(active);
 }
 
-export const cacheOrder = (order: Order): void => putFirst([order]);
+/** Gives back the same order. */
+export function cacheOrder(order: Order): Order {
+  putFirst([order]);
+  return order;
+}
 
 /**
  * The same with a page of the server. What was heard of an order since it was asked for is newer: a table that has just

@@ -36,11 +36,7 @@ const MAX_READS_AGAIN = 3;
 const READS_AT_ONCE = 4;
 
 /** The order of an answer, checked, normalised and remembered for when the server is out of reach. */
-function takeOrder(answer: unknown): Order {
-  const order = normalizeOrder(parseOrderResponse(asRecord(answer).order));
-  cacheOrder(order);
-  return order;
-}
+const takeOrder = (answer: unknown): Order => cacheOrder(normalizeOrder(parseOrderResponse(asRecord(answer).order)));
 
 const takeOrders = (answer: unknown): Order[] => parseOrderListResponse(asRecord(answer).orders).map(normalizeOrder);
 
