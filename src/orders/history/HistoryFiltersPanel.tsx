@@ -39,8 +39,8 @@ function useStaffNames(): ReadonlyArray<{ id: string; name: string }> {
   return staff;
 }
 
-const Group = ({ label, className, children }: { label: string; className?: string; children: ReactNode }) => (
-  <div role="group" aria-label={label} className={cn("flex min-w-0 flex-col gap-1", className)}>
+const Group = ({ label, children }: { label: string; children: ReactNode }) => (
+  <div role="group" aria-label={label} className="flex min-w-0 flex-col gap-1">
     <span className="text-xs font-semibold text-muted">{label}</span>
     {children}
   </div>

@@ -39,17 +39,15 @@ export const useOtherOpenTills = (question = "") =>
 export function OpenTills({
   of,
   onCount,
-  className,
 }: {
   of: ReturnType<typeof useOtherOpenTills>;
   onCount: (till: OpenTill) => void;
-  className?: string;
 }) {
   const { can } = usePermissions();
   if (!of.error && !of.value?.length) return null;
 
   return (
-    <section className={cn(of.value && "rounded-lg border border-warning/40 bg-warning/10 p-4 pb-1", className)}>
+    <section className={cn(of.value && "rounded-lg border border-warning/40 bg-warning/10 p-4 pb-1")}>
       {of.value && <h3 className={ds.text.sectionTitle}>{tr("Autres caisses encore ouvertes")}</h3>}
       <LoadedList of={of} empty={null} failure={tr("Impossible de savoir quelles caisses sont encore ouvertes")}>
         {(tills) => (

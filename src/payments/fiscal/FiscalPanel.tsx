@@ -33,16 +33,10 @@ interface ActionProps {
   label: string;
   busyLabel?: string;
   request: ReturnType<typeof useRequest>;
-  className?: string;
 }
 
-const Action = ({ label, busyLabel = label, request: { isRunning, run }, className }: ActionProps) => (
-  <POSButton
-    variant="secondary"
-    disabled={isRunning}
-    onClick={() => void run()}
-    className={cn("h-12 px-3 text-sm", className)}
-  >
+const Action = ({ label, busyLabel = label, request: { isRunning, run } }: ActionProps) => (
+  <POSButton variant="secondary" disabled={isRunning} onClick={() => void run()} className="h-12 px-3 text-sm">
     {isRunning && <Loader2 aria-hidden size={18} className="animate-spin" />}
     {isRunning ? busyLabel : label}
   </POSButton>

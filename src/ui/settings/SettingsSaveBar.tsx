@@ -5,17 +5,14 @@ import type { SettingsDraft } from "./useSettingsDraft";
 interface SettingsSaveBarProps {
   /** Everything that this bar saves together. */
   drafts: ReadonlyArray<Pick<SettingsDraft<never>, "isDirty" | "isSaving" | "save" | "discard">>;
-  canSave?: boolean;
-  /** The question of whoever leaves with edits. */
-  message?: string;
 }
 
 /** Saves or drops what was edited, and asks before somebody leaves without either. */
-export function SettingsSaveBar({ drafts, canSave = true, message }: SettingsSaveBarProps) {
+export function SettingsSaveBar({ drafts }: SettingsSaveBarProps) {
   const dirty = drafts.some(({ isDirty }) => isDirty);
   const saving = drafts.some(({ isSaving }) => isSaving);
-  const save = async () => canSave && (await Promise.all(drafts.map((draft) => draft.save()))).every(Boolean);
+  const save = async () => (await Promise.all(drafts.map((draft) => draft.save()))).every(Boolean);
   const discard = () => drafts.forEach((draft) => draft.discard());
-  useUnsavedGuard(dirty, save, discard, message);
-  return <StickySaveBar dirty={dirty} saving={saving} canSave={canSave} onSave={() => void save()} onReset={discard} />;
+  useUnsavedGuard(dirty, save, discard);
+  return <StickySaveBar dirty={dirty} saving={saving} onSave={() => void save()} onReset={discard} />;
 }

@@ -9,12 +9,11 @@ interface NumberFieldProps {
   /** Null for an empty field, NaN for what is no number. */
   onChange: (value: number | null) => void;
   error?: string | false;
-  placeholder?: string;
   className?: string;
 }
 
 /** A number that stays as it is typed. The form hears what it comes to. */
-export function NumberField({ label, value, onChange, error = false, placeholder, className }: NumberFieldProps) {
+export function NumberField({ label, value, onChange, error = false, className }: NumberFieldProps) {
   const id = useId();
   const [typed, setTyped] = useState("");
   // Another value than what was typed came from elsewhere, such as another step of a list in its place.
@@ -26,7 +25,6 @@ export function NumberField({ label, value, onChange, error = false, placeholder
         id={id}
         inputMode="decimal"
         value={text}
-        placeholder={placeholder}
         aria-invalid={Boolean(error)}
         onChange={(event) => {
           setTyped(event.target.value);

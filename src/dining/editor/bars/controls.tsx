@@ -77,12 +77,10 @@ export const CommittedInput = ({
   value,
   placeholder,
   onCommit,
-  className,
 }: {
   value: string;
   placeholder: string;
   onCommit: (text: string) => void;
-  className?: string;
 }) => (
   <input
     key={value}
@@ -96,6 +94,6 @@ export const CommittedInput = ({
       const text = event.currentTarget.value.trim();
       if (text !== value) onCommit(text);
     }}
-    className={cn(ds.input, "w-28 shrink-0 max-xl:w-20", className)}
+    className={cn(ds.input, "w-28 shrink-0 max-xl:w-20")}
   />
 );
