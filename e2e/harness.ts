@@ -19,6 +19,8 @@ export const BROWSER = {
   args: [
     "--host-resolver-rules=MAP till.test 127.0.0.1",
     "--disable-gpu",
+    // An older browser without a window would round the width of each letter up.
+    "--font-render-hinting=none",
     "--disable-quic",
     "--no-first-run",
     "--disable-background-networking",

@@ -21,7 +21,9 @@ afterAll(() => Promise.all([till.close(), plain.dispose()]));
 
 const isShown = (picture: Locator) =>
   expect
-    .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth), { timeout: 20_000 })
+    .poll(() => picture.evaluate((image: HTMLImageElement) => Math.min(image.naturalWidth, image.clientWidth)), {
+      timeout: 20_000,
+    })
     .toBeGreaterThan(0);
 
 it("works with a plain server at another address, which allows two headers and shows no date", async () => {
@@ -96,6 +98,7 @@ it("works with a plain server at another address, which allows two headers and s
   await page.getByRole("button", { name: "Cette année" }).click();
   const [file] = await Promise.all([
     page.waitForEvent("download"),
+    page.waitForRequest(/\/fec\?from=\d{4}-01-01/),
     page.getByRole("button", { name: /^Exporter le FEC/ }).click(),
   ]);
 
