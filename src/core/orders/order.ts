@@ -195,6 +195,15 @@ export const OFFLINE_ORDER_PREFIX = "offline-";
 /** Free-text lines have no product: their id starts with this. */
 export const CUSTOM_ITEM_PREFIX = "custom-";
 
+/** As a till with French screens has written it, or one with English screens. */
+const PAID_PRICE_NAMES: readonly string[] = ["Prix payé à la vente", "Price paid at the sale"];
+
+/**
+ * A line for what the customer paid more than the order costs by now: no dish, so nobody makes or counts it. A server
+ * keeps nothing else of it that tells.
+ */
+export const isPaidPriceLine = ({ name }: Pick<OrderItem, "name">): boolean => PAID_PRICE_NAMES.includes(name);
+
 export const isOlder = (order: Order, than: Order): boolean =>
   Boolean(order.updatedAt && than.updatedAt) && Date.parse(order.updatedAt) < Date.parse(than.updatedAt);
 

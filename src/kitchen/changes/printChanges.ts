@@ -7,7 +7,7 @@ import { ADDED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import { onTicketOf, tableLeftSince } from "@/core/kitchen/ticketTable";
 import { uuid } from "@/core/lib/ids";
 import { toast } from "@/core/notify/notifStore";
-import type { Order, OrderItem } from "@/core/orders/order";
+import { isPaidPriceLine, type Order, type OrderItem } from "@/core/orders/order";
 import { supportsDirectPrinting } from "@/core/platform/platform";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
@@ -61,7 +61,7 @@ function paperOf(change: MadeChange): PaperLine[] {
     dishes?.filter(({ productId, name }) => productId === item.menuItemId || name === item.name);
   const narrowed = (order: CookedOrder): CookedOrder => ({
     ...order,
-    items: order.items.filter((item) => meant(item)?.length !== 0),
+    items: order.items.filter((item) => !isPaidPriceLine(item) && meant(item)?.length !== 0),
   });
   const reasonFor = (item: OrderItem) =>
     [...new Set(meant(item)?.flatMap((dish) => dish.reason || []))].join(", ") || reason;

@@ -1,7 +1,7 @@
 import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import type { Combo, MenuCategory } from "@/core/menu/menu";
 import { type FormerCategory, readCombosCache, readFormerCategories, readMenuCache } from "@/core/menu/menuCaches";
-import type { OrderItem, OrderItemOption, PaperPlace } from "@/core/orders/order";
+import { isPaidPriceLine, type OrderItem, type OrderItemOption, type PaperPlace } from "@/core/orders/order";
 import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 import { clampCopies, type KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { zoneCoversProduct } from "@/settings/printers/kitchenZones";
@@ -238,7 +238,7 @@ export function routeKitchenTickets(
   const isSplit = (line: OrderItem) =>
     splitFormulas || (!mainPrinter && cooksOf(line, line).every((cook) => cook === "main"));
   const kitchen = { zones: [...zones, ...hosted.values()], hasMain: Boolean(mainPrinter), combos, isSplit, cooksOf };
-  const lines = order.items.map((line) => shareLine(line, kitchen));
+  const lines = order.items.filter((line) => !isPaidPriceLine(line)).map((line) => shareLine(line, kitchen));
 
   const shareOf = (cook: Cook): Pick<KitchenTicketJob, "order" | "dishes"> => {
     const items = lines.flatMap((parts) => parts.get(cook) ?? []);

@@ -5,7 +5,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import { keptBalancesStore } from "@/core/orders/keptBalances";
-import type { Order, OrderItem, OrderStatus } from "@/core/orders/order";
+import { isPaidPriceLine, type Order, type OrderItem, type OrderStatus } from "@/core/orders/order";
 import { balanceOf, isLastCent, leftToPay } from "@/core/orders/owedFor";
 import { optionSummaryText } from "@/core/orders/texts/optionText";
 import { trainingGuard } from "@/core/training/trainingMode";
@@ -235,7 +235,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
   // The kitchen was told to leave what a customer got the money back for.
   useStore(takenBackStore, (counts) => counts[order.id]);
   useStore(keptBalancesStore);
-  const wanted = withoutTakenBack(order).items;
+  const wanted = withoutTakenBack(order).items.filter((item) => !isPaidPriceLine(item));
   // Its guests may change tables here.
   const tableName = useStore(tableStore, () => tableOfOrder(order).tableName);
   const { said } = tableOfOrder(order);

@@ -2,18 +2,22 @@ import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testi
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order, OrderItem } from "@/core/orders/order";
+import { countedLess } from "@/core/orders/service/countedLess";
 import { createOrder, fetchOrder, setOrderTip } from "@/core/orders/service/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { saleOf } from "@/core/testing/tillWindow";
+import { i18n } from "@/i18n";
 import { keepTakenBack } from "@/kitchen/tickets/cooksOfOrder";
+import { routeKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
 import { keepReceived } from "@/payments/collect/inHand/moneyInHand";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { SIMULATOR_SETTING } from "../../../server/tpe/simulator";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
+import { dishCount } from "../detail/orderMoney";
 import { HistoryOrderPanel } from "../history/HistoryOrderPanel";
 import { ordersStore } from "../ordersStore";
 import { isUnderWay, onlyOnce } from "../ordersUnderWay";
@@ -222,4 +226,22 @@ it("leaves out the dishes that a customer got the money back for", async () => {
   // A plain server does not say which: this till knows what was given back here.
   act(() => keepTakenBack(order, [fries ?? ""]));
   expect(screen.queryByText("Frites maison")).toBeNull();
+});
+
+it.each([
+  ["fr", "fr"],
+  ["fr", "en"],
+  ["en", "fr"],
+])("nobody makes or counts what a customer paid more, written in %s and read in %s", async (written, read) => {
+  const sale = saleOf(COMPTOIR.id, "Tarte");
+  await i18n.changeLanguage(written);
+  const order = (await countedLess((await createOrder(sale)).order, -1, sale)) ?? expect.fail();
+  await i18n.changeLanguage(read);
+  render(<Board order={order} />);
+  const onBoard = screen.getAllByRole("listitem").map(({ textContent }) => textContent?.trim());
+  await i18n.changeLanguage("fr");
+  const onPaper = routeKitchenTickets(order, [], "KITCHEN", []).flatMap((job) =>
+    job.order.items.map(({ name }) => name),
+  );
+  expect([order.items.length, onBoard, onPaper, dishCount(order)]).toEqual([2, ["1× Tarte"], ["Tarte"], 1]);
 });

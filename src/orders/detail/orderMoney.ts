@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import type { Order, OrderItem } from "@/core/orders/order";
+import { isPaidPriceLine, type Order, type OrderItem } from "@/core/orders/order";
 import { owedFor } from "@/core/orders/owedFor";
 import { moneyOfLines, pointsOfLines, type RefundableOrder } from "@/pricing/refundShare";
 import { vatOf } from "@/pricing/vat";
@@ -61,7 +61,7 @@ export const selectionAmount = (order: Refundable, selected: ReadonlySet<string>
 
 /** How many dishes are in some lines, or in the whole order when none is chosen. */
 export const dishCount = ({ items }: Pick<Order, "items">, selected: ReadonlySet<string> = new Set()): number =>
-  sum(items, ({ id, quantity }) => (selected.size === 0 || selected.has(id) ? quantity : 0));
+  sum(items, (item) => ((selected.size === 0 ? !isPaidPriceLine(item) : selected.has(item.id)) ? item.quantity : 0));
 
 /** The points or stamps that go back to the customer with some lines. A plain server does not tell. */
 export const selectionPoints = (

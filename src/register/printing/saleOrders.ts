@@ -1,5 +1,4 @@
 import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
-import { isPaidPriceLine } from "@/core/orders/service/countedLess";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { type CartLine, isFreeTextLine } from "@/pricing/cartLine";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
@@ -23,16 +22,14 @@ export function buildKitchenOrder<T extends Pick<Order, "id" | "items" | "kitche
   return {
     ...order,
     kitchenNote: order.kitchenNote?.trim() || cartKitchenNote?.trim() || null,
-    items: order.items
-      .map(({ note: known, ...item }, index) => {
-        const line = lines[index];
-        const typed = line?.note?.trim() || known?.trim();
-        const noted = typed ? { ...item, note: typed } : item;
-        // Of an order that was taken up again the cart does not know when, unless somebody has said so anew.
-        const isTold = line?.isHeld && line.holdDelayMinutes !== undefined;
-        return isTold ? { ...noted, isHeld: false, ...holdOnTicket(line.holdDelayMinutes) } : noted;
-      })
-      .filter((item) => !isPaidPriceLine(item)),
+    items: order.items.map(({ note: known, ...item }, index) => {
+      const line = lines[index];
+      const typed = line?.note?.trim() || known?.trim();
+      const noted = typed ? { ...item, note: typed } : item;
+      // Of an order that was taken up again the cart does not know when, unless somebody has said so anew.
+      const isTold = line?.isHeld && line.holdDelayMinutes !== undefined;
+      return isTold ? { ...noted, isHeld: false, ...holdOnTicket(line.holdDelayMinutes) } : noted;
+    }),
   };
 }
 

@@ -6,9 +6,6 @@ import { CUSTOM_ITEM_PREFIX, type Order } from "../order";
 import type { RegisterOrderInput } from "./orderRequest";
 import { fetchOrder, fullEditOrder, setOrderDiscount } from "./orderService";
 
-/** What the customer paid more than the order costs by now. No cook has anything to do with it. */
-export const isPaidPriceLine = ({ name }: { name: string }): boolean => name === tr("Prix payé à la vente");
-
 async function discounted(order: Order, by: number): Promise<Order> {
   const { id, discountType, discountValue, discountAmount } = order;
   const given = (discountType === "percent" ? discountAmount : discountValue) ?? 0;
