@@ -1,5 +1,7 @@
 import { networkError } from "../http/call";
-import { probeServerReachable } from "./connectionStore";
+import { mayHaveBeenDone } from "../http/failures";
+import { retry } from "../lib/retry";
+import { isServerSilent, probeServerReachable } from "./connectionStore";
 
 /** A server that is well has long answered by then. */
 const ODD_MS = 2000;
@@ -35,3 +37,11 @@ export function whileServerAnswers<T>(call: (signal: AbortSignal) => Promise<T>)
       });
   });
 }
+
+/** Sends what may be done twice until it is answered: a line that only stutters must not end a payment. */
+export const untilAnswered = <T>(call: () => Promise<T>): Promise<T> =>
+  retry(() => whileServerAnswers(call), {
+    attempts: 3,
+    delayMs: (attempt) => 1000 * attempt,
+    isWorthIt: (error) => mayHaveBeenDone(error) && !isServerSilent(),
+  });

@@ -243,5 +243,6 @@ it.each([
   const onPaper = routeKitchenTickets(order, [], "KITCHEN", []).flatMap((job) =>
     job.order.items.map(({ name }) => name),
   );
+
   expect([order.items.length, onBoard, onPaper, dishCount(order)]).toEqual([2, ["1× Tarte"], ["Tarte"], 1]);
 });

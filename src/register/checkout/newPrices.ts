@@ -1,6 +1,6 @@
 import { failedAnswer } from "@/core/http/failures";
 import { asList, toNumber } from "@/core/lib/json";
-import { isLess, round2 } from "@/core/lib/money";
+import { isLess, isSameAmount, round2 } from "@/core/lib/money";
 import { CUSTOM_ITEM_PREFIX, type Order } from "@/core/orders/order";
 import { checkServerTotal } from "@/core/payments/paymentRules";
 import { serverTime } from "@/core/time/clock";
@@ -13,7 +13,7 @@ import { isLineOf } from "../cart/soldCart";
 import { type MenuPrices, menuAt, priceBy, toldMenu, withTiersInPrice } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
 import { checkoutAmounts } from "./checkoutAmounts";
-import type { Sale } from "./sale";
+import { type Sale, toldPriceOf } from "./sale";
 
 interface NewPrices {
   /** Tip included. */
@@ -59,8 +59,11 @@ function isCostBy(
  * Whether the server asks for another sum than the customer was told because a price has changed: it is what the till
  * would say by now. Of a lower one the till must also know that it was higher: nobody pays more for its mistakes.
  */
-export async function hasNewPrices(order: Order, told: number, sale: Sale): Promise<boolean> {
+export async function hasNewPrices(order: Order, sale: Sale): Promise<boolean> {
+  const told = toldPriceOf(sale);
+  if (isSameAmount(order.totalAmount, told)) return false;
   if (isLess(order.totalAmount, told) && !isCostBy(toldMenu(), currentPrices(), sale, told)) return false;
+
   await loadPrices();
   // The server's clock is known to the second only, and the order was priced by it.
   const at = new Date(Math.max(serverTime(), Date.parse(order.createdAt)));

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { notifStore } from "@/core/notify/notifStore";
-import { createOrder } from "@/core/orders/service/orderService";
+import { cancelOrderItem, createOrder } from "@/core/orders/service/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -34,6 +34,8 @@ let backEnd: BackEnd;
 let day = 0;
 /** The member may give none. */
 let refusesDiscounts = false;
+/** The discount with this number never gets to the server. */
+let lostDiscount = 0;
 const orders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id);
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 
@@ -56,8 +58,11 @@ beforeAll(async () => {
   vi.useFakeTimers({ toFake: ["Date"], now: START });
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
-      app.addHook("preHandler", async ({ url }, reply) => {
-        if (refusesDiscounts && url.endsWith("/discount")) return reply.status(403).send({ message: "Non" });
+      app.addHook("preHandler", async ({ url, raw }, reply) => {
+        if (!url.endsWith("/discount")) return;
+        lostDiscount -= 1;
+        if (lostDiscount === 0) raw.socket.destroy();
+        if (lostDiscount === 0 || refusesDiscounts) return reply.status(403).send({ message: "Non" });
       });
     },
   });
@@ -78,6 +83,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   refusesDiscounts = false;
+  lostDiscount = 0;
   closeCheckoutDialogs();
   CartStore.getState().clear();
 });
@@ -285,6 +291,28 @@ it("asks nobody for more where the member may not discount, and says what to do"
   expect(toasts()).toContainEqual(
     expect.stringMatching(/Le client a entendu 9,00.€ : demandez d'abord à un responsable la remise de 3,00.€/),
   );
+});
+
+it("leaves the last of three beers at its price, when the others are cancelled from an order that was put off", async () => {
+  ringBeers();
+  cart().setCustomer({ id: "nadia-benali", name: "Nadia" });
+  openPayment();
+  await minutesPass(11);
+  await payLater();
+  const [{ id, items } = expect.fail()] = orders();
+  await cancelOrderItem(id, items[0]?.id ?? "", 2, "Partis", "cancel");
+  expect(orders()).toMatchObject([{ total: 3 }]);
+});
+
+it("is paid as it was told though one of several discounts never arrived", async () => {
+  await addMenu("12:00", "19:00", 1.5);
+  ["blonde", "expresso"].forEach(ring);
+  openPayment();
+  await minutesPass(11);
+  lostDiscount = 2;
+  await confirmCash(4.5);
+  kinds(backEnd.context.store).menus.remove(COMPTOIR.id, "timed");
+  expect([legs(), orders()]).toMatchObject([["CASH 4.5"], [{ items: [{ subtotal: 3 }, { subtotal: 1.5 }] }]]);
 });
 
 it("takes what a beer costs more by now off the beer, also for a group that allows no other discount", async () => {

@@ -1,10 +1,9 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { ConnectionStore, isServerSilent, probeServerReachable } from "@/core/connection/connectionStore";
-import { whileServerAnswers } from "@/core/connection/serverSilence";
+import { untilAnswered, whileServerAnswers } from "@/core/connection/serverSilence";
 import { reportError } from "@/core/errors/reportError";
-import { isAnswerAwaited, isNetworkError, mayHaveBeenDone } from "@/core/http/failures";
+import { isAnswerAwaited, isNetworkError } from "@/core/http/failures";
 import { isLess, round2 } from "@/core/lib/money";
-import { retry } from "@/core/lib/retry";
 import { wait } from "@/core/lib/wait";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -51,7 +50,6 @@ import { withToldPrice } from "./toldPrice";
 import { afterUnbookedPayment, isSessionOver, leaveUnpaid, toldLessText } from "./unpaidOrder";
 
 const TRAINING_MS = 500;
-const OPEN_ATTEMPTS = 3;
 
 const fail = (message: string) => toast(message, "error");
 
@@ -103,16 +101,7 @@ async function placeOrder(sale: SentSale): Promise<Order> {
 /** Opens the payment. Nothing when the order is paid already, by an attempt whose answer was lost. */
 async function openPaymentOf(order: Order): Promise<Order | null> {
   try {
-    const isWorthIt = (error: unknown) =>
-      mayHaveBeenDone(error) && !isOrderAlreadyConfirmed(error) && !isServerSilent();
-
-    return (
-      await retry(() => whileServerAnswers(() => startCounterPayment(order.id)), {
-        attempts: OPEN_ATTEMPTS,
-        delayMs: (attempt) => 1000 * attempt,
-        isWorthIt,
-      })
-    ).order;
+    return (await untilAnswered(() => startCounterPayment(order.id))).order;
   } catch (error) {
     if (isOrderAlreadyConfirmed(error)) return null;
     throw error;

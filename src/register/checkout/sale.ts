@@ -44,6 +44,9 @@ export const takeSale = (method: CheckoutMethod, details?: PaymentDetails): Sale
   editedOrder: editingOrderStore.getState().editingOrder,
 });
 
+/** What the customer was told that the order costs: a server has the tip beside it. */
+export const toldPriceOf = ({ amounts, cart }: Sale): number => round2(amounts.grandTotal - cart.tip);
+
 /** What goes back of the cash that was handed over. */
 export const changeOf = ({ method, details, amounts }: Pick<Sale, "method" | "details" | "amounts">): number =>
   method === "CASH" ? Math.max(0, round2((details?.cashAmount ?? 0) - amounts.restToPay)) : 0;
