@@ -5,7 +5,8 @@ import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
 import { deferOrder } from "@/core/orders/service/orderService";
-import { orderErrorMessage } from "@/core/payments/paymentRules";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
+import { checkServerTotal, orderErrorMessage } from "@/core/payments/paymentRules";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import type { CartState } from "../cart/cartDraft";
@@ -16,8 +17,9 @@ import { clearSoldCart } from "./earlier/endedSales";
 import { createSaleOrder, PaidBefore } from "./earlier/saleKey";
 import { printInBackground } from "./finishSale";
 import { withKitchenWord } from "./kitchenWord";
-import { buildRegisterOrderPayload, type Sale, takeSale } from "./sale";
+import { buildRegisterOrderPayload, type Sale, takeSale, toldPriceOf } from "./sale";
 import { withToldPrice } from "./toldPrice";
+import { toldLessText } from "./unpaidOrder";
 
 async function showInKitchen(order: Order): Promise<void> {
   try {
@@ -46,6 +48,9 @@ async function defer(sale: Sale, request: RegisterOrderInput): Promise<Order | u
 
   clearSoldCart(sale);
   closeCheckoutDialogs();
+  // Where only managers may discount: whoever collects it reads that.
+  const check = checkServerTotal({ localTotal: toldPriceOf(sale), serverTotal: order.totalAmount });
+  if (!check.ok && order.totalAmount > check.localTotal) toast(toldLessText(check), "warning", aboutOrder(order.id));
   printInBackground(
     order,
     ({ printDeferredOrder }) => printDeferredOrder({ order, cartLines: cart.items, kitchenNote: cart.kitchenNote }),

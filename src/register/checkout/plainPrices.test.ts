@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { notifStore } from "@/core/notify/notifStore";
 import { cancelOrderItem, createOrder } from "@/core/orders/service/orderService";
@@ -6,9 +6,11 @@ import { confirmCounterPayment, startCounterPayment } from "@/core/payments/coun
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
 import { createCreditNote } from "@/payments/credits/creditNotes";
 import { createDeposit } from "@/payments/credits/deposits";
 import { withDue } from "@/payments/credits/withDue";
+import { sumOf } from "@/payments/split/splitPayment";
 import { formulasStore } from "@/pricing/formulasStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
@@ -85,6 +87,7 @@ afterEach(() => {
   refusesDiscounts = false;
   lostDiscount = 0;
   closeCheckoutDialogs();
+  editingOrderStore.getState().exitEditMode();
   CartStore.getState().clear();
 });
 afterAll(async () => {
@@ -280,17 +283,57 @@ it.each(["/api/orders", "/discount", "/counter"])(
   },
 );
 
-it("asks nobody for more where the member may not discount, and says what to do", async () => {
-  vi.spyOn(console, "error").mockImplementation(() => undefined);
-  ringBeers();
-  openPayment();
-  await minutesPass(11);
-  refusesDiscounts = true;
-  await handlePaymentChoice("COUNTER");
-  expect(legs()).toEqual([]);
-  expect(toasts()).toContainEqual(
-    expect.stringMatching(/Le client a entendu 9,00.€ : demandez d'abord à un responsable la remise de 3,00.€/),
-  );
+describe("where only managers may discount", () => {
+  const payLate = async (pay: () => unknown, meanwhile?: () => unknown) => {
+    vi.spyOn(console, "error").mockImplementation(() => undefined);
+    ringBeers();
+    cart().setCustomer({ id: "nadia-benali", name: "Nadia" });
+    openPayment();
+    await minutesPass(11);
+    refusesDiscounts = true;
+    const paid = pay();
+    meanwhile?.();
+    await paid;
+    expect([legs(), orders()]).toMatchObject([[], [{ total: 12 }]]);
+  };
+
+  it.each<[string, () => unknown, string]>([
+    ["in cash", () => confirmCash(20), "CASH 12"],
+    ["by card", () => handlePaymentChoice("CARD"), "CARD 12"],
+    ["on another terminal", () => handlePaymentChoice("COUNTER"), "COUNTER 12"],
+  ])("asks nobody for more than they heard, and goes on with the new price: %s", async (_how, pay, paid) => {
+    await payLate(pay);
+    expect([cartTotals().total, toasts()]).toEqual([12, [expect.stringMatching(/maintenant de 12,00.€ au lieu de 9/)]]);
+    openPayment();
+    await pay();
+    expect([legs(), orders(), cart().items]).toMatchObject([[paid], [{ total: 12 }], []]);
+  });
+
+  it("lets a manager who takes over give the difference", async () => {
+    await payLate(() => confirmCash(20));
+    refusesDiscounts = false;
+    cart().setDiscount({ type: "amount", value: 3 });
+    openPayment();
+    await confirmCash(20);
+    expect([legs(), orders()]).toMatchObject([["CASH 9"], [{ total: 9 }]]);
+  });
+
+  it.each<[string, () => unknown, (() => void) | undefined, number]>([
+    ["friends have paid apart", () => confirmSplit(apart), undefined, 9],
+    ["the next customer is served", () => confirmCash(20), () => ring("expresso"), 0],
+    ["it is paid later", () => payLater(), undefined, 0],
+  ])("keeps the order in the list, with what was told and given, when %s", async (_when, pay, meanwhile, given) => {
+    await payLate(pay, meanwhile);
+    const { parts } = moneyInHandOf(orders()[0]?.id ?? "");
+    expect([sumOf(parts), cart().items.length, editingOrderStore.getState().editingOrder]).toEqual([
+      given,
+      meanwhile ? 1 : 0,
+      null,
+    ]);
+    expect(toasts()).toContainEqual(
+      expect.stringMatching(/Le client a entendu 9,00.€ : demandez d'abord à un responsable la remise de 3,00.€/),
+    );
+  });
 });
 
 it("leaves the last of three beers at its price, when the others are cancelled from an order that was put off", async () => {

@@ -43,11 +43,11 @@ import { createSaleOrder, PaidBefore } from "./earlier/saleKey";
 import { followColleague } from "./edits/followColleague";
 import { withTableDeals } from "./edits/tableDealsOf";
 import { writeEdit } from "./edits/writeEdit";
-import { changedPrices, followNewPrices, TotalChanged } from "./newPrices";
+import { changedPrices, followNewPrices, hasNewPrices, TotalChanged } from "./newPrices";
 import { offlineBlocker, recordOfflineSale } from "./offlineSale";
 import { buildRegisterOrderPayload, type Sale, type SentSale, takeSale } from "./sale";
 import { withToldPrice } from "./toldPrice";
-import { afterUnbookedPayment, isSessionOver, leaveUnpaid, toldLessText } from "./unpaidOrder";
+import { afterUnbookedPayment, goOnAtNewPrice, isSessionOver, leaveUnpaid, toldLessText } from "./unpaidOrder";
 
 const TRAINING_MS = 500;
 
@@ -135,6 +135,9 @@ async function payOrder(sale: SentSale, order: Order, cardAmount: number): Promi
     const amounts = owed === opened ? sold.amounts : { ...sold.amounts, restToPay: amountToPay(owed) };
     return collectSale({ ...sold, amounts, method, ...(details ? { details } : {}) }, owed, cardAmount);
   }
+
+  if ((await hasNewPrices(opened, sale)) && goOnAtNewPrice(sale, opened))
+    return toast(totalChangedMessage(check), "error", { topic: aboutCartPrices(CartStore.getState()) });
 
   const toldLess = isLess(check.localTotal, check.serverTotal) ? [toldLessText(check)] : [];
   leaveUnpaid(sale, opened, totalMismatchMessage(getDisplayOrderNumber(opened), check), toldLess);

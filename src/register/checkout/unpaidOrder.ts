@@ -7,6 +7,7 @@ import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
+import { orderEditMode } from "@/core/orders/orderCapabilities";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
@@ -20,8 +21,12 @@ import { keepReceived, moneyInHandOf } from "@/payments/collect/inHand/moneyInHa
 import { tellChange } from "@/payments/collect/messages/tellReturn";
 import { paymentLinesFor } from "@/payments/collect/paymentDetails";
 import { sumOf } from "@/payments/split/splitPayment";
+import { CartStore } from "../cart/CartStore";
+import { isNextServed } from "../cart/serving";
+import { editingOrderStore } from "../editing/editingOrderStore";
+import { loadOrderIntoCart } from "../page/editedOrder";
 import { buildKitchenOrder } from "../printing/saleOrders";
-import { clearSoldCart } from "./earlier/endedSales";
+import { clearSoldCart, isCartHere } from "./earlier/endedSales";
 import { openDrawerFor, paymentOf } from "./finishSale";
 import { offlineBlocker, recordOfflineSale } from "./offlineSale";
 import { changeOf, type Sale, type SentSale } from "./sale";
@@ -42,13 +47,16 @@ export function toldLessText({ localTotal, serverTotal }: Pick<TotalMismatch, "l
   return tr("Le client a entendu {{p0}} : demandez d'abord à un responsable la remise de {{p1}}.", p);
 }
 
+/** No order says when a dish is wanted, and the cook would never hear of it. */
+const noteWhenWanted = ({ cart }: Sale, order: Order): void =>
+  noteTimes(buildKitchenOrder(order, cart.items), order.createdAt);
+
 /**
  * The order stands on the server, and is collected from the list: what guests have given is kept for that. `beside` is
  * read again there.
  */
 export function leaveUnpaid(sale: Sale, order: Order, why: string, beside: readonly string[] = []): void {
-  // No list knows when a dish is wanted, and the cook would never hear of it.
-  noteTimes(buildKitchenOrder(order, sale.cart.items), order.createdAt);
+  noteWhenWanted(sale, order);
   if (sale.details?.payments) keepReceived(order.id, sale.details.payments);
   const { creditNote } = sale.cart;
   const isUnused = creditNote && sale.amounts.creditNoteApplied > 0;
@@ -59,6 +67,23 @@ export function leaveUnpaid(sale: Sale, order: Order, why: string, beside: reado
     concerns: told.length > 0 ? order.id : undefined,
   });
   clearSoldCart(sale);
+}
+
+/**
+ * The price that was told cannot be kept, as where only managers may discount. The customer still stands there and has
+ * given nothing: the order goes on in the register, as if somebody had taken it up from the list. False when it cannot.
+ */
+export function goOnAtNewPrice(sale: Sale, order: Order): boolean {
+  const isGiven = sale.details?.payments !== undefined;
+  const isServed = isCartHere(sale) && !isNextServed(CartStore.getState());
+  if (isGiven || !isServed || orderEditMode(order) !== "FULL_EDIT") return false;
+
+  noteWhenWanted(sale, order);
+  clearSoldCart(sale);
+  editingOrderStore.getState().enterEditMode(order);
+  loadOrderIntoCart(order);
+  CartStore.getState().setCreditNote(sale.cart.creditNote);
+  return true;
 }
 
 /**
