@@ -8,6 +8,8 @@ export const registerTexts = {
     "Prices have changed: the cart is at {{p0}} instead of {{p1}}. Tell the customer.",
   "Le client a entendu {{p0}} : demandez d'abord à un responsable la remise de {{p1}}.":
     "The customer heard {{p0}}: first ask a manager for the discount of {{p1}}.",
+  'Si {{p0}} ont déjà été payés au TPE externe, comptez-les par "Paiement séparé".':
+    'If {{p0}} was already paid on the external terminal, count it with "Split payment".',
   "Les prix viennent de changer : {{p0}} sont comptés en remise, le client paie ce qui était annoncé.":
     "Prices have just changed: {{p0}} count as a discount, the customer pays what was announced.",
   "Toute la carte": "Whole menu",

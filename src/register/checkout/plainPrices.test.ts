@@ -297,13 +297,13 @@ describe("where only managers may discount", () => {
     expect([legs(), orders()]).toMatchObject([[], [{ total: 12 }]]);
   };
 
-  it.each<[string, () => unknown, string]>([
-    ["in cash", () => confirmCash(20), "CASH 12"],
-    ["by card", () => handlePaymentChoice("CARD"), "CARD 12"],
-    ["on another terminal", () => handlePaymentChoice("COUNTER"), "COUNTER 12"],
-  ])("asks nobody for more than they heard, and goes on with the new price: %s", async (_how, pay, paid) => {
+  it.each<[string, () => unknown, RegExp, string]>([
+    ["in cash", () => confirmCash(20), /12,00.€ au lieu de 9,00.€.*puis encaissez.$/, "CASH 12"],
+    ["by card", () => handlePaymentChoice("CARD"), /12,00.€ au lieu de 9,00.€.*puis encaissez.$/, "CARD 12"],
+    ["elsewhere", () => handlePaymentChoice("COUNTER"), /Si 9,00.€ ont déjà été payés au TPE externe/, "COUNTER 12"],
+  ])("asks nobody for more than they heard, and goes on with the new price: %s", async (_how, pay, told, paid) => {
     await payLate(pay);
-    expect([cartTotals().total, toasts()]).toEqual([12, [expect.stringMatching(/maintenant de 12,00.€ au lieu de 9/)]]);
+    expect([cartTotals().total, toasts()]).toEqual([12, [expect.stringMatching(told)]]);
     openPayment();
     await pay();
     expect([legs(), orders(), cart().items]).toMatchObject([[paid], [{ total: 12 }], []]);

@@ -136,8 +136,7 @@ async function payOrder(sale: SentSale, order: Order, cardAmount: number): Promi
     return collectSale({ ...sold, amounts, method, ...(details ? { details } : {}) }, owed, cardAmount);
   }
 
-  if ((await hasNewPrices(opened, sale)) && goOnAtNewPrice(sale, opened))
-    return toast(totalChangedMessage(check), "error", { topic: aboutCartPrices(CartStore.getState()) });
+  if ((await hasNewPrices(opened, sale)) && goOnAtNewPrice(sale, opened, check)) return undefined;
 
   const toldLess = isLess(check.localTotal, check.serverTotal) ? [toldLessText(check)] : [];
   leaveUnpaid(sale, opened, totalMismatchMessage(getDisplayOrderNumber(opened), check), toldLess);

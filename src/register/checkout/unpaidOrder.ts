@@ -11,7 +11,7 @@ import { orderEditMode } from "@/core/orders/orderCapabilities";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
-import { isMeansRefused, type TotalMismatch } from "@/core/payments/paymentRules";
+import { isMeansRefused, totalChangedMessage, type TotalMismatch } from "@/core/payments/paymentRules";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { formatMoney, tr } from "@/i18n";
 import { noteTimes } from "@/kitchen/tickets/cooksOfOrder";
@@ -23,6 +23,7 @@ import { paymentLinesFor } from "@/payments/collect/paymentDetails";
 import { sumOf } from "@/payments/split/splitPayment";
 import { CartStore } from "../cart/CartStore";
 import { isNextServed } from "../cart/serving";
+import { aboutCartPrices } from "../catalog/cartPrices";
 import { editingOrderStore } from "../editing/editingOrderStore";
 import { loadOrderIntoCart } from "../page/editedOrder";
 import { buildKitchenOrder } from "../printing/saleOrders";
@@ -73,7 +74,7 @@ export function leaveUnpaid(sale: Sale, order: Order, why: string, beside: reado
  * The price that was told cannot be kept, as where only managers may discount. The customer still stands there and has
  * given nothing: the order goes on in the register, as if somebody had taken it up from the list. False when it cannot.
  */
-export function goOnAtNewPrice(sale: Sale, order: Order): boolean {
+export function goOnAtNewPrice(sale: Sale, order: Order, check: TotalMismatch): boolean {
   const isGiven = sale.details?.payments !== undefined;
   const isServed = isCartHere(sale) && !isNextServed(CartStore.getState());
   if (isGiven || !isServed || orderEditMode(order) !== "FULL_EDIT") return false;
@@ -83,6 +84,12 @@ export function goOnAtNewPrice(sale: Sale, order: Order): boolean {
   editingOrderStore.getState().enterEditMode(order);
   loadOrderIntoCart(order);
   CartStore.getState().setCreditNote(sale.cart.creditNote);
+  const p = { p0: formatMoney(sale.amounts.restToPay) };
+  // Many take the card first, and press then: the new total would be booked as if it had paid that.
+  const perhapsPaid = tr('Si {{p0}} ont déjà été payés au TPE externe, comptez-les par "Paiement séparé".', p);
+  toast([totalChangedMessage(check), ...(sale.method === "COUNTER" ? [perhapsPaid] : [])].join(" "), "error", {
+    topic: aboutCartPrices(CartStore.getState()),
+  });
   return true;
 }
 
