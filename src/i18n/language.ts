@@ -50,8 +50,8 @@ export const i18n = {
   get language(): string {
     return language;
   },
-  /** To be awaited before the first screen is drawn, so that an English till never flashes French. */
-  ready: (): Promise<void> => loadDictionary(language),
+  /** To be awaited before something is written in a language, such as the first screen: it would be French. */
+  ready: (code = language): Promise<void> => loadDictionary(code),
   /** Fails when the texts cannot be fetched: the language in force then stays. */
   async changeLanguage(code: string): Promise<void> {
     lastAsked = code;
@@ -64,8 +64,6 @@ export const i18n = {
     describePage(code);
     for (const listener of listeners) listener(code);
   },
-  /** Fetches the English texts ahead of need, so that the choice works without a network. */
-  prefetch: (): Promise<void> => loadDictionary("en"),
   onLanguageChanged(listener: (code: string) => void): () => void {
     listeners.add(listener);
     return () => listeners.delete(listener);

@@ -247,7 +247,8 @@ export function prefetchPages(): () => void {
       await part.load();
     }
 
-    await i18n.prefetch();
+    // The language can then be chosen without a network.
+    await i18n.ready("en");
   };
 
   // What could not be fetched now is asked for again by whoever opens it.

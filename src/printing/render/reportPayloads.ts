@@ -112,7 +112,8 @@ export interface ZReportOptions {
   now?: Date;
 }
 
-export const zReportTitle = (zNumber: unknown): string => (zNumber ? `TICKET Z #${String(zNumber)}` : "TICKET Z");
+export const zReportTitle = (zNumber: unknown, name = "TICKET Z"): string =>
+  zNumber ? `${name} #${String(zNumber)}` : name;
 
 export function buildZReportPayload(
   report: ReportRecord,

@@ -4,7 +4,7 @@ import { getDesktopShell } from "@/core/platform/desktopShell";
 import { requireNativePlugin } from "@/core/platform/nativePlugins";
 import { isAndroidPhoneShell } from "@/core/platform/platform";
 import { readPrinterAddress, withPaperWidth } from "@/core/platform/printerAddress";
-import { getCurrency, inLanguage, tr } from "@/i18n";
+import { getCurrency, i18n, inLanguage, tr } from "@/i18n";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { PrintPayload } from "../model/printPayload";
 import { encodeBase64Bytes } from "../render/escpos/encodeBase64Bytes";
@@ -73,14 +73,25 @@ export async function testPrinter(
 const PRINT_AFTER_MS = 250;
 const REMOVE_AFTER_MS = 60_000;
 
-/**
- * Prints a page through the browser's own dialogue, and ends with it. What comes of it nobody learns. The page speaks
- * the language of the restaurant's papers, as on a printer: whoever sells may have the screens in another one.
- */
-export function webPrint(write: () => string, layout: ReceiptCustomization): Promise<void> {
-  const { language } = resolveReceiptLocale({ currency: getCurrency(), language: layout.language });
-  const page = inLanguage(language, () => receiptHtmlDocument(write(), layout));
-  return new Promise((resolve) => openDialogue(page, resolve));
+const paperLanguage = ({ language }: ReceiptCustomization): "fr" | "en" =>
+  resolveReceiptLocale({ currency: getCurrency(), language }).language;
+
+/** What `write` says is in the language of the papers: whoever sells may have the screens in another one. */
+export const inPaperLanguage = <T>(layout: ReceiptCustomization, write: () => T): T =>
+  inLanguage(paperLanguage(layout), write);
+
+/** Has the browser's own dialogue print a page. What comes of it nobody learns; `end` is called when it is closed. */
+export async function webPrint(
+  write: () => string,
+  layout: ReceiptCustomization,
+  end: () => void = () => undefined,
+): Promise<void> {
+  // French screens may not have them yet. Where they cannot be fetched, a French paper is better than none.
+  await i18n.ready(paperLanguage(layout)).catch(() => undefined);
+  openDialogue(
+    inPaperLanguage(layout, () => receiptHtmlDocument(write(), layout)),
+    end,
+  );
 }
 
 function openDialogue(html: string, end: () => void): void {

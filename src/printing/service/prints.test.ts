@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } 
 import type { XReport, ZReport } from "@/core/cash/reports";
 import type { Order } from "@/core/orders/order";
 import { createOrder } from "@/core/orders/service/orderService";
+import { parseLoyaltyResult } from "@/core/payments/loyaltyResult";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { supportsDirectPrinting } from "@/core/platform/platform";
 import { loginWithPassword } from "@/core/session/accountService";
@@ -120,6 +121,18 @@ describe("in a desktop shell", () => {
     expect(recorded()).toEqual(["DETAILED", "SIMPLIFIED"]);
   });
 
+  it("says what a customer has saved in the language of the papers, not in that of the screens", async () => {
+    const loyaltyBalance = parseLoyaltyResult({ mode: "POINTS", pointsEarned: 12, balance: 62 });
+    await i18n.changeLanguage("en");
+
+    try {
+      await printReceipt({ ...order, loyaltyDiscountAmount: 1, loyaltyPointsRedeemed: 50, loyaltyBalance });
+      expect(last()).toMatch(/Remise fidelite \(50 pts\): +-1\.00[\s\S]*12 points fidelite - solde 62 points/);
+    } finally {
+      await i18n.changeLanguage("fr");
+    }
+  });
+
   it("marks what is printed during training, the summary too", async () => {
     trainingModeStore.setState({ isTraining: true });
     await printReceipt(order);
@@ -231,9 +244,14 @@ describe("in a desktop shell", () => {
 });
 
 describe("in a plain browser", () => {
-  /** The pages that the browser was asked to print. */
-  const pages = () => Array.from(document.querySelectorAll("iframe"), (frame) => frame.srcdoc);
-  afterEach(() => document.querySelectorAll("iframe").forEach((frame) => frame.remove()));
+  let frames: HTMLIFrameElement[];
+  /** The pages that the browser was asked to print: it takes each away by itself, on a busy machine too early. */
+  const pages = () => frames.map((frame) => frame.srcdoc);
+  beforeEach(() => {
+    frames = [];
+    vi.spyOn(document.body, "append").mockImplementation((frame) => void frames.push(frame as HTMLIFrameElement));
+  });
+  afterEach(() => vi.restoreAllMocks());
 
   it("prints receipts, bills and reports as pages", async () => {
     expect([supportsDirectPrinting(), await detectPrinters()]).toEqual([false, []]);
@@ -280,16 +298,25 @@ describe("in a plain browser", () => {
     expect(pages().at(-1)).not.toContain("TVA");
   });
 
-  it("speaks the language of the papers, not that of the screens", async () => {
-    deviceSettingsStore.getState().setReceiptCustomization({ ...RECEIPT_LAYOUT_DEFAULTS });
-    await i18n.changeLanguage("en");
+  // The French screens come first: they have not fetched the English texts.
+  it.each([
+    ["fr", "en", /^(X REPORT|Z REPORT|BILL|PAYMENT RECEIPT|Subtotal excl\. VAT|Thank you for your visit!)/],
+    ["en", "fr", /^(TICKET X|TICKET Z|ADDITION|REÇU DE PAIEMENT|Sous-total HT|Merci de votre visite !)/],
+  ])("with screens in %s, prints all papers in %s", async (screens, language, words) => {
+    const layout = { ...RECEIPT_LAYOUT_DEFAULTS, language: language as "fr" | "en" };
+    deviceSettingsStore.getState().setReceiptCustomization(layout);
+    await i18n.changeLanguage(screens);
 
     try {
       await printReceipt(order);
-      expect(pages().at(-1)).toMatch(/Sous-total HT[\s\S]*Merci de votre visite/);
-      deviceSettingsStore.getState().setReceiptCustomization({ ...RECEIPT_LAYOUT_DEFAULTS, language: "en" });
-      await printReceipt(order);
-      expect(pages().at(-1)).toMatch(/Subtotal excl\. VAT[\s\S]*Thank you for your visit/);
+      await printSimplifiedReceipt(order);
+      await printPaymentSlip(SLIP);
+      await printBill(BILL);
+      await printXReport(X);
+      await printZReport(Z);
+      const found = pages().map((page) => page.split(/<[^>]*>/).filter((text) => words.test(text)).length);
+      expect(found).toEqual([2, 1, 1, 2, 2, 2]);
+      expect(i18n.language).toBe(screens);
     } finally {
       await i18n.changeLanguage("fr");
     }

@@ -13,7 +13,7 @@ import type { PrintPayload } from "../model/printPayload";
 import { resolveReceiptTip } from "../model/receiptTip";
 import { receiptHtmlBody, summaryReceiptHtml } from "../render/html/customerReceipt";
 import { notePaper } from "./openPapers";
-import { sendPaper, webPrint } from "./printBridge";
+import { inPaperLanguage, sendPaper, webPrint } from "./printBridge";
 import { receiptPrinterPath } from "./printerPath";
 import { requireSuccess } from "./printResult";
 import {
@@ -82,7 +82,7 @@ export async function printReceipt(
 
   if (!supportsDirectPrinting()) {
     const paper = note();
-    void webPrint(
+    await webPrint(
       () =>
         receiptHtmlBody({ ...order, tip }, restaurantInfo, receiptCustomization, {
           isDuplicate,
@@ -91,20 +91,23 @@ export async function printReceipt(
           fallbackToCartTip: false,
         }),
       receiptCustomization,
-    ).then(() => paper.end(true));
+      () => paper.end(true),
+    );
     if (recordPrint) void recordReceiptPrint(order, "WEB");
     return;
   }
 
   const printerPath = receiptPrinterPath(path ?? undefined, printerCaisse);
-  const payload = buildReceiptPayload(order, {
-    receiptCustomization,
-    restaurantInfo,
-    tip,
-    isDuplicate,
-    isTraining,
-    nonFiscalPaymentSlip,
-  });
+  const payload = inPaperLanguage(receiptCustomization, () =>
+    buildReceiptPayload(order, {
+      receiptCustomization,
+      restaurantInfo,
+      tip,
+      isDuplicate,
+      isTraining,
+      nonFiscalPaymentSlip,
+    }),
+  );
 
   requireSuccess(await sendPaper({ ...payload, printerPath }, note()), "Erreur impression");
   if (recordPrint) await recordReceiptPrint(order, "DETAILED", printerPath);
@@ -126,10 +129,11 @@ export async function printSimplifiedReceipt(printed: ReceiptOrder, path?: strin
 
   if (!supportsDirectPrinting()) {
     const paper = note();
-    void webPrint(
+    await webPrint(
       () => summaryReceiptHtml(order, restaurantInfo, receiptCustomization, marks),
       receiptCustomization,
-    ).then(() => paper.end(true));
+      () => paper.end(true),
+    );
     void recordReceiptPrint(order, "WEB");
     return;
   }
@@ -147,7 +151,7 @@ export async function printSimplifiedReceipt(printed: ReceiptOrder, path?: strin
     ...paymentFields(order),
     isSimplified: true,
     itemCount: order.items.length,
-    ...loyaltyBalanceField(order),
+    ...inPaperLanguage(receiptCustomization, () => loyaltyBalanceField(order)),
     ...marks,
     receiptCustomization,
     ...restaurantField(restaurantInfo),

@@ -15,7 +15,7 @@ export async function printXReport(report: XReport | ReportRecord, path?: string
   const { restaurantInfo } = authStore.getState();
 
   if (!supportsDirectPrinting()) {
-    void webPrint(() => xReportHtml(report, restaurantInfo, receiptCustomization), receiptCustomization);
+    await webPrint(() => xReportHtml(report, restaurantInfo, receiptCustomization), receiptCustomization);
     return;
   }
 
@@ -46,7 +46,7 @@ export async function printZReport(
   const options = { grandTotal: resolveZGrandTotal(report as Pick<ZReport, "grandTotal">, grandTotal), isDuplicate };
 
   if (!supportsDirectPrinting()) {
-    void webPrint(() => zReportHtml(report, restaurantInfo, receiptCustomization, options), receiptCustomization);
+    await webPrint(() => zReportHtml(report, restaurantInfo, receiptCustomization, options), receiptCustomization);
     return;
   }
 

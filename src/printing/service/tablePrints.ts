@@ -28,7 +28,11 @@ export async function printPaymentSlip(slip: PaymentSlip): Promise<void> {
 
   if (!supportsDirectPrinting()) {
     const paper = note();
-    void webPrint(() => paymentSlipHtml(slip, restaurantInfo), receiptCustomization).then(() => paper.end(true));
+    await webPrint(
+      () => paymentSlipHtml(slip, restaurantInfo),
+      receiptCustomization,
+      () => paper.end(true),
+    );
     return;
   }
 
@@ -65,7 +69,7 @@ export async function printBill(bill: Bill, path?: string): Promise<void> {
   const vat = billVatSummary(bill.items, bill.total);
 
   if (!supportsDirectPrinting()) {
-    void webPrint(() => billHtml(bill, items, vat, restaurantInfo, receiptCustomization), receiptCustomization);
+    await webPrint(() => billHtml(bill, items, vat, restaurantInfo, receiptCustomization), receiptCustomization);
     return;
   }
 

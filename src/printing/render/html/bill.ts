@@ -4,7 +4,7 @@ import type { VatTotals } from "@/pricing/vat";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { Bill, PrintItem } from "../../model/printPayload";
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
-import { htmlOptionRows, htmlOptions, htmlVatRows, ordersOfTable } from "./customerReceipt";
+import { htmlLineDiscount, htmlOptionRows, htmlOptions, htmlVatRows, ordersOfTable } from "./customerReceipt";
 import {
   escapeHtml,
   htmlAmount,
@@ -29,9 +29,7 @@ function billLineHtml(
   const details = [
     showOptions ? htmlOptions(rows) : "",
     showItemNotes !== false && note?.trim() ? `<div>* ${escapeHtml(note.trim())}</div>` : "",
-    lineDiscount && lineDiscount.amount > 0
-      ? `<div class="item-line"><span>${escapeHtml(tr("Remise {{p0}}", { p0: lineDiscount.label }))}</span><span class="amount">-${htmlAmount(lineDiscount.amount)}</span></div>`
-      : "",
+    htmlLineDiscount(lineDiscount),
   ].join("");
   const amount = htmlAmount((showOptions ? basePrice : price) * quantity);
   return `<div class="item"><div class="item-line"><span>${quantity}x ${escapeHtml(name)}</span><span class="amount">${amount}</span></div>${details && `<div class="details">${details}</div>`}</div>`;

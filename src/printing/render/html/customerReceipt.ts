@@ -18,7 +18,7 @@ import {
   withTipApart,
 } from "../../model/orderAmounts";
 import { orderSourceBadge, serviceModeBadge } from "../../model/orderBadges";
-import type { PrintPayload } from "../../model/printPayload";
+import type { PrintItem, PrintPayload } from "../../model/printPayload";
 import { resolveReceiptTip } from "../../model/receiptTip";
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
 import { optionGroupName, plainAmount } from "../templates/shared";
@@ -82,6 +82,15 @@ export const htmlOptions = (rows: readonly HtmlOptionRow[]): string =>
 
 const htmlDetails = (html: string): string => (html ? `<div class="details">${html}</div>` : "");
 
+/** "Offert" is a word of the till; any other label is a number or the name of a formula. */
+export const htmlLineDiscount = (discount: PrintItem["lineDiscount"]): string =>
+  discount && discount.amount > 0
+    ? htmlItemLine(
+        tr("Remise {{p0}}", { p0: tr(discount.label) }),
+        `-${plainAmount(discount.amount)}${currencySymbol()}`,
+      )
+    : "";
+
 /** The amount is that of the line before what its options add and its discount takes off, which follow it. */
 export function receiptHtmlItem(item: OrderItem, customization: ReceiptLayout): string {
   const { showItemOptions, showItemNotes } = receiptLayout(customization);
@@ -92,9 +101,7 @@ export function receiptHtmlItem(item: OrderItem, customization: ReceiptLayout): 
   const details = [
     showOptions ? htmlOptions(htmlOptionRows(options, quantity)) : "",
     showItemNotes !== false && note ? `<div>* ${escapeHtml(note)}</div>` : "",
-    lineDiscount
-      ? `<div class="item-line"><span>${escapeHtml(tr("Remise {{p0}}", { p0: lineDiscount.label }))}</span><span class="amount">-${htmlAmount(lineDiscount.amount)}</span></div>`
-      : "",
+    htmlLineDiscount(lineDiscount),
   ];
 
   return `<div class="item"><div class="item-line"><span>${quantity}x ${escapeHtml(name)}</span><span class="amount">${htmlAmount(amount)}</span></div>${htmlDetails(details.join(""))}</div>`;

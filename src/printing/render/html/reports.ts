@@ -1,14 +1,10 @@
 import type { ReportSalesFigures } from "@/core/cash/reports";
 import { toNumber } from "@/core/lib/json";
 import type { RestaurantInfo } from "@/core/session/user";
+import { tr } from "@/i18n";
 import { formatReportDateTime } from "../receiptTimes";
-import {
-  type ReportRecord,
-  reportSalesLines,
-  reportTimestamp,
-  type ZReportOptions,
-  zReportTitle,
-} from "../reportPayloads";
+import { type ReportRecord, reportTimestamp, type ZReportOptions, zReportTitle } from "../reportPayloads";
+import { buildSalesLines } from "../salesLines";
 import { shortId } from "../templates/reports";
 import {
   escapeHtml,
@@ -25,9 +21,9 @@ import {
 const isNumeric = (value: unknown): boolean =>
   (typeof value === "number" || (typeof value === "string" && value.trim() !== "")) && Number.isFinite(Number(value));
 
-const amountRow = (label: string, value: unknown): string => htmlRow(label, htmlAmount(value));
+const amountRow = (label: string, value: unknown): string => htmlRow(tr(label), htmlAmount(value));
 const knownAmountRow = (label: string, value: unknown): string => (isNumeric(value) ? amountRow(label, value) : "");
-const textRow = (label: string, text: unknown): string => htmlRow(label, escapeHtml(text));
+const textRow = (label: string, text: unknown): string => htmlRow(tr(label), escapeHtml(text));
 
 function mainFigures(revenueLabel: string, report: ReportRecord): string[] {
   return [
@@ -42,16 +38,14 @@ function mainFigures(revenueLabel: string, report: ReportRecord): string[] {
   ];
 }
 
-const heading = (title: string): string => SEPARATOR + htmlLine("heavy s11", title);
+const heading = (title: string): string => SEPARATOR + htmlLine("heavy s11", tr(title));
 
 function salesSection(sales: ReportSalesFigures | null | undefined): string {
-  const lines = reportSalesLines(sales);
-
-  return lines
+  return sales
     ? heading("VENTES") +
         htmlTable(
-          ...lines.map(({ label, amount, emphasis }) =>
-            htmlRow(escapeHtml(label), htmlAmount(amount), emphasis ? "strong" : ""),
+          ...buildSalesLines(sales).map(({ label, suffix = "", amount, emphasis }) =>
+            htmlRow(`${tr(label)} ${suffix}`.trim(), htmlAmount(amount), emphasis ? "strong" : ""),
           ),
         )
     : "";
@@ -65,8 +59,8 @@ export function xReportHtml(
 ): string {
   return [
     receiptHtmlHeader(restaurant, layout),
-    htmlLine("heavy s18", "TICKET X"),
-    htmlLine("s11 muted", "Rapport provisoire - sans cloture"),
+    htmlLine("heavy s18", tr("TICKET X")),
+    htmlLine("s11 muted", tr("Rapport provisoire - sans cloture")),
     SEPARATOR,
     htmlTable(
       textRow("Ouverture", formatReportDateTime(report.openedAt)),
@@ -76,7 +70,7 @@ export function xReportHtml(
     htmlTable(...mainFigures("CA en cours", report)),
     salesSection(report.sales),
     SEPARATOR,
-    htmlLine("s10 muted", "La caisse reste ouverte. Ce ticket ne cloture pas la session."),
+    htmlLine("s10 muted", tr("La caisse reste ouverte. Ce ticket ne cloture pas la session.")),
     receiptHtmlFooter(layout),
   ].join("");
 }
@@ -84,10 +78,8 @@ export function xReportHtml(
 function cashDifferenceLine(difference: unknown): string {
   if (!isNumeric(difference)) return "";
 
-  return (
-    SEPARATOR +
-    htmlLine("heavy framed", `Ecart caisse : ${Number(difference) >= 0 ? "+" : ""}${htmlAmount(difference)}`)
-  );
+  const signed = `${Number(difference) >= 0 ? "+" : ""}${htmlAmount(difference)}`;
+  return SEPARATOR + htmlLine("heavy framed", tr("Ecart caisse : {{p0}}", { p0: signed }));
 }
 
 function grandTotalSection(grandTotal: ZReportOptions["grandTotal"]): string {
@@ -117,10 +109,11 @@ export function zReportHtml(
 
   return [
     receiptHtmlHeader(restaurant, layout),
-    htmlLine("heavy s18", escapeHtml(zReportTitle(report.zNumber))),
-    htmlLine("", "Rapport definitif - cloture de caisse"),
+    htmlLine("heavy s18", escapeHtml(zReportTitle(report.zNumber, tr("TICKET Z")))),
+    htmlLine("", tr("Rapport definitif - cloture de caisse")),
     isDuplicate
-      ? htmlLine("bold s14", "*** DUPLICATA ***") + htmlLine("", `Reimprime le ${formatReportDateTime(now)}`)
+      ? htmlLine("bold s14", tr("*** DUPLICATA ***")) +
+        htmlLine("", tr("Reimprime le {{p0}}", { p0: formatReportDateTime(now) }))
       : "",
     SEPARATOR,
     htmlTable(
@@ -140,7 +133,7 @@ export function zReportHtml(
     cashDifferenceLine(report.cashDifference),
     grandTotalSection(grandTotal),
     SEPARATOR,
-    htmlLine("s10 muted", "La session de caisse est cloturee."),
+    htmlLine("s10 muted", tr("La session de caisse est cloturee.")),
     receiptHtmlFooter(layout),
   ].join("");
 }
