@@ -86,15 +86,22 @@ it("begins with the restaurant's day on a tablet whose clock is a day ahead", ()
   expect(result.current.start).toBe(`${businessDateOf(yesterday, "Europe/Paris")}T00:00`);
 });
 
-it("asks for the whole month that somebody names by its first day, and leaves an end alone that they chose", () => {
+it.each([
+  ["a day", "DAILY", ["2025-02-10"], "2025-02-10"],
+  ["a month, and the one after it", "MONTHLY", ["2025-02-01", "2025-03-01"], "2025-03-31"],
+  ["a month, after a start within another one", "MONTHLY", ["2025-01-15", "2025-02-01"], "2025-02-28"],
+  ["a month, after the start was cleared", "MONTHLY", ["", "2024-02-01"], "2024-02-29"],
+  ["a quarter", "QUARTERLY", ["2025-10-01"], "2025-12-31"],
+  ["a year", "YEARLY", ["2024-01-01"], "2024-12-31"],
+] as const)("asks for all of %s that somebody names by its first day", (_, level, starts, end) => {
   const { result } = renderHook(() => useCashReports());
-  const choose = (change: (reports: ReturnType<typeof useCashReports>) => void) => act(() => change(result.current));
-  choose(({ chooseLevel }) => chooseLevel("MONTHLY"));
-  choose(({ setStart }) => setStart("2025-02-01T00:00"));
-  expect(result.current.end).toBe("2025-02-28T23:59");
-  choose(({ setEnd }) => setEnd("2025-02-15T23:59"));
-  choose(({ setStart }) => setStart("2025-01-01T00:00"));
-  expect(result.current.end).toBe("2025-02-15T23:59");
+  act(() => result.current.chooseLevel(level));
+  for (const day of starts) act(() => result.current.setStart(day && `${day}T00:00`));
+  expect(result.current.end).toBe(`${end}T23:59`);
+  // An end that they chose themselves stays.
+  act(() => result.current.setEnd("2025-12-24T18:00"));
+  act(() => result.current.setStart("2023-01-01T00:00"));
+  expect(result.current.end).toBe("2025-12-24T18:00");
 });
 
 it.each(["Europe/Paris", "America/Los_Angeles", "Asia/Tokyo"])(

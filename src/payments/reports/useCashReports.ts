@@ -26,10 +26,10 @@ function boundsOf([start, end]: LocalRange): { from: string; to: string } {
   return { from: periodStartIso(start, timeZone), to: periodEndIso(end, timeZone) };
 }
 
-/** The whole day, month, quarter or year in which a moment lies. */
-function wholePeriod(level: PeriodLevel, start: string): LocalRange {
+/** The last minute of the day, month, quarter or year in which a moment lies. */
+function periodEnd(level: PeriodLevel, moment: string): string {
   const { timeZone } = businessStore.getState();
-  return zLevelPeriodRange(level, new Date(periodStartIso(start, timeZone)), { timeZone });
+  return zLevelPeriodRange(level, new Date(periodStartIso(moment, timeZone)), { timeZone })[1];
 }
 
 interface Selection {
@@ -146,10 +146,10 @@ export function useCashReports() {
         range: zLevelPeriodRange(next, currentTime(), businessStore.getState()),
       }),
     choosePreset: (next: QuickPeriod) => select({ preset: next, range: rangeOf(next) }),
-    /** Whoever goes from a whole month to the first day of another one means all of that: the end goes along. */
+    /** Whoever goes to the first day of another month means all of that: the end goes along, unless they chose it. */
     setStart: (next: string) => {
-      const isWhole = start && next && wholePeriod(level, start).join() === range.join();
-      select({ preset: "custom", range: [next, isWhole ? wholePeriod(level, next)[1] : end] });
+      const goesAlong = next && end && periodEnd(level, start || end) === end;
+      select({ preset: "custom", range: [next, goesAlong ? periodEnd(level, next) : end] });
     },
     setEnd: (next: string) => select({ preset: "custom", range: [start, next] }),
     load,
