@@ -1,5 +1,5 @@
 import { tr, trPlural } from "@/i18n";
-import { cn, SegmentButton } from "@/ui/kit";
+import { SegmentButton } from "@/ui/kit";
 import { PageSteps } from "@/ui/tables/PageSteps";
 import { pageNumbers } from "./historyFilters";
 
@@ -31,7 +31,7 @@ export function HistoryPager({ page, totalPages, total, onOpen }: HistoryPagerPr
               active={each === page}
               aria-current={each === page ? "page" : undefined}
               onClick={() => onOpen(each)}
-              className={cn("h-11 min-w-11 px-2 text-sm tabular-nums")}
+              className="h-11 min-w-11 px-2 text-sm tabular-nums"
             >
               {each}
             </SegmentButton>

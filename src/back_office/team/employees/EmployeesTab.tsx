@@ -7,7 +7,7 @@ import { isRoleAbove } from "@/core/permissions/catalogue";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
-import { cn, ds, ErrorRetry, HeadButton, PageBody, SearchInput } from "@/ui/kit";
+import { ds, ErrorRetry, HeadButton, PageBody, SearchInput } from "@/ui/kit";
 import { countRoles, employeeSales } from "../people";
 import { useEmployees } from "../useEmployees";
 import { EmployeeCard } from "./EmployeeCard";
@@ -70,9 +70,7 @@ export function EmployeesTab() {
             <button
               type="button"
               onClick={() => setAdding(true)}
-              className={cn(
-                "focus-halo flex min-h-32 w-full flex-col items-center justify-center gap-1 rounded-lg border border-dashed border-border text-muted can-hover:border-action-text can-hover:text-main",
-              )}
+              className="focus-halo flex min-h-32 w-full flex-col items-center justify-center gap-1 rounded-lg border border-dashed border-border text-muted can-hover:border-action-text can-hover:text-main"
             >
               <UserPlus aria-hidden size={22} />
               <span className="font-semibold">{tr("Ajouter un caissier")}</span>

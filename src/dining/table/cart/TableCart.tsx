@@ -18,7 +18,7 @@ import { unpaidQuantity } from "@/tables/rules/lines";
 import type { SessionTotals } from "@/tables/rules/totals";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableLabel } from "@/tables/tableName";
-import { cn, ds, POSButton } from "@/ui/kit";
+import { ds, POSButton } from "@/ui/kit";
 import { TableHistoryButton } from "../history/TableHistoryButton";
 import { BillRequestedBanner } from "./BillRequestedBanner";
 import { tableMainButton, tableProgress } from "./mainButton";
@@ -195,7 +195,7 @@ export function TableCart(props: TableCartProps) {
               data-scans
               value={kitchenNote}
               onChange={(event) => props.onKitchenNoteChange(event.target.value)}
-              className={cn(ds.form.input)}
+              className={ds.form.input}
             />
           </div>
         )
