@@ -846,18 +846,24 @@ it("leaves all that is pressed on a phone to the finger while it says how the sa
   await expect.poll(() => message.count(), { timeout: 20_000 }).toBe(0);
   await button(/^Envoyer en cuisine/).click();
   await message.filter({ hasText: "Bon cuisine non imprimé" }).waitFor();
+  const order = { id: "at-once", source: "CLICK_COLLECT", customerName: "Jeanne Martin-Dupont", items: [] };
+  till.server.context.realtime.emit(COMPTOIR.id, "order:created", order);
+  await expect.poll(() => message.count()).toBe(2);
   await page.setViewportSize(TABLET);
   await drawn();
   // Nobody chooses at a table how the counter serves.
   const ways = ["Sur place", "A emporter", "Livraison"];
   expect((await missed()).filter((control) => !ways.includes(control))).toEqual([]);
   // At the next table, the link of one that has it would lead back to this one.
-  const { y = 0, height = 0 } = (await message.boundingBox()) ?? {};
+  // Above all, the link of one that has it would lead away from the categories.
+  const messages = await Promise.all((await message.all()).map((one) => one.boundingBox()));
   const categories = await Promise.all(
     (await page.locator("main [data-taps] button").all()).map((one) => one.boundingBox()),
   );
 
-  expect(Math.min(...categories.map((box) => box?.y ?? 0))).toBeGreaterThan(y + height);
+  expect(Math.min(...categories.map((box) => box?.y ?? 0))).toBeGreaterThan(
+    Math.max(...messages.map((box) => (box ? box.y + box.height : Number.NaN))),
+  );
   await page.setViewportSize(PHONE);
   expect(await missed()).toEqual([]);
 });
