@@ -56,7 +56,7 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
     });
 
   // A wide one has its button beside the text: it then covers the till's header alone.
-  const ownLine = isWaiting ? "basis-full" : "min-w-[min(20rem,100%)]";
+  const ownLine = about && (isWaiting ? "basis-full" : "min-w-[min(20rem,100%)]");
 
   const text = (
     <span
@@ -66,7 +66,7 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
         untilPressed && "first-line:text-base",
         // Beside a long text, the action goes below it.
         action ? "min-w-[min(12rem,100%)]" : "min-w-0",
-        about && ownLine,
+        !isLinked && ownLine,
         about && isWaiting && "pb-1",
         // A cross leaves room enough, and a phone shows none.
         !isLinked && (isWaiting ? "pe-3" : "max-md:pe-3"),
@@ -87,7 +87,7 @@ export function Message({ notif, isLinked, onOpened }: MessageProps) {
             title={tr("Ouvrir")}
             data-opens
             onClick={open}
-            className={cn("flex min-h-11 min-w-0 flex-1 items-stretch rounded-sm", about && ownLine)}
+            className={cn("flex min-h-11 min-w-0 flex-1 items-stretch rounded-sm", ownLine)}
           >
             {text}
             <span data-arrow={notif.type} className="flex w-9 shrink-0 items-center justify-center">
