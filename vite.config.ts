@@ -4,6 +4,7 @@ import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 import { hostPage } from "./scripts/vite/hostPage.ts";
 import { licenses } from "./scripts/vite/licenses.ts";
+import { olderStyles } from "./scripts/vite/olderStyles.ts";
 import { productionRouter } from "./scripts/vite/productionRouter.ts";
 import { tillChunks } from "./scripts/vite/tillChunks.ts";
 
@@ -13,7 +14,7 @@ const served = ["/api", "/health", "/uploads", "/shell-bridge"];
 export default defineConfig({
   // The page may be served from any folder: a tablet's web view opens it from its own files.
   base: "./",
-  plugins: [react(), tailwindcss(), hostPage(), licenses(), productionRouter()],
+  plugins: [react(), tailwindcss(), olderStyles(), hostPage(), licenses(), productionRouter()],
   resolve: { alias: { "@": fileURLToPath(new URL("./src", import.meta.url)) } },
   build: {
     target: "es2022",

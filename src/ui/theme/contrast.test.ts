@@ -21,9 +21,11 @@ function variables(selector: string, source: string): Vars {
 }
 
 const supports = css.indexOf("@supports (color: oklch");
+const older = css.indexOf("@supports not (color: color-mix");
 const supportsEnd = css.indexOf("@theme inline");
 const plain = css.slice(0, supports) + css.slice(supportsEnd);
-const modern = css.slice(supports, supportsEnd);
+const modern = css.slice(supports, older);
+const unmixed = css.slice(older, supportsEnd);
 
 const toLinear = (value: number) => (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4);
 
@@ -174,6 +176,10 @@ describe.each([
     // A browser that cannot fix a colour's lightness mixes it instead: good for the colours on offer.
     if (!accent || ACCENT_COLOR_PRESETS.some((preset) => preset.value === accent))
       expect(tooFaint({ ...vars, ...shared, ...(dark ? {} : light) })).toEqual([]);
+    // One that does not mix either has only the accent's darker shade, which is a little fainter on a tint.
+    const oldest = { ...variables(":root", unmixed), ...(dark ? variables(":root.dark", unmixed) : {}) };
+    expect(Object.keys(oldest)).not.toEqual([]);
+    if (!accent || dark) expect(tooFaint({ ...vars, ...oldest, ...shared, ...(dark ? {} : light) })).toEqual([]);
   });
 });
 
