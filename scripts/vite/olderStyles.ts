@@ -4,6 +4,7 @@ const COLOUR = /(--color-[\w-]+):#([\da-f]{6}|[\da-f]{3})\b/g;
 /** What newer browsers get, behind the rule that gives the others the whole colour. */
 const MIXED = /([^{}]*\{[^{}]*\})?(@supports \(color:color-mix\([^()]*\)\)\{([^{}]+\{[^{}]*\})\})/g;
 const TINT = /color-mix\(in \w+, ?var\((--color-[\w-]+)\) (\d+)%, ?transparent\)/g;
+const NARROW = /@container not \(min-width:[^()]*\)(\{(?:[^{}]+\{[^{}]*\})+\})/g;
 
 const channels = (hex: string) =>
   (hex.length === 3 ? hex.replace(/./g, "$&$&") : hex).replace(/../g, (pair) => ` ${Number.parseInt(pair, 16)}`).trim();
@@ -27,6 +28,12 @@ function withPlainTints(css: string): string {
     .replace(COLOUR, (colour, name: string, hex: string) => `${colour};${name}-rgb:${channels(hex)}`);
 }
 
+/**
+ * Safari before 16 does not ask how wide a list is: its rows would lack what only wide ones have (`@2xl:flex`), and have
+ * what narrow ones do without (`@max-2xl:hidden`). There every list is a narrow one.
+ */
+const withNarrowLists = (css: string): string => css.replace(NARROW, "$&@supports not (container-type:size)$1");
+
 /** Says what the styles of utility classes mean in the older browsers that we serve. */
 export const olderStyles = (): Plugin => ({
   name: "varno-older-styles",
@@ -35,7 +42,7 @@ export const olderStyles = (): Plugin => ({
   transform: {
     filter: { id: /\/theme\.css$/ },
     handler(code) {
-      const steps = [withPlainTints];
+      const steps = [withPlainTints, withNarrowLists];
       return steps.reduce((css, step) => {
         const changed = step(css);
         if (changed === css) this.error(`${step.name} finds nothing in the styles: are they written in another way?`);

@@ -33,10 +33,11 @@ export function gridOf(count: number): { columns: number; rows: number } {
   return { columns, rows: Math.ceil(count / columns) };
 }
 
-function gridStyle(count: number): CSSProperties {
+function gridStyle(count: number): CSSProperties & Record<`--${string}`, number> {
   const { columns, rows } = gridOf(count);
 
   return {
+    "--columns": columns,
     gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
     gridTemplateRows: `repeat(${rows}, minmax(0, 36vh))`,
   };
