@@ -37,7 +37,7 @@ const row =
   "focus-halo w-full rounded-md border border-border bg-surface text-start transition-colors can-hover:bg-surface-2 active:bg-surface-2";
 const columns =
   "grid grid-cols-[minmax(4rem,1fr)_minmax(11rem,1.6fr)_4.5rem_4rem_minmax(7rem,2fr)_6rem] items-center gap-3 px-4";
-const NO_ROOM_FOR_COLUMNS = "(width < 48rem)";
+const NO_ROOM_FOR_COLUMNS = "(max-width: 47.99rem)";
 
 const sinceText = (table: TableStatusRow, now: Date) => openedText(table, now) ?? table.reservationLabel;
 

@@ -8,7 +8,7 @@ const KEY = "caisse_table_view_mode";
 const isMode = (text: string | null): text is TableViewMode => text === "list" || text === "both" || text === "plan";
 
 /** On a phone held upright, the tables of a whole room are too small for a finger. */
-const defaultMode = (): TableViewMode => (window.matchMedia("(width < 40rem)").matches ? "list" : "plan");
+const defaultMode = (): TableViewMode => (window.matchMedia("(max-width: 39.99rem)").matches ? "list" : "plan");
 
 export function initialTableViewMode(): TableViewMode {
   const stored = storage.get(KEY);
