@@ -8,12 +8,12 @@ interface TipChooserProps {
 }
 
 export const TipChooser = ({ options, disabled, onChoose }: TipChooserProps) => (
-  <section className="display-panel-in flex min-h-0 flex-1 flex-col items-center justify-center-safe overflow-y-auto px-8 py-6">
-    <h1 className="text-center font-display text-5xl leading-tight font-bold text-balance">
+  <section className="display-panel-in flex min-h-0 flex-1 flex-col items-center overflow-y-auto px-8 py-6">
+    <h1 className="mt-auto text-center font-display text-5xl leading-tight font-bold text-balance">
       {tr("Un pourboire pour l'équipe ?")}
     </h1>
     <p className="mt-3 text-2xl text-muted">{tr("Entièrement facultatif")}</p>
-    <div className="mt-10 grid w-full max-w-3xl grid-cols-3 gap-4">
+    <div className="mt-10 mb-auto grid w-full max-w-3xl grid-cols-3 gap-4">
       <button
         type="button"
         disabled={disabled}
