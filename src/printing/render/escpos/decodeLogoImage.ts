@@ -1,3 +1,4 @@
+import { unzlibSync } from "fflate";
 import type { DecodedLogo } from "./logo";
 
 const SIGNATURE = [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a];
@@ -9,10 +10,9 @@ function dataUrlBytes(dataUrl: string): Uint8Array {
   return Uint8Array.from(atob(dataUrl.slice(dataUrl.indexOf(",") + 1)), (character) => character.charCodeAt(0));
 }
 
-async function inflate(parts: Uint8Array<ArrayBuffer>[]): Promise<Uint8Array> {
-  const stream = new Blob(parts).stream().pipeThrough(new DecompressionStream("deflate"));
-  return new Uint8Array(await new Response(stream).arrayBuffer());
-}
+/** Not by the browser: an iPad before iPadOS 16.4 cannot, and its receipts had no logo. */
+const inflate = async (parts: Uint8Array<ArrayBuffer>[]): Promise<Uint8Array> =>
+  unzlibSync(new Uint8Array(await new Blob(parts).arrayBuffer()));
 
 /** Undoes the prediction that each row was stored with. */
 function unfilter(raw: Uint8Array, height: number, rowBytes: number, pixelBytes: number): Uint8Array {
