@@ -4,6 +4,7 @@ const NEW = [
   [Array.prototype, ["toReversed", "toSorted", "toSpliced", "with"]],
   [URL, ["canParse"]],
   [AbortSignal, ["timeout"]],
+  [Element.prototype, ["checkVisibility"]],
 ] as const;
 const own = NEW.flatMap(([holder, names]) =>
   names.map((name) => [holder, name, Object.getOwnPropertyDescriptor(holder, name)] as const),
@@ -37,4 +38,8 @@ it("gives an older browser what it lacks, and lets no loop over a list meet it",
   expect(["https://varno.example", "varno", ""].map((text) => URL.canParse(text))).toEqual([true, false, false]);
   const late = AbortSignal.timeout(5);
   await vi.waitFor(() => expect(late.reason).toMatchObject({ name: "TimeoutError" }));
+
+  const hidden = document.createElement("p");
+  hidden.getClientRects = () => [] as unknown as DOMRectList;
+  expect([hidden, document.body].map((element) => element.checkVisibility())).toEqual([false, true]);
 });

@@ -45,3 +45,10 @@ fill(AbortSignal, {
     return ending.signal;
   },
 });
+
+fill(Element.prototype, {
+  // Under the lock a dialog waits, hidden: it would be the one that is open.
+  checkVisibility(this: Element) {
+    return this.getClientRects().length > 0;
+  },
+});

@@ -16,10 +16,7 @@ const isPassedBy = (element: HTMLElement) =>
 
 /** Whether Tab stops here. After a hidden file input as the last one, Tab would leave from the one before it. */
 const isStop = (element: HTMLElement) =>
-  element.tabIndex >= 0 &&
-  !element.matches(":disabled") &&
-  (element.checkVisibility?.() ?? true) &&
-  !isPassedBy(element);
+  element.tabIndex >= 0 && !element.matches(":disabled") && element.checkVisibility() && !isPassedBy(element);
 
 const stopsIn = (container: HTMLElement) => [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(isStop);
 

@@ -19,7 +19,7 @@ function look() {
     // A touch opens a copy of the field at the top of the screen, outside the dialog.
     ...findEach(document, '[data-keyboard-editor="true"]'),
   ];
-  const hasField = fields.some((field) => isTextField(field) && (field.checkVisibility?.() ?? true) && isWanted(field));
+  const hasField = fields.some((field) => isTextField(field) && field.checkVisibility() && isWanted(field));
 
   if (hasField !== virtualKeyboardStore.getState().hasField) virtualKeyboardStore.setState({ hasField });
 }
