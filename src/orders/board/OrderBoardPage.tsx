@@ -180,7 +180,7 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
       <DndContext {...handlers} accessibility={words}>
         <div
           ref={place}
-          // Beside an order that opens, Chrome 109 would bring another column to the edge than the one that was touched.
+          // Beside an order that opens, Chrome 109 would scroll to another column than the one that was touched.
           className="flex min-w-0 flex-1 scroll-px-3 gap-3 max-md:snap-x max-md:snap-proximity overflow-x-auto overscroll-x-contain p-3"
         >
           {COLUMN_KEYS.map((key) => (
