@@ -5,7 +5,7 @@ import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
 import { demoClient } from "../server/testing/demoClient";
 import { SIMULATOR_SETTING } from "../server/tpe/simulator";
-import { knowAdditions, openTill, startTill, type Till } from "./harness";
+import { centreOf, knowAdditions, openTill, startTill, type Till } from "./harness";
 
 let till: Till;
 let page: Page;
@@ -106,4 +106,12 @@ it("says on a tablet which dish is sent to the kitchen, and all that it is, also
   await options.waitFor();
   const cutOff = await options.evaluate(({ parentElement: line }) => line && line.scrollWidth - line.clientWidth);
   expect(cutOff).toBe(0);
+
+  // An older browser went to another column as soon as the order stood beside them.
+  const card = cards(second, "À préparer").first();
+  const { x } = await centreOf(card);
+  await card.click();
+  await second.getByRole("button", { name: "Modifier la commande" }).waitFor();
+  await second.waitForTimeout(300);
+  expect(Math.abs((await centreOf(card)).x - x)).toBeLessThan(20);
 });
