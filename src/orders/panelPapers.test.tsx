@@ -159,7 +159,7 @@ describe.each([
       deviceSettingsStore.setState({ printerKitchen: null });
       const order = await sell();
       const messages = () => notifStore.getState().notifs.map(({ message }) => message);
-      const word = `#${getDisplayOrderNumber(order)} : modification à annoncer en cuisine`;
+      const word = `#${getDisplayOrderNumber(order)} : modification à annoncer en cuisine — annulé : 1x Frites maison`;
       await giveBack(order, [order.items[1]?.id ?? ""]);
       await vi.waitFor(() => expect(messages()).toContain(word), 10_000);
       notifStore.setState({ notifs: [] });

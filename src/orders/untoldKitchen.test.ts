@@ -7,8 +7,8 @@ import { createOrder, deferOrder, fetchOrder } from "@/core/orders/service/order
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { kitchenWordStore } from "@/kitchen/spoken/kitchenWord";
 import { catalogStore } from "@/register/catalog/catalogStore";
-import { kitchenWordStore } from "@/register/checkout/kitchenWord";
 import { processOrder } from "@/register/checkout/processOrder";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { loadOrderIntoCart } from "@/register/page/editedOrder";

@@ -13,6 +13,7 @@ import { absoluteApiUrl } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
 import { sweepRecentExternalOrders } from "@/kitchen/outside/externalOrderPrinting";
 import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
+import { endRequests } from "@/kitchen/queue/cancelledOrders";
 import { hasOpenTableSends } from "@/kitchen/table/tableSends";
 import { ordersStore } from "@/orders/ordersStore";
 import { forgetToday } from "@/orders/todayOrders";
@@ -77,6 +78,7 @@ function readNews(isMissed: boolean, isLocked: boolean): void {
   forgetToday();
   const read = readOrders();
   read.then(catchUpWaiterKitchenTickets).catch(report("initLoadOnConnect"));
+  void endRequests();
   if (isLocked) return;
 
   read.then(hearOfTables).catch(report("tableOrdersOnConnect"));

@@ -20,11 +20,11 @@ import { tr } from "@/i18n";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
 import { hearOfKitchenTicket } from "@/kitchen/outside/waiterKitchenTickets";
 import { hearOfChangedOrder } from "@/kitchen/queue/kitchenRetries";
+import { watchKitchenChange } from "@/kitchen/spoken/kitchenReach";
 import { ordersStore } from "@/orders/ordersStore";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
-import { watchKitchenChange } from "@/register/printing/kitchenReach";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 import { floorPlan } from "@/tables/floor/floorPlan";
@@ -96,6 +96,10 @@ const KITCHEN_HANDLERS: Readonly<Record<string, Handler>> = {
     void printExternalOrderKitchenTicket(order);
     hearOfChangedOrder(order.id);
   }),
+  "order:refunded": (payload) => {
+    const orderId = asText(asRecord(payload).orderId);
+    if (orderId) hearOfChangedOrder(orderId);
+  },
   "table-bill:kitchen-ticket": (payload) => {
     const { eventId, mayGrow, place, orderId } = asRecord(payload);
     if (typeof eventId === "string") hearOfKitchenTicket(eventId, mayGrow === true, asText(place), asText(orderId));

@@ -16,5 +16,20 @@ export const kitchenTexts = {
   "la caisse s'est éteinte pendant un envoi en cuisine. Demande à la cuisine, puis renvoie ce qui manque":
     "the till went off while it was sending to the kitchen. Ask the kitchen, then send again what is missing",
   "{{p0}} : modification à annoncer en cuisine": "{{p0}}: tell the kitchen of the change",
+  "annulé : {{p0}}": "cancelled: {{p0}}",
+  "ajouté : {{p0}}": "added: {{p0}}",
   "un bon plus ancien attend cette imprimante": "an earlier ticket waits for this printer",
+  "Commande #{{p0}} : la cuisine n'a rien reçu, cette caisse n'a pas d'imprimante cuisine. Prévenez-la de vive voix.":
+    "Order #{{p0}}: the kitchen got nothing, this till has no kitchen printer. Tell the kitchen yourself.",
+  "Commande #{{p0}} : la cuisine n'a rien reçu. Imprimez son bon depuis l'historique de la caisse qui a l'imprimante, ou prévenez-la.":
+    "Order #{{p0}}: the kitchen got nothing. Print its ticket from the history of the till that has the printer, or tell the kitchen.",
+  "La cuisine lit l'écran": "The kitchen reads the screen",
+  "Cette caisse ne préviendra plus quand la cuisine n'a rien reçu. Les cuisiniers lisent bien l'écran ?":
+    "This till will no longer say when the kitchen got nothing. Do the cooks read the screen?",
+  "Oui, ne plus prévenir": "Yes, stop telling me",
+  "Cette caisse n'imprime plus pour la cuisine : à changer dans Tickets & impression.":
+    "This till no longer prints for the kitchen: change it in Receipts & printing.",
+  "à annoncer en cuisine": "tell the kitchen",
+  "{{p0}} : la cuisine n'a pas reçu la modification, aucune caisse ne l'imprime. Prévenez-la de vive voix.":
+    "{{p0}}: the kitchen did not get the change, no till prints it. Tell the kitchen yourself.",
 } as const satisfies Record<string, string>;

@@ -353,25 +353,12 @@ export const registerTexts = {
   "Vérifier maintenant": "Check now",
   "Le client signale une erreur dans sa commande : verifiez le panier avec lui":
     "The customer reports a mistake in their order: check the cart with them",
-  "Commande #{{p0}} : la cuisine n'a rien reçu, cette caisse n'a pas d'imprimante cuisine. Prévenez-la de vive voix.":
-    "Order #{{p0}}: the kitchen got nothing, this till has no kitchen printer. Tell the kitchen yourself.",
-  "Commande #{{p0}} : la cuisine n'a rien reçu. Imprimez son bon depuis l'historique de la caisse qui a l'imprimante, ou prévenez-la.":
-    "Order #{{p0}}: the kitchen got nothing. Print its ticket from the history of the till that has the printer, or tell the kitchen.",
-  "La cuisine lit l'écran": "The kitchen reads the screen",
-  "Cette caisse ne préviendra plus quand la cuisine n'a rien reçu. Les cuisiniers lisent bien l'écran ?":
-    "This till will no longer say when the kitchen got nothing. Do the cooks read the screen?",
-  "Oui, ne plus prévenir": "Yes, stop telling me",
-  "Cette caisse n'imprime plus pour la cuisine : à changer dans Tickets & impression.":
-    "This till no longer prints for the kitchen: change it in Receipts & printing.",
   "L'avoir {{p0}} n'est pas utilisé : pour le compter, rouvrez la commande en caisse avant de l'encaisser.":
     "Credit note {{p0}} is not used: to count it, open the order in the register before you collect it.",
   "Commande #{{p0}} : le serveur n'a pas répondu, elle reste en attente de paiement.":
     "Order #{{p0}}: the server did not answer, it still awaits its payment.",
-  "à annoncer en cuisine": "tell the kitchen",
   "Cette commande est ouverte à une table : enregistrez-la sans encaisser, ses clients paient là-bas.":
     "This order is open at a table: save it without payment, its guests pay there.",
-  "{{p0}} : la cuisine n'a pas reçu la modification, aucune caisse ne l'imprime. Prévenez-la de vive voix.":
-    "{{p0}}: the kitchen did not get the change, no till prints it. Tell the kitchen yourself.",
   "{{n}} etape": "{{n}} step",
   "{{n}} etapes": "{{n}} steps",
 } as const satisfies Record<string, string>;

@@ -4,7 +4,7 @@
  * pressed. Our back end writes one ticket a change, for every door, until a till with a kitchen printer
  * says that it is out (`kitchen/outside/waiterKitchenTickets.ts`); a till then prints by itself only what it has just
  * sold or sent, a held dish too (`heldDishes.ts`). When no till takes the ticket, the one where the change was made
- * says so (`register/printing/kitchenReach.ts`).
+ * says so (`kitchen/spoken/kitchenReach.ts`).
  */
 import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";

@@ -6,13 +6,12 @@ import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { ADDED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import { onTicketOf, tableLeftSince } from "@/core/kitchen/ticketTable";
 import { uuid } from "@/core/lib/ids";
-import { toast } from "@/core/notify/notifStore";
 import { isPaidPriceLine, type Order, type OrderItem } from "@/core/orders/order";
 import { supportsDirectPrinting } from "@/core/platform/platform";
 import { currentTime } from "@/core/time/clock";
-import { tr } from "@/i18n";
 import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
+import { askToTellChange } from "@/kitchen/spoken/kitchenReach";
 import { autoPrintKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
 import {
   firstTicketNumber,
@@ -22,8 +21,9 @@ import {
   withoutTakenBack,
 } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
+import { hasKitchenPrinter } from "@/settings/printers/printerRoles";
 import { lastSeenBill } from "@/tables/sync/tableBills";
+import { tableLabel } from "@/tables/tableName";
 import type { ChangedWait, OpenChange } from "./openChanges";
 
 export type MadeChange = Pick<OpenChange, "before" | "said" | "isDoubted"> & { after: Order };
@@ -95,8 +95,8 @@ const isToMake = ({ name, options }: PaperLine) =>
   name.startsWith(ADDED_LINE_PREFIX) || options.some((option) => option.name === NOW);
 
 /**
- * One ticket for what was changed together. It stands in the queue as soon as this is called. Never fails: whoever is
- * there is told.
+ * One ticket for what was changed together. It stands in the queue as soon as this is called. A till without a kitchen
+ * printer asks whoever is there to tell the cooks. Never fails: whoever is there is told.
  */
 export async function printKitchenModification(made: readonly MadeChange[]): Promise<void> {
   for (const { after } of made) noteTimes(after, after.updatedAt);
@@ -110,6 +110,9 @@ export async function printKitchenModification(made: readonly MadeChange[]): Pro
   if (!first) return;
 
   const { head, label } = headOf(first);
+  if (!supportsDirectPrinting() || !hasKitchenPrinter())
+    return askToTellChange(head.kitchenTableName ? tableLabel(label) : `#${label}`, lines);
+
   const { source, serviceMode } = first.after;
   const id = `mod-${uuid()}`;
   const createdAt = currentTime().toISOString();
@@ -136,8 +139,7 @@ export async function printKitchenModification(made: readonly MadeChange[]): Pro
 
 /**
  * An order was cancelled or given back here, or only some of its dishes. A plain server writes no ticket of that, nor
- * does it say which dishes went: a till that prints for the kitchen tells the cooks what it has just had done, and any
- * other asks whoever is there to tell them. `order` is as it was before.
+ * does it say which dishes went: this till tells the cooks what it has just had done. `order` is as it was before.
  */
 export async function printTakenBack(order: Order, itemIds: readonly string[] = []): Promise<void> {
   if (knowsAdditions() || !isInKitchen(order)) return;
@@ -148,9 +150,5 @@ export async function printTakenBack(order: Order, itemIds: readonly string[] = 
   if (!isWhole) keepTakenBack(order, itemIds);
   if (!wasSilent()) await readWaiterBillOf(order);
   const after: Order = isWhole ? { ...before, status: "CANCELLED" } : withoutTakenBack(order);
-  const change = { before, after, said: {} };
-  if (supportsDirectPrinting() && hasKitchenPrinter()) return printKitchenModification([change]);
-
-  if (getPrinterSettings().autoPrintKitchen && paperOf(change).length > 0)
-    toast(tr("{{p0}} : modification à annoncer en cuisine", { p0: `#${getDisplayOrderNumber(order)}` }), "warning");
+  return printKitchenModification([{ before, after, said: {} }]);
 }

@@ -1,13 +1,11 @@
 import { reportError } from "@/core/errors/reportError";
 import { withoutOtherWindows, withWindowLock } from "@/core/lib/windowLock";
 import { toast } from "@/core/notify/notifStore";
-import { fetchOrder } from "@/core/orders/service/orderService";
 import { signedInRestaurant } from "@/core/session/authStore";
 import { tr } from "@/i18n";
-import { ordersNow } from "@/kitchen/tickets/cooksOfOrder";
 import { isChangeTicket } from "@/printing/model/kitchenOrder";
 import { retryPrint } from "@/printing/service/printResult";
-import { tableStore } from "@/tables/store/tableStore";
+import { endRequests, isTicketCancelled } from "./cancelledOrders";
 import {
   claimPrint,
   markKitchenPrintDone,
@@ -102,33 +100,9 @@ async function claimAgain(entry: KitchenRetryEntry): Promise<boolean> {
   return claim?.token !== undefined;
 }
 
-/** Its last dish may be at another table already: until that is answered, nobody knows in which order. */
-const isMoving = (orderId: string) =>
-  Object.values(tableStore.getState().sessions).some(({ items }) =>
-    items.some(({ openMove, backendOrderId }) => openMove && backendOrderId === orderId),
-  );
-
-/** Whether nobody wants any of these orders' dishes, wherever they went: another till may have moved them. */
-async function areGone(orderIds: readonly string[]): Promise<boolean> {
-  const isGone = async (id: string) => {
-    const now = await fetchOrder(id).catch(() => undefined);
-    return now?.status === "CANCELLED" && !isMoving(id) && areGone(now.movedTo ?? []);
-  };
-
-  return (await Promise.all(orderIds.map(isGone))).every(Boolean);
-}
-
-/** Nobody cooks what was cancelled meanwhile. A ticket that says so itself has to come out. */
-async function isCancelled({ order }: KitchenRetryEntry): Promise<boolean> {
-  const orderIds = ordersNow(order.id);
-  if (isChangeTicket(order) || !(await areGone(orderIds))) return false;
-  // While the server was asked, a dish may have come to another table.
-  return ordersNow(order.id).length === orderIds.length;
-}
-
 async function retryTicket(entry: KitchenRetryEntry): Promise<void> {
   const { orderId, owned } = entry;
-  if (await isCancelled(entry)) return (await import("./cancelledTickets")).dropCancelledTicket(entry);
+  if (await isTicketCancelled(entry.order)) return (await import("./cancelledTickets")).dropCancelledTicket(entry);
 
   if (isAnybodys(entry)) {
     if (!(await claimAgain(entry))) return;
@@ -195,7 +169,8 @@ const processQueue = () =>
   void processKitchenRetryQueue().catch((error: unknown) => reportError("externalOrderPrinting:retryQueue", error));
 
 /**
- * The server says that an order was changed: what waits here of it is tried at once. All windows of the till hear of it
+ * The server says that an order was changed: what waits here of it is tried at once, and nobody is asked to see to what
+ * was cancelled. All windows of the till hear of it
  * in the same moment: one that wrote to the queue while another prints would bring back a ticket that is out.
  */
 export function hearOfChangedOrder(orderId: string): void {
@@ -204,6 +179,7 @@ export function hearOfChangedOrder(orderId: string): void {
   };
 
   if (readKitchenRetryQueue().length > 0) void withWindowLock(RETRIES, retryNow);
+  void endRequests(orderId);
 }
 
 const TICK_MS = 10_000;

@@ -9,6 +9,7 @@ import type { PaymentDetails, CheckoutMethod } from "@/core/payments/paymentDeta
 import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { isCookedAnyway, isOutsideOrder } from "@/kitchen/outside/outsideOrders";
+import { shouldPrintButCannot, tellKitchenWord, withKitchenWord } from "@/kitchen/spoken/kitchenWord";
 import { collect } from "@/payments/collect/collect";
 import {
   type Booking,
@@ -26,7 +27,6 @@ import { tellChange } from "@/payments/collect/messages/tellReturn";
 import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/messages/tellTicketsToCheck";
 import { tellTrouble } from "@/payments/collect/messages/tellTrouble";
 import { cookWhileSilent } from "@/payments/collect/settle";
-import { shouldPrintButCannot, tellKitchenWord, withKitchenWord } from "@/register/checkout/kitchenWord";
 import { tableLabel } from "@/tables/tableName";
 import { tableOfOrder } from "@/tables/tableOfOrder";
 import { printForCustomer, printForTable, printInKitchen } from "./paidPapers";
@@ -58,7 +58,7 @@ export const onOrderPaid = (listener: (paid: Order) => void): void => void liste
  */
 function tellOfKitchen(paid: Order): void {
   if (!shouldPrintButCannot()) return;
-  import("@/register/printing/kitchenReach")
+  import("@/kitchen/spoken/kitchenReach")
     .then(({ tellKitchenIsUnaware }) => tellKitchenIsUnaware(paid))
     .catch((error: unknown) => reportError("collectOrder:kitchen", error));
 }

@@ -5,6 +5,7 @@ import { owedFor } from "@/core/orders/owedFor";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
 import { isCookedAnyway } from "@/kitchen/outside/outsideOrders";
+import { tellKitchenWord, withKitchenWord } from "@/kitchen/spoken/kitchenWord";
 import { collect } from "@/payments/collect/collect";
 import {
   type Collection,
@@ -21,7 +22,6 @@ import { cookWhileSilent } from "@/payments/collect/settle";
 import { awaitPrintRun } from "../lazyParts";
 import { clearSoldCart, isCartHere } from "./earlier/endedSales";
 import { finishPaidSale, paymentOf, printInBackground, showLoyaltyResultOnDisplay } from "./finishSale";
-import { tellKitchenWord, withKitchenWord } from "./kitchenWord";
 import { changeOf, type SentSale } from "./sale";
 import { afterUnbookedPayment, leaveUnpaid } from "./unpaidOrder";
 

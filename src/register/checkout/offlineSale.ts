@@ -8,6 +8,7 @@ import {
 } from "@/core/payments/offlineSaleRules";
 import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
+import { withKitchenWord } from "@/kitchen/spoken/kitchenWord";
 import { tellSold } from "@/payments/collect/messages/tellReturn";
 import { forgetBookingsOf } from "@/payments/collect/openCollections";
 import { normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
@@ -18,7 +19,6 @@ import { comboLineTaxes } from "../combos/comboSteps";
 import { clearSoldCart } from "./earlier/endedSales";
 import { idempotencyKeyFor, orderIdOf } from "./earlier/saleKey";
 import { openDrawerFor, printInBackground } from "./finishSale";
-import { withKitchenWord } from "./kitchenWord";
 import { changeOf, type SentSale } from "./sale";
 
 /** Why the sale cannot be made without the server; nothing when it can. */

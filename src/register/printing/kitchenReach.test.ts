@@ -6,11 +6,11 @@ import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { watchKitchenChange } from "@/kitchen/spoken/kitchenReach";
+import { kitchenReader, kitchenWordStore, withKitchenWord } from "@/kitchen/spoken/kitchenWord";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { KitchenTickets } from "../../../server/orders/kitchen/kitchenTickets";
-import { kitchenReader, kitchenWordStore, withKitchenWord } from "../checkout/kitchenWord";
-import { watchKitchenChange } from "./kitchenReach";
 import { printPaidSale } from "./printRun";
 
 let backEnd: BackEnd;

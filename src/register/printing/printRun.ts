@@ -6,6 +6,7 @@ import { tr } from "@/i18n";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
 import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import { asPaidTicket, printOwnTicket } from "@/kitchen/queue/printTicket";
+import { tellKitchenIsUnaware } from "@/kitchen/spoken/kitchenReach";
 import { planKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
 import type { CheckoutPayment } from "@/payments/collect/paymentDetails";
 import type { CartLine } from "@/pricing/cartLine";
@@ -16,7 +17,6 @@ import { withLoyaltyRewardName } from "@/printing/service/receiptPayload";
 import { printReceipt, printSimplifiedReceipt } from "@/printing/service/receipts";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { autoPrintConfigDiagnostic, type AutoPrintPlan, buildAutoPrintPlan, type PrintAction } from "./autoPrintPlan";
-import { tellKitchenIsUnaware } from "./kitchenReach";
 import {
   autoPrintDiagnostic,
   autoPrintErrorDiagnostic,

@@ -1,0 +1,154 @@
+import { businessStore } from "@/core/business/businessStore";
+import { orderNumberText } from "@/core/business/displayOrderNumber";
+import { type Device, deviceStatus, fetchDevices } from "@/core/device/devices";
+import { reportError } from "@/core/errors/reportError";
+import { getClient } from "@/core/http/client";
+import type { PaperLine } from "@/core/kitchen/changePaper";
+import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
+import { uuid } from "@/core/lib/ids";
+import { asList, asRecord } from "@/core/lib/json";
+import { notifStore, toast } from "@/core/notify/notifStore";
+import { getPermissions } from "@/core/permissions/usePermissions";
+import { getDeviceId } from "@/core/session/device";
+import { tr } from "@/i18n";
+import { TABLE_BILL_EVENTS_PATH } from "@/kitchen/queue/waiterTicketClaims";
+import type { ReceiptOrder } from "@/printing/model/orderAmounts";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
+import { tableLabel } from "@/tables/tableName";
+import { isReminded, kitchenReader, kitchenWordStore } from "./kitchenWord";
+
+const remind = () => kitchenWordStore.setState(({ readers }) => ({ readers: [...readers, kitchenReader()] }));
+
+/**
+ * Whether the kitchen has a screen of its own, and whether there are other tills. Their boards tell nothing: cooks who
+ * read paper do not look at them.
+ */
+async function lookAround(): Promise<{ hasKitchenScreen: boolean; hasOtherTills: boolean }> {
+  const others = (await fetchDevices().catch((): Device[] => [])).filter(
+    (device) => device.identifier !== getDeviceId() && deviceStatus(device) === "online",
+  );
+  const hasKitchenScreen = others.some(({ type }) => type === "KDS");
+  if (hasKitchenScreen) kitchenWordStore.setState({ readers: [] });
+  return { hasKitchenScreen, hasOtherTills: others.some(({ type }) => type === "CAISSE") };
+}
+
+function stopPrinting(): void {
+  deviceSettingsStore.getState().setAutoPrintKitchen(false);
+  toast(tr("Cette caisse n'imprime plus pour la cuisine : à changer dans Tickets & impression."), "info");
+}
+
+/**
+ * Only people know whether the cooks read a till's board. Who says so is not told again, not even when nobody has the
+ * order: so they are asked first.
+ */
+const readOnBoard = (about: string) => ({
+  label: tr("La cuisine lit l'écran"),
+  run: () =>
+    toast(
+      tr("Cette caisse ne préviendra plus quand la cuisine n'a rien reçu. Les cuisiniers lisent bien l'écran ?"),
+      "warning",
+      { about, action: { label: tr("Oui, ne plus prévenir"), run: stopPrinting } },
+    ),
+});
+
+const UNTOLD = "untold-order:";
+
+/** The orders that somebody is still asked to tell the kitchen of. */
+export const untoldOrders = (): string[] =>
+  notifStore.getState().notifs.flatMap(({ about }) => (about?.startsWith(UNTOLD) ? about.slice(UNTOLD.length) : []));
+
+export const endUntold = (orderId: string): void => notifStore.getState().settleNotif(UNTOLD + orderId);
+
+/**
+ * An order of which this till prints nothing for the kitchen. The first time, what is said of it waits until somebody
+ * has noted it, or nobody needs to cook any more. Nothing where they know by now, or where the kitchen reads a screen.
+ */
+export async function firstUntold(orderId: string): Promise<{ about: string; hasOtherTills: boolean } | undefined> {
+  const wasReminded = isReminded();
+  const { hasKitchenScreen, hasOtherTills } = await lookAround();
+  if (wasReminded || hasKitchenScreen) return undefined;
+
+  remind();
+  return { about: UNTOLD + orderId, hasOtherTills };
+}
+
+/** A sale of which this till prints nothing for the kitchen: without a word nobody would begin to cook. */
+export async function tellKitchenIsUnaware(order: ReceiptOrder): Promise<void> {
+  const first = await firstUntold(order.id);
+  if (!first) return;
+
+  const { about, hasOtherTills } = first;
+  const p0 = orderNumberText(order);
+  const mayStop = businessStore.getState().features.kds && getPermissions().can("manage_printers");
+  toast(
+    hasOtherTills
+      ? tr(
+          "Commande #{{p0}} : la cuisine n'a rien reçu. Imprimez son bon depuis l'historique de la caisse qui a l'imprimante, ou prévenez-la.",
+          { p0 },
+        )
+      : tr(
+          "Commande #{{p0}} : la cuisine n'a rien reçu, cette caisse n'a pas d'imprimante cuisine. Prévenez-la de vive voix.",
+          { p0 },
+        ),
+    "warning",
+    { about, ...(mayStop ? { action: readOnBoard(about) } : {}) },
+  );
+}
+
+function spokenLine({ name, quantity, options }: PaperLine): string {
+  const dish = name.replace(REMOVED_LINE_PREFIX, "").replace(ADDED_LINE_PREFIX, "");
+  const said = options.map((option) => option.name).filter((option) => !option.startsWith("Motif: "));
+  const p0 = [`${quantity}x ${dish}`, ...said].join(", ");
+  if (name.startsWith(REMOVED_LINE_PREFIX)) return tr("annulé : {{p0}}", { p0 });
+  return name.startsWith(ADDED_LINE_PREFIX) ? tr("ajouté : {{p0}}", { p0 }) : p0;
+}
+
+/**
+ * What was changed or cancelled of an order that the cooks have, where no printer of this till tells them. Somebody has
+ * to, perhaps in a minute: it waits until they have noted it, and says what to tell.
+ */
+export async function askToTellChange(place: string, lines: readonly PaperLine[]): Promise<void> {
+  if (!getPrinterSettings().autoPrintKitchen) return;
+  const { hasKitchenScreen } = await lookAround();
+  const word = tr("{{p0}} : modification à annoncer en cuisine", { p0: place });
+  toast(
+    `${word} — ${lines.map(spokenLine).join(" · ")}`,
+    "warning",
+    // The cooks read it there.
+    hasKitchenScreen ? {} : { about: `untold-change:${uuid()}` },
+  );
+}
+
+/** A till that prints for the kitchen has taken the ticket by then. */
+const TAKEN_WITHIN_MS = 10_000;
+const watched = new Map<string, ReturnType<typeof setTimeout>>();
+
+async function tellIfUntaken(eventId: string, place: string): Promise<void> {
+  const { data } = await getClient().get<unknown>(`${TABLE_BILL_EVENTS_PATH}/kitchen-pending`);
+  if (!asList(asRecord(asRecord(data).data).untakenIds).includes(eventId) || (await lookAround()).hasKitchenScreen)
+    return;
+
+  const p0 = place.startsWith("#") ? place : tableLabel(place);
+  const message = isReminded()
+    ? tr("{{p0}} : modification à annoncer en cuisine", { p0 })
+    : tr("{{p0}} : la cuisine n'a pas reçu la modification, aucune caisse ne l'imprime. Prévenez-la de vive voix.", {
+        p0,
+      });
+
+  remind();
+  toast(message, "warning", { about: `untold-change:${eventId}` });
+}
+
+/** What was changed here of an order that the kitchen has: whoever changed it hears when no till prints that. */
+export function watchKitchenChange(eventId: string, place: string): void {
+  if (!getPrinterSettings().autoPrintKitchen) return;
+  clearTimeout(watched.get(eventId));
+
+  const look = () => {
+    watched.delete(eventId);
+    tellIfUntaken(eventId, place).catch((error: unknown) => reportError("kitchenReach:change", error));
+  };
+
+  watched.set(eventId, setTimeout(look, TAKEN_WITHIN_MS));
+}
