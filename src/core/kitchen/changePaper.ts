@@ -6,6 +6,7 @@ import {
   type ServiceMode,
 } from "@/core/orders/order";
 import { LATER } from "./heldWords";
+import { withLeftOut } from "./leftOut";
 import { buildKitchenModificationLines } from "./modificationLines";
 import {
   ADDED_LINE_PREFIX,
@@ -54,6 +55,7 @@ function dishesOf({ items, refundedItemIds, serviceMode }: CookedOrder, isServic
 
   return items
     .filter(({ id }) => !refundedItemIds?.includes(id))
+    .map(withLeftOut)
     .map((item) => ({ ...item, options: [...(item.options ?? []), ...service] }));
 }
 

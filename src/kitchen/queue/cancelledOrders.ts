@@ -1,6 +1,6 @@
 import type { OrderStatus } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
-import { endUntold, untoldOrders } from "@/kitchen/spoken/kitchenReach";
+import { endUntold, untoldOrders } from "@/kitchen/spoken/kitchenWord";
 import { ordersNow, ordersOfTicket } from "@/kitchen/tickets/cooksOfOrder";
 import { isChangeTicket, type KitchenOrder } from "@/printing/model/kitchenOrder";
 import { tableStore } from "@/tables/store/tableStore";

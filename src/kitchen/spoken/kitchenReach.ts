@@ -7,7 +7,7 @@ import type { PaperLine } from "@/core/kitchen/changePaper";
 import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import { uuid } from "@/core/lib/ids";
 import { asList, asRecord } from "@/core/lib/json";
-import { notifStore, toast } from "@/core/notify/notifStore";
+import { toast } from "@/core/notify/notifStore";
 import { getPermissions } from "@/core/permissions/usePermissions";
 import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
@@ -16,7 +16,7 @@ import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { tableLabel } from "@/tables/tableName";
-import { isReminded, kitchenReader, kitchenWordStore } from "./kitchenWord";
+import { aboutUntold, isReminded, kitchenReader, kitchenWordStore } from "./kitchenWord";
 
 const remind = () => kitchenWordStore.setState(({ readers }) => ({ readers: [...readers, kitchenReader()] }));
 
@@ -52,14 +52,6 @@ const readOnBoard = (about: string) => ({
     ),
 });
 
-const UNTOLD = "untold-order:";
-
-/** The orders that somebody is still asked to tell the kitchen of. */
-export const untoldOrders = (): string[] =>
-  notifStore.getState().notifs.flatMap(({ about }) => (about?.startsWith(UNTOLD) ? about.slice(UNTOLD.length) : []));
-
-export const endUntold = (orderId: string): void => notifStore.getState().settleNotif(UNTOLD + orderId);
-
 /**
  * An order of which this till prints nothing for the kitchen. The first time, what is said of it waits until somebody
  * has noted it, or nobody needs to cook any more. Nothing where they know by now, or where the kitchen reads a screen.
@@ -70,7 +62,7 @@ export async function firstUntold(orderId: string): Promise<{ about: string; has
   if (wasReminded || hasKitchenScreen) return undefined;
 
   remind();
-  return { about: UNTOLD + orderId, hasOtherTills };
+  return { about: aboutUntold(orderId), hasOtherTills };
 }
 
 /** A sale of which this till prints nothing for the kitchen: without a word nobody would begin to cook. */

@@ -1,7 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { businessToday } from "@/core/business/today";
-import { toast } from "@/core/notify/notifStore";
+import { notifStore, toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
@@ -32,3 +32,19 @@ export function tellKitchenWord(order: Order): void {
   const message = withKitchenWord(about);
   if (message !== about) toast(message, "warning");
 }
+
+const UNTOLD = "untold-order:";
+
+/** What asks somebody to see that the cooks hear of an order: it waits until that is noted, or the order is over. */
+export const aboutUntold = (orderId: string): string => UNTOLD + orderId;
+
+export const untoldOrders = (): string[] =>
+  notifStore.getState().notifs.flatMap(({ about }) => (about?.startsWith(UNTOLD) ? about.slice(UNTOLD.length) : []));
+
+export const endUntold = (orderId: string): void => notifStore.getState().settleNotif(aboutUntold(orderId));
+
+/** The server has the order, and did not hand it on to the kitchen's screen. */
+export const tellNotShown = (orderId: string, place: string): void =>
+  toast(`${place} · ${tr("Commande creee mais pas encore affichee en cuisine : verifiez l'ecran cuisine")}`, "error", {
+    about: aboutUntold(orderId),
+  });

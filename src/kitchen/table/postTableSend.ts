@@ -7,6 +7,7 @@ import type { Order } from "@/core/orders/order";
 import { readActiveOrders } from "@/core/orders/service/orderService";
 import { readTableNote } from "@/core/orders/texts/tableNote";
 import { tr } from "@/i18n";
+import { tellNotShown } from "@/kitchen/spoken/kitchenWord";
 import { isChangePressed, joinOrderNotes } from "@/tables/rules/lines";
 import { isHeldSince, isSameDish, type SentQuantity } from "@/tables/rules/sentLines";
 import { renewTableDeals } from "@/tables/server/tableDeals";
@@ -71,7 +72,7 @@ export async function startInKitchen(send: OpenSend & { step: "ordered" }): Prom
     });
   } catch (error) {
     reportError("tableKitchen:status", error);
-    addNotif(tr("Commande creee mais pas encore affichee en cuisine : verifiez l'ecran cuisine"), "error");
+    tellNotShown(send.orderId, tableLabel(nameOf(send)));
   }
 
   await deals;

@@ -12,10 +12,13 @@ import { buildWaiterKitchenOrder, ticketItems } from "@/kitchen/outside/waiterKi
 import { autoPrintKitchenTicket, printTableKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import type { PrintPayload } from "@/printing/model/printPayload";
+import { printedText } from "@/printing/testing/printed";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
+import { KITCHEN_LAYOUT_DEFAULTS, RECEIPT_LAYOUT_DEFAULTS } from "@/settings/receipts/layouts";
 import { printKitchenTestTicket, printKitchenTickets } from "./kitchenJobs";
+import { buildKitchenPayload } from "./kitchenPayload";
 import { createPrintedCopySet, planKitchenTickets, printedCopyKeys, routeKitchenTickets } from "./kitchenPlanner";
 
 const category = (id: string, productIds: string[], children: unknown[] = []) => ({
@@ -677,6 +680,69 @@ describe("on the printers", () => {
     const combo = { id: "c", productId: "m", comboMenuId: "m", productName: "Menu", selectedOptions: [burger] };
     await printKitchenTickets({ ...order, ...normalizeOrder({ ...order, items: [combo] }) });
     expect(shell.tickets(KITCHEN).join()).toMatch(/> Burger: burger\s+> SANS TOMATE/);
+  });
+
+  it.each([
+    ["58", "normal", "fr", "SANS"],
+    ["58", "xlarge", "en", "NO"],
+    ["80", "normal", "fr", "SANS"],
+    ["80", "xlarge", "en", "NO"],
+  ] as const)(
+    "breaks no line of %s mm between what leaves an ingredient out and its name (%s, %s)",
+    async (paperWidth, textSize, language, without) => {
+      const of = (stepName: string, productName: string, ...options: string[]) => ({
+        stepName,
+        productId: productName,
+        productName,
+        options: options.map((name) => ({ name })),
+      });
+      const combo = {
+        id: "c",
+        productId: "m",
+        comboMenuId: "m",
+        productName: "Menu",
+        selectedOptions: [
+          of("Burger", "Classique", "Sans assaisonnement", "Sans fromage de chèvre frais"),
+          // A drink of that name, not a dish without something.
+          of("Boisson", "Sans alcool", "Sans glaçons"),
+        ],
+      };
+      const bread = { name: "Sans gluten", price: 1, groupName: "Pain du burger" };
+      const burger = { id: "b", productId: "b", productName: "Burger", selectedOptions: [bread] };
+      const payload = buildKitchenPayload(normalizeOrder({ ...order, items: [combo, burger] }), {
+        receiptCustomization: { ...RECEIPT_LAYOUT_DEFAULTS, paperWidth, language },
+        kitchenReceiptCustomization: { ...KITCHEN_LAYOUT_DEFAULTS, textSize },
+        printerPath: KITCHEN,
+      });
+      const lines = (await printedText(payload)).split("\n").map((text) => text.trim());
+      expect(lines).toContain(`> ${without} ASSAISONNEMENT`);
+      expect(lines).toContain(`> ${without} GLAÇONS`);
+      expect(lines.filter((text) => /^>$|(^|\s)(sans|no)$/i.test(text))).toEqual([]);
+      expect(lines.join(" ")).toMatch(/> Boisson: Sans alcool .*> Pain du burger: Sans gluten/);
+    },
+  );
+
+  it("tells of a combo that changes in the same words", () => {
+    const menu = (...names: string[]) =>
+      normalizeOrder({
+        ...order,
+        items: [
+          {
+            id: "c",
+            productId: "m",
+            comboMenuId: "m",
+            productName: "Menu",
+            quantity: 1,
+            selectedOptions: [
+              { stepName: "Burger", productId: "b", productName: "burger", options: names.map((name) => ({ name })) },
+            ],
+          },
+        ],
+      });
+
+    expect(changePaper(menu(), menu("Sans tomate")).map(({ options }) => options.map(({ name }) => name))).toEqual([
+      ["+ SANS tomate"],
+    ]);
   });
 
   it("is in the kitchen's language, whatever the screens are in, and calls no first order a change", async ({

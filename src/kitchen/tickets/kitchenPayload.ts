@@ -1,9 +1,9 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { HELD_OPTION } from "@/core/kitchen/heldWords";
+import { withLeftOut } from "@/core/kitchen/leftOut";
 import { REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import { asText } from "@/core/lib/json";
 import type { OrderItem } from "@/core/orders/order";
-import { leftOutName } from "@/core/orders/texts/leftOutName";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { printedOptions } from "@/printing/model/orderAmounts";
 import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges";
@@ -19,12 +19,6 @@ export function kitchenChangeKinds(lines: ReadonlyArray<{ name: string }>): Kitc
     ...(lines.some(isRemoved) ? ["ANNULATION" as const] : []),
   ];
 }
-
-/** A server does not mark what a combo's dish is made without. The name alone says so there: "Sans tomate". */
-const optionsOf = ({ options, comboMenuId }: OrderItem) =>
-  printedOptions(options).map((option) =>
-    comboMenuId && leftOutName(option.name) !== option.name.trim() ? { ...option, removed: true } : option,
-  );
 
 export interface KitchenPayloadOptions {
   receiptCustomization: ReceiptCustomization;
@@ -57,7 +51,7 @@ export function buildKitchenPayload(
         name: item.name,
         quantity: item.quantity,
         price: 0,
-        options: optionsOf(item),
+        options: printedOptions(withLeftOut(item).options),
         ...(lineNote ? { note: lineNote } : {}),
         ...(item.orderNumber ? { orderNumber: item.orderNumber } : {}),
       };

@@ -209,8 +209,8 @@ export const RECEIPT_REWRITE_RULES: readonly RewriteRule[] = [
     (_all, mark = "", reason = "") => `${mark}Reason: ${lookUp(REASONS_EN, reason) ?? reason}`,
   ],
   [/^(\s+> )Bon: /, "$1Ticket: "],
-  [/^(\s+> (?:[-+] )?)SANS /, "$1NO "],
-  [/^(\s+)Sans (?!prix)/, "$1No "],
+  [/^(\s+> (?:[-+] )?)SANS(\s)/, "$1NO$2"],
+  [/^(\s+)Sans(\s)(?!prix)/, "$1No$2"],
   [/^Paye \((.*)\):$/, (_all, label = "") => `Paid (${lookUp(PAYMENTS_EN, label) ?? label}):`],
 ];
 

@@ -9,7 +9,7 @@ import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { checkServerTotal, orderErrorMessage } from "@/core/payments/paymentRules";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
-import { withKitchenWord } from "@/kitchen/spoken/kitchenWord";
+import { tellNotShown, withKitchenWord } from "@/kitchen/spoken/kitchenWord";
 import type { CartState } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { awaitPrintRun } from "../lazyParts";
@@ -26,7 +26,7 @@ async function showInKitchen(order: Order): Promise<void> {
     await updateKdsStatus(order.id, "PREPARING", "PENDING");
   } catch (error) {
     reportError("ManualOrderPage:payLaterKds", error);
-    toast(tr("Commande creee mais pas encore affichee en cuisine : verifiez l'ecran cuisine"), "error");
+    tellNotShown(order.id, `#${getDisplayOrderNumber(order)}`);
   }
 }
 

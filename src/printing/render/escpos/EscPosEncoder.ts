@@ -14,6 +14,17 @@ export type LogoDecoder = (dataUrl: string) => Promise<DecodedLogo | undefined>;
 
 const sizeOf = (value: number) => Math.min(MAX_SIZE, Math.max(0, Math.trunc(value)));
 
+const OPTION = /^ +> /;
+
+/** What no line may break. The further lines of a dish's option are set off, and have less room. */
+function piecesOf(part: string): string[] {
+  const [first] = /^ +> [^ ]+/.exec(part) ?? [];
+  if (!first) return part.split(" ");
+
+  const rest = part.slice(first.length + 1).split(" ");
+  return [first, ...rest.map((word) => " ".repeat(part.indexOf(">")) + word)];
+}
+
 /**
  * Turns a document into the bytes of a receipt printer with 32 or 48 characters a line. One encoder writes one
  * document: the cut at its end resets the printer, its code page too.
@@ -114,14 +125,15 @@ export class EscPosEncoder implements ReceiptBuilder {
     const [width] = this.size;
     const fits = (pieces: readonly string[], letters: number) =>
       pieces.every((piece) => piece.length <= this.columnsAt(letters));
-    const words = parts.flatMap((part) => part.split(" "));
+    const words = parts.flatMap(piecesOf);
+    const isSetOff = (letters: number) =>
+      parts.every((part) => !OPTION.test(part) || keepsIndent(part, this.columnsAt(letters)));
     // "*** ANNULATION ***" is read as one line. So is a dish's option where there is no room to set off its second one.
-    const isWhole = parts.every(
-      (part) => part.startsWith("*** ") || (/^ +> /.test(part) && !keepsIndent(part, this.columns)),
-    );
+    const isWhole = parts.every((part) => part.startsWith("*** ") || (OPTION.test(part) && !isSetOff(width)));
     const narrower = [width, 1, 0].filter((letters) => letters <= width);
     const found =
       narrower.find((letters) => fits(isWhole || (this.isCentred && letters > 1) ? parts : words, letters)) ??
+      narrower.find((letters) => isSetOff(letters) && fits(words, letters)) ??
       narrower.find((letters) => fits(words, letters));
 
     return found === width ? undefined : found;

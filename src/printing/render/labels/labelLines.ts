@@ -5,6 +5,7 @@ import { serviceModeBadge } from "../../model/orderBadges";
 import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
 import { formatReceiptTime } from "../receiptTimes";
 import { kitchenChangeTitles, kitchenPaperTitles } from "../templates/kitchenTicket";
+import { keepLeftOut } from "../templates/shared";
 
 /** A line of a product label, as the label printer lays it out. */
 export interface LabelLine {
@@ -67,7 +68,7 @@ export function wrapLabelText(text: string, width: number): string[] {
 }
 
 const labelLine = (text: string, large = false): LabelLine[] =>
-  wrapLabelText(text, labelCharsPerLine(large ? 2 : 1)).map((piece, index) => ({
+  wrapLabelText(keepLeftOut(text), labelCharsPerLine(large ? 2 : 1)).map((piece, index) => ({
     text: piece,
     large,
     ...(index > 0 ? { continuesPrevious: true } : {}),

@@ -5,7 +5,7 @@ import type { PrintItem, PrintPayload } from "../../model/printPayload";
 import type { ReceiptBuilder } from "../../model/receiptBuilder";
 import { effectiveKitchenCustomization, effectiveReceiptCustomization } from "../receiptFormat";
 import { printDateLine } from "../receiptTimes";
-import { feedAndCut, optionLabel, printBold, printCovers, printLarge } from "./shared";
+import { feedAndCut, keepLeftOut, optionLabel, printBold, printCovers, printLarge } from "./shared";
 
 /** Extra width and height of the item lines. Even the smallest is read from a metre away. */
 export const KITCHEN_ITEM_SIZES: Readonly<Record<KitchenTextSize, readonly [number, number]>> = {
@@ -40,7 +40,8 @@ export function printKitchenOptions(builder: ReceiptBuilder, options: PrintItem[
     const label = optionLabel(option, false, true);
     if (!label) continue;
     builder.setTextSize(size, 1);
-    builder.println(`    > ${label}`);
+    // Of a change too, whose options are texts.
+    builder.println(`    > ${keepLeftOut(/^(\+ )?SANS /.test(label) ? label.toUpperCase() : label)}`);
   }
 }
 
@@ -118,13 +119,13 @@ export function renderKitchenTicket(builder: ReceiptBuilder, payload: PrintPaylo
   for (const { name, quantity, options, note } of items) {
     builder.newLine();
     printLarge(builder, KITCHEN_ITEM_SIZES[layout.textSize], () =>
-      builder.println(`${isKitchenCancellation ? "-" : ""}${quantity}x  ${name}`),
+      builder.println(`${isKitchenCancellation ? "-" : ""}${quantity}x  ${keepLeftOut(name)}`),
     );
     if (layout.showOptions) printKitchenOptions(builder, options, layout.textSize === "xlarge" ? 2 : 1);
 
     if (layout.showItemNotes && note) {
       builder.setTextSize(1, 1);
-      printBold(builder, `   NOTE ARTICLE: ${note}`);
+      printBold(builder, `   NOTE ARTICLE: ${keepLeftOut(note)}`);
     }
 
     builder.setTextNormal();
@@ -140,7 +141,7 @@ export function renderKitchenTicket(builder: ReceiptBuilder, payload: PrintPaylo
     builder.drawLine();
     printReadable(builder, () => {
       printBold(builder, "NOTE:");
-      builder.println(kitchenNote);
+      builder.println(keepLeftOut(kitchenNote));
     });
   }
 

@@ -168,6 +168,9 @@ export function optionLabel(option: PrintOption | string, withPrice = true, uppe
   return `${group ? `${group}: ` : ""}${option.name}${withPrice && price > 0 ? ` +${euros(price)}` : ""}`.trim();
 }
 
+/** At the end of a line, "Sans" would be read without what it leaves out. */
+export const keepLeftOut = (text: string): string => text.replace(/\b(sans|no|without) (?=\S)/gi, "$1\u00a0");
+
 /** The price of an option is that of one: with several articles the line says how often it counts. */
 export function printReceiptOptions(builder: ReceiptBuilder, options: PrintItem["options"], quantity = 1): void {
   for (const option of options ?? []) {
@@ -175,7 +178,8 @@ export function printReceiptOptions(builder: ReceiptBuilder, options: PrintItem[
     const isCharged = typeof option !== "string" && !option.removed && toNumber(option.price) > 0;
     const counted = isCharged && quantity > 1;
     // The price stays whole when the line breaks.
-    if (label) builder.println(`   ${label.replace(/ €$/, "\u00a0€")}${counted ? `\u00a0x${quantity}` : ""}`);
+    if (label)
+      builder.println(`   ${keepLeftOut(label).replace(/ €$/, "\u00a0€")}${counted ? `\u00a0x${quantity}` : ""}`);
   }
 }
 
