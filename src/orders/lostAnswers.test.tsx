@@ -73,7 +73,7 @@ async function save(): Promise<string> {
   notifStore.setState({ notifs: [] });
   await press(/^Enregistrer/);
   // What a former case gave back may only now turn out to have no kitchen printer.
-  const told = () => toasts().find((message) => !message.startsWith("Bon cuisine"));
+  const told = () => toasts().find((message) => !message.includes("annoncer en cuisine"));
   const shown = await until(
     () => screen.queryByRole("dialog", { name: "Regler l'ajustement" })?.textContent ?? told() ?? expect.unreachable(),
   );

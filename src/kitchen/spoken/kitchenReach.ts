@@ -53,24 +53,16 @@ const readOnBoard = (about: string) => ({
 });
 
 /**
- * An order of which this till prints nothing for the kitchen. The first time, what is said of it waits until somebody
- * has noted it, or nobody needs to cook any more. Nothing where they know by now, or where the kitchen reads a screen.
+ * A sale of which this till prints nothing for the kitchen: without a word nobody would begin to cook. It waits until
+ * somebody has noted it, or nobody needs to cook any more.
  */
-export async function firstUntold(orderId: string): Promise<{ about: string; hasOtherTills: boolean } | undefined> {
+export async function tellKitchenIsUnaware(order: ReceiptOrder): Promise<void> {
   const wasReminded = isReminded();
   const { hasKitchenScreen, hasOtherTills } = await lookAround();
-  if (wasReminded || hasKitchenScreen) return undefined;
+  if (wasReminded || hasKitchenScreen) return;
 
   remind();
-  return { about: aboutUntold(orderId), hasOtherTills };
-}
-
-/** A sale of which this till prints nothing for the kitchen: without a word nobody would begin to cook. */
-export async function tellKitchenIsUnaware(order: ReceiptOrder): Promise<void> {
-  const first = await firstUntold(order.id);
-  if (!first) return;
-
-  const { about, hasOtherTills } = first;
+  const about = aboutUntold(order.id);
   const p0 = orderNumberText(order);
   const mayStop = businessStore.getState().features.kds && getPermissions().can("manage_printers");
   toast(

@@ -4,7 +4,6 @@ import { supportsDirectPrinting } from "@/core/platform/platform";
 import { tr } from "@/i18n";
 import { doubtedTicket, printOwnTicket } from "@/kitchen/queue/printTicket";
 import { giveUpTicket } from "@/kitchen/queue/ticketsToCheck";
-import { firstUntold } from "@/kitchen/spoken/kitchenReach";
 import { planKitchenTickets } from "@/kitchen/tickets/kitchenPlanner";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { printErrorText } from "@/printing/service/printResult";
@@ -20,11 +19,10 @@ export async function autoPrintKitchenTicket(order: KitchenOrder, label: string,
   const shownLabel = order.kitchenTableName ? tableLabel(label) : label;
 
   if (!supportsDirectPrinting()) {
-    const text = tr(
-      "Bon cuisine non imprimé : le navigateur ne peut pas imprimer en cuisine, utilise l'application caisse.",
+    toast(
+      tr("Bon cuisine non imprimé : le navigateur ne peut pas imprimer en cuisine, utilise l'application caisse."),
+      "error",
     );
-    const about = (await firstUntold(order.id))?.about;
-    toast(`${shownLabel} · ${text}`, "error", about ? { about } : {});
     return;
   }
 

@@ -355,7 +355,7 @@ it("tells the kitchen what was heard of a dish or an allergy after a send that n
   expect(lines()).toMatchObject([{ note: "sans sel", sent: true }]);
   await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(1));
   expect(shell.tickets(KITCHEN)[0]).toMatch(
-    /1x\s+Frites\s+maison\s+NOTE ARTICLE: sans\s+sel[\s-]+NOTE:\s+ALLERGIE noix/,
+    /1x\s+Frites\s+maison\s+NOTE ARTICLE:\s+sans\s+sel[\s-]+NOTE:\s+ALLERGIE noix/,
   );
   shell.close();
 });

@@ -567,7 +567,7 @@ describe("on the printers", () => {
     expect(toasts()).toEqual([
       "Bon cuisine non imprime pour T4 : Aucune impression cuisine n'a abouti — Cuisine: Imprimante non connectee (cuisine)",
       "Bon cuisine non imprimé pour Table 5 : aucun poste cuisine ne reçoit ces articles (Zones de préparation).",
-      "T6 · Bon cuisine non imprimé : le navigateur ne peut pas imprimer en cuisine, utilise l'application caisse.",
+      "Bon cuisine non imprimé : le navigateur ne peut pas imprimer en cuisine, utilise l'application caisse.",
     ]);
   });
 

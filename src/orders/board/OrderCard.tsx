@@ -7,6 +7,7 @@ import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
 import { keptBalancesStore } from "@/core/orders/keptBalances";
 import { isPaidPriceLine, type Order, type OrderItem, type OrderStatus } from "@/core/orders/order";
 import { balanceOf, isLastCent, leftToPay } from "@/core/orders/owedFor";
+import { keepLeftOut } from "@/core/orders/texts/leftOutName";
 import { optionSummaryText } from "@/core/orders/texts/optionText";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { orUnknown, tr } from "@/i18n";
@@ -95,7 +96,7 @@ function Items({ order, items, isHeldView }: { order: Order; items: readonly Ord
         <li key={id} className="flex flex-wrap items-center justify-end gap-x-2">
           <span className="min-w-0 flex-auto wrap-break-word">
             <span className="text-muted">{quantity}×</span> <span className="font-medium uppercase">{name}</span>{" "}
-            <span className="text-muted">{optionSummaryText(options)}</span>
+            <span className="text-muted">{keepLeftOut(optionSummaryText(options))}</span>
           </span>
           {note && (
             <span className="basis-full">

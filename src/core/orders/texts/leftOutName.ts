@@ -3,3 +3,6 @@
  * app "Oignons".
  */
 export const leftOutName = (name: string): string => name.trim().replace(/^(sans|no|without)\s+/i, "");
+
+/** At the end of a line, "Sans" would be read without what it leaves out. */
+export const keepLeftOut = (text: string): string => text.replace(/\b(sans|no|without) (?=\S)/gi, "$1\u00a0");

@@ -1,11 +1,10 @@
 import { twoDigits } from "@/core/lib/text";
-import { leftOutName } from "@/core/orders/texts/leftOutName";
+import { keepLeftOut, leftOutName } from "@/core/orders/texts/leftOutName";
 import { bareTableName } from "@/core/orders/texts/tableNote";
 import { serviceModeBadge } from "../../model/orderBadges";
 import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
 import { formatReceiptTime } from "../receiptTimes";
 import { kitchenChangeTitles, kitchenPaperTitles } from "../templates/kitchenTicket";
-import { keepLeftOut } from "../templates/shared";
 
 /** A line of a product label, as the label printer lays it out. */
 export interface LabelLine {

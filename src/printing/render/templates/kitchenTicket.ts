@@ -1,11 +1,12 @@
 import { plural } from "@/core/lib/text";
+import { keepLeftOut } from "@/core/orders/texts/leftOutName";
 import { bareTableName } from "@/core/orders/texts/tableNote";
 import type { KitchenTextSize } from "@/settings/receipts/layouts";
 import type { PrintItem, PrintPayload } from "../../model/printPayload";
 import type { ReceiptBuilder } from "../../model/receiptBuilder";
 import { effectiveKitchenCustomization, effectiveReceiptCustomization } from "../receiptFormat";
 import { printDateLine } from "../receiptTimes";
-import { feedAndCut, keepLeftOut, optionLabel, printBold, printCovers, printLarge } from "./shared";
+import { feedAndCut, optionLabel, printBold, printCovers, printLarge } from "./shared";
 
 /** Extra width and height of the item lines. Even the smallest is read from a metre away. */
 export const KITCHEN_ITEM_SIZES: Readonly<Record<KitchenTextSize, readonly [number, number]>> = {
@@ -40,8 +41,8 @@ export function printKitchenOptions(builder: ReceiptBuilder, options: PrintItem[
     const label = optionLabel(option, false, true);
     if (!label) continue;
     builder.setTextSize(size, 1);
-    // Of a change too, whose options are texts.
-    builder.println(`    > ${keepLeftOut(/^(\+ )?SANS /.test(label) ? label.toUpperCase() : label)}`);
+    // Of a dish that a change adds or takes off, too: its options are texts.
+    builder.println(`    > ${keepLeftOut(label.startsWith("SANS ") ? label.toUpperCase() : label)}`);
   }
 }
 

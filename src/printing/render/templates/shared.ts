@@ -1,7 +1,7 @@
 import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { plural } from "@/core/lib/text";
-import { leftOutName } from "@/core/orders/texts/leftOutName";
+import { keepLeftOut, leftOutName } from "@/core/orders/texts/leftOutName";
 import { PNG_DATA_URL } from "@/settings/receipts/layouts";
 import { itemBasePrice } from "../../model/itemBasePrice";
 import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
@@ -167,9 +167,6 @@ export function optionLabel(option: PrintOption | string, withPrice = true, uppe
   const price = toNumber(option.price);
   return `${group ? `${group}: ` : ""}${option.name}${withPrice && price > 0 ? ` +${euros(price)}` : ""}`.trim();
 }
-
-/** At the end of a line, "Sans" would be read without what it leaves out. */
-export const keepLeftOut = (text: string): string => text.replace(/\b(sans|no|without) (?=\S)/gi, "$1\u00a0");
 
 /** The price of an option is that of one: with several articles the line says how often it counts. */
 export function printReceiptOptions(builder: ReceiptBuilder, options: PrintItem["options"], quantity = 1): void {
