@@ -263,22 +263,23 @@ it("goes back by heart to the category that the other thumb is still leaving", a
 });
 
 it.each([
-  ["a moment", 50],
-  ["a second", 1000],
+  ["a moment", 50, "pay"],
+  ["a second", 1000, "pay"],
+  ["a second", 1000, "tea"],
 ])(
   "keeps the order where a page that is busy for %s hears of two thumbs before it clicks for lone fingers",
-  async (_how, later) => {
+  async (_how, later, third) => {
     isFrozen = true;
     tap("tea");
     now += later - 200;
-    for (const type of ["start", "end"] as const) for (const id of ["pay", "edge"]) touch(type, id);
+    for (const type of ["start", "end"] as const) for (const id of [third, "edge"]) touch(type, id);
     now += 200;
     tap("pay");
     expect(clicks()).toEqual([]);
     // One right after the other.
     for (const click of late.splice(0)) click();
     await expect.poll(() => heard.length).toBe(4);
-    expect(clicks()).toEqual(["tea", "pay", "edge", "pay"]);
+    expect(clicks()).toEqual(["tea", third, "edge", "pay"]);
   },
 );
 
@@ -316,21 +317,29 @@ it("counts what has ended before another finger scrolls, or the system takes a p
 });
 
 it("taps what lies beside a list that still rolls, though to the browser that only stops the list", () => {
-  control("page").insertAdjacentHTML("beforeend", `<div id="list"></div>`);
+  control("page").insertAdjacentHTML("beforeend", `<div id="list" style="overflow: auto"></div>`);
+  Object.defineProperty(control("list"), "scrollHeight", { value: 900 });
   // It makes no click of any.
   isFrozen = true;
 
-  for (const [id, moved] of [
-    ["tea", 0],
-    ["list", 0],
-    // The next list is scrolled.
-    ["pay", 25],
+  for (const [flicked, touched] of [
+    ["list", "tea"],
+    // Nothing rolls.
+    ["pay", "pay"],
+    ["list", "list"],
+    ["list", "price"],
   ] as const) {
-    for (const type of ["pointercancel", "scroll"]) send(control("list"), new Event(type));
-    now += 20;
-    tap(id, 60, moved);
+    tap(flicked, 60, 25);
+    tap(touched);
   }
 
+  expect(clicks()).toEqual(["tea", "pay"]);
+
+  // It had stopped by itself, and the browser cannot be kept from its click.
+  isFrozen = false;
+  late = [];
+  tap("list", 60, 25);
+  tap("tea");
   expect(clicks()).toEqual(["tea"]);
 });
 

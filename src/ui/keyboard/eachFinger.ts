@@ -2,20 +2,32 @@ import { controlOf, drop, finishPress, isMeant, liesOnNothing, pressOn, type Tou
 
 /** A finger that stays longer holds the device, or asks for the system's menu. Until then the taps after it wait. */
 const LONGEST_TAP_MS = 500;
-/** A list that has moved so shortly before still rolls. */
-const ROLLS_MS = 150;
 /** As far as a finger strays in a tap. Beyond, it scrolls or drags. */
 export const TAP_PX = 15;
 
 interface Tap extends Touched {
   /** The page has heard of its pointer. */
   isTold: boolean;
-  /** To the browser it only stops a list that rolls elsewhere. */
-  stopsList: boolean;
   /** When the page heard that it left. The click of a lone finger comes after that, however long the page was busy. */
   leftAt?: number;
   /** When it left, if the click is ours to make. */
   endedAt?: number;
+}
+
+/**
+ * To the browser, the first touch after a flick only stops what rolls, wherever it lies. People mean that on the list
+ * itself alone. A field is left to the browser all the same: nobody else opens what belongs to it.
+ */
+function onlyStops({ control }: Tap, flick: Tap): boolean {
+  if (control.matches("input, select, textarea")) return true;
+
+  for (let list = document.elementFromPoint(flick.x, flick.y); list; list = list.parentElement) {
+    const canScroll = list === document.scrollingElement || /auto|scroll/.test(getComputedStyle(list).overflow);
+    const isLonger = list.scrollHeight > list.clientHeight || list.scrollWidth > list.clientWidth;
+    if (canScroll && isLonger && list.contains(control)) return true;
+  }
+
+  return false;
 }
 
 /** The field that loses the focus may save what was typed, before the button does its work. */
@@ -59,8 +71,9 @@ function tellOfPointer(type: string, { pointerId, x: clientX, y: clientY }: Touc
  * The browser makes a click of a lone finger only. Who types with both hands, or holds the device with a thumb on the
  * edge of its screen, means each tap: it does what it would do alone, in the order in which the fingers came down.
  *
- * A lone finger is left to the browser. As soon as there are several, each tap is noted as it begins (`touchstart`) and
- * taken from the browser as it ends (`touchend`): its click is made here, once those of the fingers before it are.
+ * A lone finger is left to the browser, but for its first tap after a flick. As soon as there are several, each tap is
+ * noted as it begins (`touchstart`) and taken from the browser as it ends (`touchend`): its click is made here, once
+ * those of the fingers before it are.
  *
  * To be called after `keepStrayPressesOut`, and before anybody else listens.
  */
@@ -70,10 +83,11 @@ export function countEachFinger(): () => void {
   /** Where a finger has come down whose press counts. */
   const begun = new Set<EventTarget | null>();
   /** What was tapped here. Should the browser make a click of that too, it does nothing. */
-  const tapped = new Set<Element | null>();
+  let tapped = new WeakSet<Element>();
   let areSeveral = false;
   let arePointersTold = true;
-  let rolled: { list: EventTarget | null; at: number } | undefined;
+  /** The touch before, if it has scrolled. */
+  let flick: Tap | undefined;
 
   const onGlass = (identifier: number) => taps.find((tap) => tap.pointerId === identifier && tap.leftAt === undefined);
   /** How long others still wait for it, and for its click. */
@@ -112,31 +126,35 @@ export function countEachFinger(): () => void {
     queueMicrotask(() => goOn(now));
   };
 
-  /** The fingers on the glass tap nothing. What has ended, and waits for one of them, is done. */
+  /** The fingers on the glass tap nothing, as if they had long been there. What waits for one of them is done. */
   const forget = (now: number) => {
-    taps = taps.filter(({ endedAt }) => endedAt !== undefined);
+    for (const tap of taps) if (tap.endedAt === undefined) tap.at = -Infinity;
     goOn(now);
   };
 
   const end = (event: TouchEvent) => {
     const { timeStamp: now } = event;
-    if (!areSeveral) tapped.clear();
 
     for (const { identifier, clientX: x, clientY: y } of event.changedTouches) {
       const tap = onGlass(identifier);
       if (!tap) continue;
 
-      if (now - tap.at >= LONGEST_TAP_MS || Math.hypot(x - tap.x, y - tap.y) > TAP_PX) {
-        // Nobody waits for the click of one that has stayed, or scrolled: of a quick scroll only the end may be heard.
+      const hasScrolled = Math.hypot(x - tap.x, y - tap.y) > TAP_PX;
+      const before = flick;
+      flick = hasScrolled ? tap : undefined;
+
+      if (hasScrolled || now - tap.at >= LONGEST_TAP_MS || (!areSeveral && before && onlyStops(tap, before))) {
+        // Nobody waits for its click. Some browsers make one after a long press too.
         taps = taps.filter((other) => other !== tap);
+        tapped.delete(tap.control);
         continue;
       }
 
       tap.leftAt = performance.now();
-      if (!areSeveral && !tap.stopsList) continue;
+      if (!areSeveral && !before) continue;
 
       Object.assign(tap, { x, y, endedAt: now });
-      tapped.add(controlOf(document.elementFromPoint(x, y)));
+      tapped.add(controlOf(document.elementFromPoint(x, y)) ?? tap.control);
       if (event.cancelable) event.preventDefault();
       goOn(now);
     }
@@ -148,16 +166,12 @@ export function countEachFinger(): () => void {
 
   listen("pointerdown", ({ target, pointerType, isTrusted }) => {
     if (pointerType === "touch") begun.add(target);
-    else tapped.clear();
+    else tapped = new WeakSet();
     arePointersTold ||= isTrusted;
   });
   // Once a finger scrolls, the browser tells of no pointer any more until all have left the glass. It also takes two
   // quick thumbs for one that scrolls, so their taps go on.
   listen("pointercancel", () => (arePointersTold = false));
-  listen("scroll", ({ target: list, timeStamp: at }) => {
-    // A finger has flicked it. The cart also scrolls by itself, with each dish.
-    if (!arePointersTold) rolled = { list, at };
-  });
   listen("touchcancel", ({ timeStamp: now }) => forget(now));
   listen("touchstart", ({ touches, changedTouches, target, timeStamp: at }) => {
     areSeveral = touches.length > 1;
@@ -172,9 +186,7 @@ export function countEachFinger(): () => void {
       const isTold = begun.delete(target);
       if (!control || (!isTold && arePointersTold)) continue;
 
-      const { list } = rolled && at - rolled.at < ROLLS_MS ? rolled : {};
-      const stopsList = list instanceof Element && !list.contains(control);
-      taps.push({ ...pressOn(control, at), pointerId, x, y, isTold, stopsList });
+      taps.push({ ...pressOn(control, at), pointerId, x, y, isTold });
       // Once it has left the page, the browser tells nobody else of the finger's end.
       target.addEventListener("touchend", end as EventListener, { signal: ending.signal });
     }
@@ -188,22 +200,21 @@ export function countEachFinger(): () => void {
   });
   listen("touchend", end);
   listen("click", (event) => {
-    if (!event.isTrusted || event.detail === 0) return;
-    if (tapped.has(controlOf(event.target))) return drop(event);
+    const control = controlOf(event.target);
+    if (!event.isTrusted || event.detail === 0 || !control) return;
 
-    // It is that of a lone finger. On a busy till, others may have tapped since.
+    // Whose it is. On a busy till, others may have tapped since.
     const clicked = taps.find(({ leftAt, endedAt }) => leftAt !== undefined && endedAt === undefined);
+    if (tapped.has(control) && !(clicked && isMeant(clicked, control))) return drop(event);
     if (!clicked) return;
 
-    if (taps[0] !== clicked) {
+    if (taps[0] === clicked) taps.shift();
+    else {
       // What was tapped before it is still to be done, and may bring something else under it.
       clicked.endedAt = event.timeStamp;
       drop(event);
-      goOn(event.timeStamp);
-      return;
     }
 
-    taps = taps.filter((tap) => tap !== clicked);
     setTimeout(goOn, 0, event.timeStamp);
   });
 

@@ -115,8 +115,8 @@ export interface Touched extends Press {
 }
 
 let last: Touched | undefined;
-/** Those of the fingers before it. A slow browser clicks for them when the next ones are down already. */
-let before: Touched[] = [];
+/** Those whose click is still to come: a slow browser makes it when the next fingers are down already. */
+let unclicked: Touched[] = [];
 /** The finger whose press is to do nothing, until another press begins. */
 let stray: number | undefined;
 
@@ -212,6 +212,7 @@ function watchPointers(listen: Listen): void {
     const { pointerId, clientX: x, clientY: y, timeStamp: at, target } = event;
     const isAtSamePlace = last !== undefined && Math.hypot(x - last.x, y - last.y) < NEAR_PX;
     const isSecond = last && isAtSamePlace && at - last.at < waitAfter(last, target) && !isBeside(last, target);
+    unclicked = unclicked.filter((each) => each.pointerId !== pointerId);
 
     if (isSecond || isUnaimed(event)) {
       stray = pointerId;
@@ -222,13 +223,14 @@ function watchPointers(listen: Listen): void {
 
     stray = undefined;
     former = [];
-    before = last ? [...before, last].filter((each) => each.pointerId !== pointerId) : [];
     const control = controlOf(target);
     last = control ? { ...pressOn(control, at), pointerId, x, y } : undefined;
+    if (last) unclicked.push(last);
   });
   listen("pointerup", (event) => {
+    const press = unclicked.find(({ pointerId }) => pointerId === event.pointerId);
     if (event.pointerId === stray) event.stopImmediatePropagation();
-    else if (event.pointerId === last?.pointerId) last.at = event.timeStamp;
+    else if (press) press.at = event.timeStamp;
   });
   // A touch that is cancelled has become a scroll.
   for (const type of ["pointercancel", "wheel"] as const) listen(type, forgetLastPress);
@@ -239,13 +241,12 @@ function watchPointers(listen: Listen): void {
     // By a key, a screen reader or the till itself.
     if (event.detail === 0) return;
 
-    // Who went on while the till stood still has several to come, and the browser no longer knows all their fingers.
-    const presses = last ? [...before, last] : before;
-    const place = presses.findIndex(({ pointerId, at }) => pointerId === event.pointerId || at === event.timeStamp);
-    const own = presses[place];
-    before = own ? before.slice(place + 1) : [];
+    // That of a finger which the browser does not name is the last one's.
+    const place = unclicked.findIndex(({ pointerId, at }) => pointerId === event.pointerId || at === event.timeStamp);
+    const own = unclicked[place];
     const press = own ?? last;
-    const isStray = stray !== undefined && (!own || own.pointerId === stray);
+    const isStray = stray !== undefined && !own;
+    if (event.isTrusted) unclicked = own ? unclicked.slice(place + 1) : [];
     // A touch ends on whatever lies there by then: a list may have moved under the finger.
     if (isStray || (press && !isMeant(press, event.target) && !isBeside(press, event.target))) drop(event);
     else if (event.target instanceof Element && placeOf(event.target)?.dataset.taps === "look") looks += 1;
