@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
-import { keepAim, pressedAt } from "@/ui/keyboard/strayPresses";
+import { keepAim } from "@/ui/keyboard/aim";
+import { pressedAt } from "@/ui/keyboard/strayPresses";
 import { CartStore } from "../cart/CartStore";
 import { servingStore } from "../cart/serving";
 

@@ -1,4 +1,5 @@
-import { controlOf, drop, finishPress, isMeant, liesOnNothing, pressOn, type Touched } from "./strayPresses";
+import { controlOf, isMeant, liesOnNothing, pressOn } from "./press";
+import { drop, finishPress, type Touched } from "./strayPresses";
 
 /** A finger that stays longer holds the device, or asks for the system's menu. Until then the taps after it wait. */
 const LONGEST_TAP_MS = 500;

@@ -1,10 +1,11 @@
+export { keepAim } from "./aim";
 export { replaceTypedOver } from "./typedOver";
 export { acceptDecimalComma, deleteBackward, insertText } from "./fieldEdits";
 export { countEachFinger } from "./eachFinger";
 export { createBarcodeDetector, isEditableTarget } from "./barcodeDetector";
 export { createHandTyping, keepScansOut } from "./scans";
 export { scrollBesideThumb } from "./scrollBesideThumb";
-export { keepAim, keepStrayPressesOut } from "./strayPresses";
+export { keepStrayPressesOut } from "./strayPresses";
 export { useHandTyping } from "./useHandTyping";
 export { usePopupFieldEditor } from "./usePopupFieldEditor";
 export { VirtualKeyboard } from "./VirtualKeyboard";

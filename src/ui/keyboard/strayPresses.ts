@@ -1,85 +1,14 @@
+import { forgetAim, isUnaimed } from "./aim";
+import { CONTROL, controlOf, countClick, isMeant, isSame, placeOf, type Press, pressOn, STATES } from "./press";
+
 /** After an end or a beginning: so long it takes to see what has come there since, and to aim at it. */
 const SEEN_MS = 1200;
 /** Two taps of one gesture, of which the second would turn back what the first has chosen. */
 const TWICE_MS = 500;
 /** As far as a finger strays that taps twice at one place. */
 const NEAR_PX = 24;
-/** So long a finger is on its way to what it has seen. */
-const AIMED_MS = 400;
-const CONTROL =
-  "button, a[href], input, select, textarea, label, summary, [role=button], [role=tab], [role=option], [role=radio], [role=checkbox], [role=switch]";
 
 type Listen = <K extends keyof WindowEventMap>(type: K, listener: (event: WindowEventMap[K]) => void) => void;
-
-interface Press {
-  control: Element;
-  meaning: string | null;
-  /** Where people choose or type. */
-  place: HTMLElement | null;
-  /** How often somebody had chosen what to look at. */
-  looks: number;
-  /** Its end: only then does a button do its work. */
-  at: number;
-}
-
-export const controlOf = (target: EventTarget | null): Element | null =>
-  target instanceof Element ? (target.closest(CONTROL) ?? target) : null;
-
-const placeOf = (target: Element): HTMLElement | null => target.closest<HTMLElement>("[data-taps]");
-
-/** What a second tap would turn back: a fold, a choice, a switch. */
-const STATES = ["aria-expanded", "aria-pressed", "aria-checked"];
-
-/** How often a press has set a button to work. By the second tap it may be ready again, and would do it twice. */
-const runs = new WeakMap<EventTarget, number>();
-
-/**
- * A button may stay the same element, with the focus on it, and come to mean something else: `data-meaning` says so
- * where its state does not, and stays the same where each tap counts one more. A category is shown by each tap on it,
- * also by one that began while it was still open.
- */
-function meaningOf(control: Element): string | null {
-  const said = control.getAttribute("data-meaning");
-  if (said !== null || !(control instanceof HTMLButtonElement) || placeOf(control)?.dataset.taps === "look")
-    return said;
-  return [...STATES.map((state) => control.getAttribute(state)), runs.get(control)].join();
-}
-
-function countRuns(listen: Listen): void {
-  listen("click", ({ target }) => {
-    const control = controlOf(target);
-    // Whoever works on it has said so by then. Where people choose, each tap is one more.
-    if (control instanceof HTMLButtonElement && !placeOf(control))
-      setTimeout(() => control.disabled && runs.set(control, (runs.get(control) ?? 0) + 1));
-  });
-}
-
-let looks = 0;
-
-export const pressOn = (control: Element, at: number): Press => ({
-  control,
-  meaning: meaningOf(control),
-  place: placeOf(control),
-  looks,
-  at,
-});
-
-/** There is nothing to press, and no choice will come there. */
-export const liesOnNothing = ({ control, place }: Press): boolean => !place && !control.matches(CONTROL);
-
-export const isSame = ({ control, meaning }: Press, target: EventTarget | null): boolean =>
-  controlOf(target) === control && meaningOf(control) === meaning;
-
-/**
- * Who knows the way touches a dish of a category while the other thumb still leaves that category, or before the page
- * has drawn it: they mean what comes there.
- */
-export const isMeant = (press: Press, target: EventTarget | null): boolean =>
-  isSame(press, target) ||
-  (press.looks !== looks &&
-    press.place?.dataset.taps === "choose" &&
-    target instanceof Element &&
-    placeOf(target) === press.place);
 
 /**
  * How long a press keeps the next one out that meets something else in its place. What the press did decides, and not
@@ -135,7 +64,7 @@ export const pressedAt = (): number => last?.at ?? 0;
 /** Whoever scrolls or types between two presses means both of them. */
 export function forgetLastPress(): void {
   last = undefined;
-  former = [];
+  forgetAim();
 }
 
 /** The finger that asked for this element is still where it has come. */
@@ -145,58 +74,6 @@ export function isUnderFinger(element: Element): boolean {
   const { x, y } = last;
   return x > left - NEAR_PX && x < right + NEAR_PX && y > top - NEAR_PX && y < bottom + NEAR_PX;
 }
-
-interface Place {
-  control: Element;
-  box: DOMRect;
-}
-
-/** Where the controls were that have moved or left since, and what lay over them, as the bar below over a list. */
-let former: { at: number; places: (Place & { over: Element[] })[] }[] = [];
-
-const controlsIn = (root: ParentNode): Place[] =>
-  [...root.querySelectorAll(CONTROL)].map((control) => ({ control, box: control.getBoundingClientRect() }));
-
-/** Whether the control is what one sees in the middle of where it lies, or of its part in the other box. */
-function isSeen({ control, box }: Place, other = box): boolean {
-  const [left, right] = [Math.max(box.left, other.left), Math.min(box.right, other.right)];
-  const [top, bottom] = [Math.max(box.top, other.top), Math.min(box.bottom, other.bottom)];
-  if (right <= left || bottom <= top) return false;
-  return control.contains(document.elementFromPoint((left + right) / 2, (top + bottom) / 2));
-}
-
-/**
- * To be called before the controls in this element move or leave by themselves: who is aiming at one of them does not
- * press what comes in its place.
- */
-export function keepAim(within: Element | null | undefined): void {
-  if (!within) return;
-
-  const at = performance.now();
-  const others = controlsIn(document).filter(({ control }) => !within.contains(control));
-  const places = controlsIn(within)
-    // Nobody aims at what a dialog covers: its own controls lie there.
-    .filter((place) => isSeen(place))
-    .map((place) => ({
-      ...place,
-      over: others.filter((other) => isSeen(other, place.box)).map(({ control }) => control),
-    }));
-
-  former = [...former.filter((each) => at - each.at < AIMED_MS), { at, places }];
-}
-
-/** It has come under a finger that was on its way to another control. */
-const isUnaimed = ({ target, clientX: x, clientY: y, timeStamp }: PointerEvent): boolean =>
-  former.some(({ at, places }) => {
-    if (timeStamp - at > AIMED_MS) return false;
-    const there = places.filter(({ box }) => x > box.left && x < box.right && y > box.top && y < box.bottom);
-    const pressed = controlOf(target);
-
-    return (
-      there.length > 0 &&
-      !there.some(({ control, over }) => control === pressed || over.some((each) => each === pressed))
-    );
-  });
 
 /** By finger and mouse. */
 function watchPointers(listen: Listen): void {
@@ -222,7 +99,7 @@ function watchPointers(listen: Listen): void {
     }
 
     stray = undefined;
-    former = [];
+    forgetAim();
     const control = controlOf(target);
     last = control ? { ...pressOn(control, at), pointerId, x, y } : undefined;
     if (last) unclicked.push(last);
@@ -249,7 +126,6 @@ function watchPointers(listen: Listen): void {
     if (event.isTrusted) unclicked = own ? unclicked.slice(place + 1) : [];
     // A touch ends on whatever lies there by then: a list may have moved under the finger.
     if (isStray || (press && !isMeant(press, event.target) && !isBeside(press, event.target))) drop(event);
-    else if (event.target instanceof Element && placeOf(event.target)?.dataset.taps === "look") looks += 1;
   });
 }
 
@@ -290,7 +166,7 @@ export function keepStrayPressesOut(): () => void {
 
   watchPointers(listen);
   watchKeys(listen);
-  countRuns(listen);
+  listen("click", countClick);
   // Whoever stays on a dish asks for no menu of its picture, which would lie over the till. A field has "Paste" there.
   listen("contextmenu", (event) => {
     const control = controlOf(event.target);

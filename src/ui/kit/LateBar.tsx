@@ -1,5 +1,5 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
-import { keepAim } from "../keyboard/strayPresses";
+import { keepAim } from "../keyboard/aim";
 import { cn } from "./cn";
 
 /** Whoever presses one switch after the other is faster. */
