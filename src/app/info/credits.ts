@@ -20,6 +20,7 @@ export const OPEN_SOURCE_CREDITS: readonly Credit[] = [
   { name: "Recharts", license: "MIT", url: "https://recharts.org" },
   { name: "Papa Parse", license: "MIT", url: "https://www.papaparse.com" },
   { name: "qrcode", license: "MIT", url: "https://github.com/soldair/node-qrcode" },
+  { name: "fflate", license: "MIT", url: "https://github.com/101arrowz/fflate" },
   { name: "Tailwind CSS", license: "MIT", url: "https://tailwindcss.com" },
   { name: "tailwind-merge", license: "MIT", url: "https://github.com/dcastil/tailwind-merge" },
   { name: "clsx", license: "MIT", url: "https://github.com/lukeed/clsx" },
