@@ -45,10 +45,10 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
 
     set((state) => ({
       notifs: [
-        // Of what waits anyway, only the latest lies over the page.
+        // Of what waits anyway, only the latest lies over the page, and what a hand counts by.
         ...state.notifs
           .filter((notif) => notif.id !== readConfirmation)
-          .map((notif) => (about ? asWaiting(notif) : notif)),
+          .map((notif) => (about && !notif.untilPressed ? asWaiting(notif) : notif)),
         { id, message, type, at: Date.now(), ...options },
       ],
     }));

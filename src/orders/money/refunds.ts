@@ -112,7 +112,7 @@ function openDrawerForRefund(order: Order, refund: Refund): void {
 }
 
 /** Read an hour later, it has to lead to the order whose money it speaks of. */
-const aboutRefund = ({ id }: Order) => ({ ...aboutOrder(id), about: `refund:${id}` });
+const aboutRefund = ({ id }: Order) => ({ ...aboutOrder(id), about: `refund:${id}`, untilPressed: true });
 
 /** A refund is written down by the till and given by people: says by whom and how, and opens the drawer for cash. */
 function tellRefund(order: Order, refund: Refund): void {

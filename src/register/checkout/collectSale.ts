@@ -88,7 +88,11 @@ function endEarlierSale(
   const change =
     isCustomerHere && paid.cashChange ? ` · ${tr("à rendre : {{p0}}", { p0: formatMoney(paid.cashChange) })}` : "";
 
-  toast(endText(collection, message + change), "success", change ? about : { link: about.link });
+  toast(
+    endText(collection, message + change),
+    "success",
+    change ? { ...about, untilPressed: true } : { link: about.link },
+  );
 }
 
 async function endSale(collection: Collection<SentSale>, outcome: Outcome): Promise<void> {

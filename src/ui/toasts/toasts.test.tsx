@@ -69,6 +69,14 @@ it("leaves what a hand counts by on the page until the next press, and not for e
   pass(0);
   expect(shown()).toEqual([]);
   tell();
+  // What waits anyway does not take its place.
+  act(() => addNotif("Rends 5 €", "warning", { about: "order-1", untilPressed: true }));
+  act(() => addNotif("La cuisine n'a rien reçu", "warning", { about: "order-2" }));
+  expect(waiting()).toEqual([]);
+  pass(20_000);
+  expect([shown(), waiting()]).toEqual([waiting(), ["Rends 5 €", "La cuisine n'a rien reçu"]]);
+  notifStore.setState({ notifs: [] });
+  tell();
   act(() => addNotif("Exact", "success", { topic: "paid" }));
   expect(shown()).toEqual(["Exact"]);
   tell();

@@ -51,6 +51,7 @@ const tell = (orderId: string, message: string): void =>
   toast(message, "error", {
     about: subjectOf(orderId),
     concerns: orderId,
+    untilPressed: true,
     onClosed: () => forgetMoneyInHand(orderId),
   });
 

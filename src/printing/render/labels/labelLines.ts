@@ -68,7 +68,7 @@ export function wrapLabelText(text: string, width: number): string[] {
 
 const labelLine = (text: string, large = false): LabelLine[] =>
   wrapLabelText(keepLeftOut(text), labelCharsPerLine(large ? 2 : 1)).map((piece, index) => ({
-    text: piece,
+    text: piece.replaceAll("\u00a0", " "),
     large,
     ...(index > 0 ? { continuesPrevious: true } : {}),
   }));
