@@ -131,7 +131,8 @@ it("cash whose booking hangs is paid once, whatever is done in the order lists m
   await page.getByText("Traitement en cours...").waitFor({ state: "detached" });
   await ring("Expresso");
   await page.getByRole("button", { name: "Enregistrer sans encaisser" }).click();
-  await page.waitForURL(/#\/history/);
+  // Its money may be taken next, and not that of the order that was sold last.
+  await page.getByRole("complementary").getByRole("heading", { name: "#3" }).waitFor();
   await go("#/manual");
   await payButton().waitFor();
   expect([await payButton().isDisabled(), orders().length]).toEqual([true, 4]);

@@ -4,6 +4,7 @@ import { useStore } from "zustand";
 import type { Order } from "@/core/orders/order";
 import { isInProgress, mayAct, type OrderEditMode, orderEditMode } from "@/core/orders/orderCapabilities";
 import { balanceOf } from "@/core/orders/owedFor";
+import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { formatMoney, tr } from "@/i18n";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
@@ -42,6 +43,9 @@ export function EditOrderButton({ order, isBeingPaid, keepPanel, onClose }: Chan
     }
 
     if (!tableId) editingOrderStore.getState().enterEditMode(order);
+    // Whoever comes back to the history finds this order there: the latest one would be paid in its place.
+    if (window.location.hash.startsWith("#/history"))
+      window.history.replaceState(window.history.state, "", `#${aboutOrder(order.id).link}`);
     window.location.hash = tableId ? `#/tables/${tableId}` : "#/manual";
     onClose();
   };
