@@ -13,7 +13,6 @@ import { comboDishes } from "../../combos/comboSteps";
 import { lineDiscountDialog } from "../../lazyParts";
 import { CartItemCard } from "../CartItemCard";
 import { CartStore } from "../CartStore";
-import { addOneMore } from "./addOneMore";
 import { cartLineViewModel } from "./cartLineViewModel";
 import { EditOptions } from "./EditOptions";
 import { holdLabel } from "./hold";
@@ -22,6 +21,7 @@ import { TWO_LINES, wordActionClass } from "./lineActionClass";
 import { LINE_ICONS } from "./lineIcons";
 import { LineNoteEditor } from "./LineNoteEditor";
 import { LineQuantity } from "./LineQuantity";
+import { addOneMore, takeOneLess } from "./oneMore";
 import { useShownWhenChanged } from "./useShownWhenChanged";
 
 export interface CartLineRowProps {
@@ -70,7 +70,7 @@ export const CartLineRow = memo(function CartLineRow({
   const lineDiscount = useStore(CartStore, ({ items }) => items.find((line) => line.cartId === cartId)?.lineDiscount);
   useShownWhenChanged(card, quantity);
 
-  const { updateQuantity, setItemHold, setItemNote, setLineDiscount } = CartStore.getState();
+  const { setItemHold, setItemNote, setLineDiscount } = CartStore.getState();
   const { isCombo, isCustom, canEditOptions, fallbackInitial, optionsLabel } = cartLineViewModel(item, {
     hasEditHandler: onEditItem !== undefined,
     hasEditableOptions: canEditItemOptions?.(menuItemId, cartId) ?? true,
@@ -181,7 +181,7 @@ export const CartLineRow = memo(function CartLineRow({
         <LineQuantity
           quantity={quantity}
           labels={[tr("Retirer {{p0}}", { p0: name }), tr("Un de moins"), tr("Un de plus")]}
-          onLess={() => updateQuantity(cartId, quantity - 1)}
+          onLess={() => takeOneLess(cartId)}
           onMore={() => addOneMore(cartId)}
         />
       }

@@ -84,6 +84,19 @@ describe.each(["a restaurant's own server", "our back end"])("at %s", (server) =
   );
 });
 
+it.each([
+  { ordered: 2, presses: ["Un de plus", "Un de plus", "Un de moins"], lines: ["2 × 3", "1 × 4"] },
+  { ordered: 1, presses: ["Un de plus", "Retirer Blonde pression"], lines: ["1 × 3"] },
+  { ordered: 2, presses: ["Un de plus", "Un de moins", "Un de moins"], lines: ["1 × 3"] },
+])(
+  "takes back the beers that were added last: $ordered ordered, then $presses",
+  async ({ ordered, presses, lines }) => {
+    await takeUpTab(BEFORE + 2 * HOUR, ordered);
+    presses.forEach(press);
+    expect(CartStore.getState().items.map(({ quantity, price }) => `${quantity} × ${price}`)).toEqual(lines);
+  },
+);
+
 it("gives a beer that was taken off by mistake its price again", async () => {
   await takeUpTab(BEFORE + 2 * HOUR, 2);
   press("Un de moins");

@@ -30,6 +30,16 @@ function isWhole(items: readonly CartLine[], cartId: string): boolean {
   return ordered !== undefined && parts.reduce((sum, { quantity }) => sum + quantity, 0) >= ordered.quantity;
 }
 
+/** What was added of an ordered line since, at another price. */
+const addedSince = (items: readonly CartLine[], line: CartLine): CartLine | undefined => {
+  const { editingOrder } = editingOrderStore.getState();
+
+  return items.find(
+    (other) =>
+      !other.lineDiscount && !isLineOf(editingOrder, other.cartId) && isSameJson(preparation(other), preparation(line)),
+  );
+};
+
 /**
  * One more of a dish that was ordered before happy hour, or in it, costs what its tile says now. What was ordered keeps
  * its price, so the new ones are a line of their own, and the person is told why.
@@ -50,12 +60,7 @@ export function addOneMore(cartId: string): void {
   const isAsBefore = isSameAmount(price, former) || !isWhole(items, cartId) || isLineBeingPaid(cartId);
   if (isAsBefore) return updateQuantity(cartId, line.quantity + 1);
 
-  const { editingOrder } = editingOrderStore.getState();
-  const more = items.find(
-    (other) =>
-      !other.lineDiscount && !isLineOf(editingOrder, other.cartId) && isSameJson(preparation(other), preparation(line)),
-  );
-
+  const more = addedSince(items, line);
   if (more) return updateQuantity(more.cartId, more.quantity + 1);
 
   const { lineDiscount: _discount, tierDelta: _tier, isBeforeOffer: _offer, ...dish } = line;
@@ -69,4 +74,18 @@ export function addOneMore(cartId: string): void {
     "info",
     { topic: aboutCartPrices(cart) },
   );
+}
+
+/**
+ * One less of an ordered dish takes back what was added of it since: whoever pressed once too often would else take off
+ * one at the price of before, and the customer would pay the new price for all that were added.
+ */
+export function takeOneLess(cartId: string): void {
+  const { items, updateQuantity } = CartStore.getState();
+  const line = items.find((known) => known.cartId === cartId);
+  if (!line) return;
+
+  const isOrdered = !line.lineDiscount && isLineOf(editingOrderStore.getState().editingOrder, cartId);
+  const less = (isOrdered && addedSince(items, line)) || line;
+  updateQuantity(less.cartId, less.quantity - 1);
 }
