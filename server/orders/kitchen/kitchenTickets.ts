@@ -133,11 +133,11 @@ export class KitchenTickets {
     return this.kind.list(restaurantId, { state: WAITING, from: ago(now, PRINTABLE_MS) }).map(({ id }) => id);
   }
 
-  /** Those that no till has taken: nobody in the kitchen knows of them. */
-  untaken(restaurantId: string, now: Date): string[] {
+  /** Those that no till has taken: nobody in the kitchen knows of them, and somebody has to say what they say. */
+  untaken(restaurantId: string, now: Date): Array<{ id: string; lines: KitchenTicketRecord["ticket"]["lines"] }> {
     return this.kind
       .list(restaurantId, { state: WAITING, from: ago(now, PRINTABLE_MS) })
-      .flatMap(({ id, claimedBy }) => (claimedBy === null ? [id] : []));
+      .flatMap(({ id, claimedBy, ticket: { lines } }) => (claimedBy === null ? [{ id, lines }] : []));
   }
 
   claim({ restaurantId, now, request, params, ...call }: Call) {

@@ -23,7 +23,7 @@ export const waiterTicketRoutes: RouteFamily = (api, { store }) => {
   const path = "/api/admin/table-bill-events";
 
   api.get(`${path}/kitchen-pending`, { permission: "anybody" }, ({ restaurantId, now }) => ({
-    data: { eventIds: tickets.waiting(restaurantId, now), untakenIds: tickets.untaken(restaurantId, now) },
+    data: { eventIds: tickets.waiting(restaurantId, now), untaken: tickets.untaken(restaurantId, now) },
   }));
 
   api.post(`${path}/:id/kitchen-claim`, COOKS, (call) => ({ data: tickets.claim(call) }));

@@ -6,7 +6,6 @@ import { getClient } from "@/core/http/client";
 import type { PaperLine } from "@/core/kitchen/changePaper";
 import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import { uuid } from "@/core/lib/ids";
-import { asList, asRecord } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
 import { getPermissions } from "@/core/permissions/usePermissions";
 import { getDeviceId } from "@/core/session/device";
@@ -80,13 +79,18 @@ export async function tellKitchenIsUnaware(order: ReceiptOrder): Promise<void> {
   );
 }
 
-function spokenLine({ name, quantity, options }: PaperLine): string {
+type SpokenLine = Pick<PaperLine, "name" | "quantity" | "options">;
+
+function spokenLine({ name, quantity, options }: SpokenLine): string {
   const dish = name.replace(REMOVED_LINE_PREFIX, "").replace(ADDED_LINE_PREFIX, "");
   const said = options.map((option) => option.name).filter((option) => !option.startsWith("Motif: "));
   const p0 = [`${quantity}x ${dish}`, ...said].join(", ");
   if (name.startsWith(REMOVED_LINE_PREFIX)) return tr("annulé : {{p0}}", { p0 });
   return name.startsWith(ADDED_LINE_PREFIX) ? tr("ajouté : {{p0}}", { p0 }) : p0;
 }
+
+const withSpokenLines = (word: string, lines: readonly SpokenLine[]): string =>
+  lines.length > 0 ? `${word} — ${lines.map(spokenLine).join(" · ")}` : word;
 
 /**
  * What was changed or cancelled of an order that the cooks have, where no printer of this till tells them. Somebody has
@@ -97,7 +101,7 @@ export async function askToTellChange(place: string, lines: readonly PaperLine[]
   const { hasKitchenScreen } = await lookAround();
   const word = tr("{{p0}} : modification à annoncer en cuisine", { p0: place });
   toast(
-    `${word} — ${lines.map(spokenLine).join(" · ")}`,
+    withSpokenLines(word, lines),
     "warning",
     // The cooks read it there.
     hasKitchenScreen ? {} : { about: `untold-change:${uuid()}` },
@@ -109,9 +113,11 @@ const TAKEN_WITHIN_MS = 10_000;
 const watched = new Map<string, ReturnType<typeof setTimeout>>();
 
 async function tellIfUntaken(eventId: string, place: string): Promise<void> {
-  const { data } = await getClient().get<unknown>(`${TABLE_BILL_EVENTS_PATH}/kitchen-pending`);
-  if (!asList(asRecord(asRecord(data).data).untakenIds).includes(eventId) || (await lookAround()).hasKitchenScreen)
-    return;
+  const { data } = await getClient().get<{ data?: { untaken?: Array<{ id: string; lines: SpokenLine[] }> } }>(
+    `${TABLE_BILL_EVENTS_PATH}/kitchen-pending`,
+  );
+  const ticket = data.data?.untaken?.find(({ id }) => id === eventId);
+  if (!ticket || (await lookAround()).hasKitchenScreen) return;
 
   const p0 = place.startsWith("#") ? place : tableLabel(place);
   const message = isReminded()
@@ -121,7 +127,7 @@ async function tellIfUntaken(eventId: string, place: string): Promise<void> {
       });
 
   remind();
-  toast(message, "warning", { about: `untold-change:${eventId}` });
+  toast(withSpokenLines(message, ticket.lines), "warning", { about: `untold-change:${eventId}` });
 }
 
 /** What was changed here of an order that the kitchen has: whoever changed it hears when no till prints that. */

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
+import { REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { loginWithPassword } from "@/core/session/accountService";
@@ -170,8 +171,9 @@ it("tells who changed an order when no till prints it for the kitchen, and nobod
   deviceSettingsStore.setState({ autoPrintKitchen: true });
   kitchenWordStore.setState({ readers: [] });
   notifStore.setState({ notifs: [] });
+  const lines = [{ name: `${REMOVED_LINE_PREFIX}Frites`, quantity: 2, categoryId: null, options: [] }];
   const add = () =>
-    new KitchenTickets(store).add(COMPTOIR.id, new Date(), { label: "5", kind: "MODIFICATION", lines: [] }).id;
+    new KitchenTickets(store).add(COMPTOIR.id, new Date(), { label: "5", kind: "MODIFICATION", lines }).id;
   const [taken, left] = [add(), add()];
   store.kind<{ id: string; claimedBy: string | null }>("waiter-ticket").patch(COMPTOIR.id, taken, { claimedBy: "bar" });
   vi.useFakeTimers({ toFake: ["setTimeout"] });
@@ -182,6 +184,6 @@ it("tells who changed an order when no till prints it for the kitchen, and nobod
   await vi.waitFor(() => expect(notifStore.getState().notifs).toHaveLength(1));
   await new Promise((resolve) => setTimeout(resolve, 150));
   expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
-    expect.stringMatching(/^Table 5 : la cuisine n'a pas reçu la modification/),
+    expect.stringMatching(/^Table 5 : la cuisine n'a pas reçu la modification.* — annulé : 2x Frites$/),
   ]);
 });
