@@ -103,6 +103,18 @@ it.each(CHANGES)("what the cooks must hear of %s waits until somebody has noted 
   await expect.poll(waiting).toContainEqual(expect.stringMatching(word));
 });
 
+it("lays one message over the table whose dishes are cancelled: the others would cover its categories", async () => {
+  globalThis.location.hash = `#/tables/${TABLE}`;
+  await atTable();
+  notifStore.setState({ notifs: [] });
+  for (const line of tableStore.getState().sessions[TABLE]?.items ?? []) stageLineCancel(TABLE, line, 1, "Froides");
+  await sendTableModifications(TABLE);
+  const messages = () => notifStore.getState().notifs.map(({ message }) => message);
+  await expect.poll(() => messages().join()).toContain("à annoncer");
+  expect(messages()).toEqual([expect.stringMatching(/annulé : 1x Frites maison · annulé : 1x Thé/)]);
+  globalThis.location.hash = "";
+});
+
 it("asks nobody for good to tell cooks who read a screen", async () => {
   devices().create(restaurantId, {
     identifier: "kds",

@@ -81,7 +81,7 @@ async function cancelNow(
 
     if (done) {
       recordItemCancellation(tableId, line.id, quantity, reason, done.answer.orderCancelled ? done.at.orderId : null);
-      toast(tr("{{p0}} × {{p1}} annulé", { p0: quantity, p1: line.name }), "success");
+      toast(tr("{{p0}} × {{p1}} annulé", { p0: quantity, p1: line.name }), "success", { link: `/tables/${tableId}` });
       return true;
     }
 
