@@ -159,6 +159,27 @@ it("tells guests who have paid at their table's till what a colleague has taken 
   ]);
 });
 
+it("says under which name the counter has guests who change tables again, and nothing once they are back", async () => {
+  const page = await tableWith(dish("curry", "Curry", 15.9));
+  const [{ fetchOrder }, { cacheOrder }, { transferTable }] = await Promise.all([
+    import("@/core/orders/service/orderService"),
+    import("@/core/orders/service/orderCaches"),
+    import("./table/actions/moveTable"),
+  ]);
+
+  for (const { id } of orders()) cacheOrder(await fetchOrder(id));
+  const third = page.store().tables.find(({ id }) => id !== TABLE && id !== OTHER)?.id ?? "";
+  await transferTable(TABLE, OTHER);
+  await transferTable(OTHER, third);
+  await transferTable(third, TABLE);
+  const name = "Table transferee. Ailleurs, sa commande reste au nom de Table 5.";
+  expect(page.messages().filter((message) => message.startsWith("Table transferee"))).toEqual([
+    name,
+    name,
+    "Table transferee",
+  ]);
+});
+
 interface LineWrite {
   name: string;
   write: RegExp;

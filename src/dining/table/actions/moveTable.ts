@@ -1,6 +1,8 @@
 import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
 import { toast } from "@/core/notify/notifStore";
+import { cachedOrder } from "@/core/orders/service/orderCaches";
+import { tableKey } from "@/core/orders/texts/tableNote";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { settleTableSends } from "@/kitchen/table/sendTableItems";
@@ -14,15 +16,24 @@ import type { TableLine } from "@/tables/store/tableData";
 import { tableStore, sessionOf } from "@/tables/store/tableStore";
 import { relocateTableBills } from "@/tables/sync/tableBills";
 import { tableLabel, tableNameOf } from "@/tables/tableName";
+import { tableOfOrder } from "@/tables/tableOfOrder";
 import { finishBooking } from "../../settlement/service/bookTable";
 import { oneAtATime } from "../../settlement/service/oneAtATime";
 import { attachCustomerToOrders } from "../cart/attachCustomer";
 
-/** Whether other devices go by what the orders of these guests say of their table. A bill of the waiters' app moves. */
-const isKnownByOrders = (tableId: string): boolean => {
+/**
+ * What other devices call the table of these guests: they go by what their latest order says. A bill of the waiters'
+ * app moves.
+ */
+function nameElsewhere(tableId: string): string | undefined {
   const session = sessionOf(tableId);
-  return Boolean(session && !session.externalBillIds?.length && unpaidOrderIds(session).length > 0);
-};
+  const latest = session && !session.externalBillIds?.length ? unpaidOrderIds(session).at(-1) : undefined;
+  if (knowsAdditions() || !latest) return undefined;
+
+  const { tables } = tableStore.getState();
+  const order = cachedOrder(latest);
+  return (order && tableOfOrder(order, { tables, sessions: {} }).tableName) ?? tableNameOf(tableId);
+}
 
 /** The waiters' app follows: its bills go first, or the table would come back with them. */
 async function relocateWaiterBills(tableId: string, targetId: string): Promise<boolean> {
@@ -35,12 +46,12 @@ async function relocateWaiterBills(tableId: string, targetId: string): Promise<b
   return false;
 }
 
-/** No server changes what an order says of its table: whoever collects it elsewhere has to ask for the former one. */
-function tellMoved(said: string, formerName: string | undefined, isElsewhere: boolean): void {
-  if (knowsAdditions() || !formerName || !isElsewhere) toast(said, "success");
+/** No server changes what an order says of its table: whoever collects it elsewhere has to ask for that one. */
+function tellMoved(said: string, ordered: string | undefined, targetId: string): void {
+  if (!ordered || tableKey(ordered) === tableKey(tableNameOf(targetId) ?? "")) toast(said, "success");
   else
     toast(
-      tr("{{p0}}. Ailleurs, sa commande reste au nom de {{p1}}.", { p0: said, p1: tableLabel(formerName) }),
+      tr("{{p0}}. Ailleurs, sa commande reste au nom de {{p1}}.", { p0: said, p1: tableLabel(ordered) }),
       "success",
     );
 }
@@ -54,9 +65,9 @@ export async function transferTable(tableId: string, targetId: string): Promise<
 
   if (!(await relocateWaiterBills(tableId, targetId))) return false;
 
-  const isElsewhere = isKnownByOrders(tableId);
+  const ordered = nameElsewhere(tableId);
   const isMoved = tableStore.getState().transferSession(tableId, targetId);
-  if (isMoved) tellMoved(tr("Table transferee"), tableNameOf(tableId), isElsewhere);
+  if (isMoved) tellMoved(tr("Table transferee"), ordered, targetId);
   else toast(tr("Transfert impossible"), "error");
   return isMoved;
 }
@@ -124,14 +135,14 @@ export async function mergeTables(tableId: string, targetId: string): Promise<bo
 
   if (!(await relocateWaiterBills(tableId, targetId))) return false;
 
-  const isElsewhere = isKnownByOrders(tableId);
+  const ordered = nameElsewhere(tableId);
 
   if (!tableStore.getState().mergeSessions(tableId, targetId, discountedPart)) {
     toast(tr("Fusion impossible"), "error");
     return false;
   }
 
-  tellMoved(tr("Tables fusionnees"), tableNameOf(tableId), isElsewhere);
+  tellMoved(tr("Tables fusionnees"), ordered, targetId);
   const merged = sessionOf(targetId);
 
   if (merged?.customer?.id) {
