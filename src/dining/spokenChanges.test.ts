@@ -6,6 +6,7 @@ import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
+import { printKitchenModification } from "@/kitchen/changes/printChanges";
 import { endRequests } from "@/kitchen/queue/cancelledOrders";
 import { hearOfChangedOrder } from "@/kitchen/queue/kitchenRetries";
 import { doubtedTicket } from "@/kitchen/queue/printTicket";
@@ -113,6 +114,25 @@ it("lays one message over the table whose dishes are cancelled: the others would
   await expect.poll(() => messages().join()).toContain("à annoncer");
   expect(messages()).toEqual([expect.stringMatching(/annulé : 1x Frites maison · annulé : 1x Thé/)]);
   globalThis.location.hash = "";
+});
+
+it("asks to tell of a dish that was added until its order is cancelled, and not only until the rest is ready", async () => {
+  const before = await cooking();
+  const [frites] = before.items.map((item) => ({ ...item, id: `${item.id}-more` }));
+  const after = { ...before, items: [...before.items, ...(frites ? [frites] : [])] };
+  await printKitchenModification([{ before, after, said: {} }]);
+  await printKitchenModification([{ before, after: { ...after, items: before.items.slice(1) }, said: {} }]);
+  const left = ["ajouté : 1x Frites maison", "annulé : 1x Frites maison"].map((word) => expect.stringContaining(word));
+  await expect.poll(waiting).toEqual(left);
+
+  for (const [status, said] of [
+    ["READY", left],
+    ["CANCELLED", left.slice(1)],
+  ] as const) {
+    backEnd.context.store.kind<{ id: string; status: string }>("order").patch(restaurantId, before.id, { status });
+    await endRequests(before.id);
+    expect(waiting()).toEqual(said);
+  }
 });
 
 it("asks nobody for good to tell cooks who read a screen", async () => {

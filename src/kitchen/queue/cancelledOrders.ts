@@ -1,6 +1,7 @@
+import { notifStore } from "@/core/notify/notifStore";
 import type { OrderStatus } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
-import { endUntold, untoldOrders } from "@/kitchen/spoken/kitchenWord";
+import { openRequests } from "@/kitchen/spoken/kitchenWord";
 import { ordersNow, ordersOfTicket } from "@/kitchen/tickets/cooksOfOrder";
 import { isChangeTicket, type KitchenOrder } from "@/printing/model/kitchenOrder";
 import { tableStore } from "@/tables/store/tableStore";
@@ -45,7 +46,7 @@ export async function endRequests(changedId?: string): Promise<void> {
     if (order && isMeant(ordersOfTicket(order)) && (await isTicketCancelled(order))) dropTicketToCheck(entry.id);
   }
 
-  // Cooks who have it ready were told.
-  for (const id of untoldOrders())
-    if (isMeant(ordersNow(id)) && (await areOver(ordersNow(id), ["CANCELLED", "READY"]))) endUntold(id);
+  for (const { about, orderId, ends } of openRequests())
+    if (isMeant(ordersNow(orderId)) && (await areOver(ordersNow(orderId), ends)))
+      notifStore.getState().settleNotif(about);
 }

@@ -15,7 +15,7 @@ import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { tableLabel } from "@/tables/tableName";
-import { aboutUntold, isReminded, kitchenReader, kitchenWordStore } from "./kitchenWord";
+import { aboutUntold, aboutUntoldDish, isReminded, kitchenReader, kitchenWordStore } from "./kitchenWord";
 
 const remind = () => kitchenWordStore.setState(({ readers }) => ({ readers: [...readers, kitchenReader()] }));
 
@@ -96,16 +96,20 @@ const withSpokenLines = (word: string, lines: readonly SpokenLine[]): string =>
  * What was changed or cancelled of an order that the cooks have, where no printer of this till tells them. Somebody has
  * to, perhaps in a minute: it waits until they have noted it, and says what to tell.
  */
-export async function askToTellChange(place: string, lines: readonly PaperLine[]): Promise<void> {
+export async function askToTellChange(
+  place: string,
+  lines: ReadonlyArray<PaperLine & { orderId: string }>,
+): Promise<void> {
   if (!getPrinterSettings().autoPrintKitchen) return;
+
   const { hasKitchenScreen } = await lookAround();
   const word = tr("{{p0}} : modification à annoncer en cuisine", { p0: place });
-  toast(
-    withSpokenLines(word, lines),
-    "warning",
-    // The cooks read it there.
-    hasKitchenScreen ? {} : { about: `untold-change:${uuid()}` },
-  );
+  const [{ orderId = "" } = {}] = lines;
+  // Nobody makes what was added to an order that is cancelled since. Of what was taken off, the cooks must hear.
+  const isToMake = lines.every((line) => line.orderId === orderId && line.name.startsWith(ADDED_LINE_PREFIX));
+  const about = isToMake ? aboutUntoldDish(orderId) : `untold-change:${uuid()}`;
+  // Where the kitchen has a screen, the cooks read it there.
+  toast(withSpokenLines(word, lines), "warning", hasKitchenScreen ? {} : { about });
 }
 
 /** A till that prints for the kitchen has taken the ticket by then. */

@@ -1,8 +1,9 @@
 import { createStore } from "zustand/vanilla";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { businessToday } from "@/core/business/today";
+import { uuid } from "@/core/lib/ids";
 import { notifStore, toast } from "@/core/notify/notifStore";
-import type { Order } from "@/core/orders/order";
+import type { Order, OrderStatus } from "@/core/orders/order";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
@@ -33,15 +34,23 @@ export function tellKitchenWord(order: Order): void {
   if (message !== about) toast(message, "warning");
 }
 
-const UNTOLD = "untold-order:";
+/** What asks somebody to tell the cooks, and what ends that by itself: who has an order ready was told of it. */
+const ENDS: Readonly<Record<string, readonly OrderStatus[]>> = {
+  "untold-order": ["CANCELLED", "READY"],
+  "untold-dish": ["CANCELLED"],
+};
 
-/** What asks somebody to see that the cooks hear of an order: it waits until that is noted, or the order is over. */
-export const aboutUntold = (orderId: string): string => UNTOLD + orderId;
+export const aboutUntold = (orderId: string): string => `untold-order:${orderId}`;
 
-export const untoldOrders = (): string[] =>
-  notifStore.getState().notifs.flatMap(({ about }) => (about?.startsWith(UNTOLD) ? about.slice(UNTOLD.length) : []));
+/** Each dish that an order gets later is told on its own. */
+export const aboutUntoldDish = (orderId: string): string => `untold-dish:${orderId}:${uuid()}`;
 
-export const endUntold = (orderId: string): void => notifStore.getState().settleNotif(aboutUntold(orderId));
+export const openRequests = (): Array<{ about: string; orderId: string; ends: readonly OrderStatus[] }> =>
+  notifStore.getState().notifs.flatMap(({ about = "" }) => {
+    const [kind = "", orderId = ""] = about.split(":");
+    const ends = ENDS[kind];
+    return ends ? [{ about, orderId, ends }] : [];
+  });
 
 /** The server has the order, and did not hand it on to the kitchen's screen. */
 export const tellNotShown = (orderId: string, place: string): void =>
