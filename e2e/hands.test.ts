@@ -854,8 +854,7 @@ it("leaves all that is pressed on a phone to the finger while it says how the sa
   // Nobody chooses at a table how the counter serves.
   const ways = ["Sur place", "A emporter", "Livraison"];
   expect((await missed()).filter((control) => !ways.includes(control))).toEqual([]);
-  // At the next table, the link of one that has it would lead back to this one.
-  // Above all, the link of one that has it would lead away from the categories.
+  // At the next table, the link of one that has it would lead back to this one, and not to the category.
   const messages = await Promise.all((await message.all()).map((one) => one.boundingBox()));
   const categories = await Promise.all(
     (await page.locator("main [data-taps] button").all()).map((one) => one.boundingBox()),

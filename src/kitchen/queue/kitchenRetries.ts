@@ -170,8 +170,8 @@ const processQueue = () =>
 
 /**
  * The server says that an order was changed: what waits here of it is tried at once, and nobody is asked to see to what
- * was cancelled. All windows of the till hear of it
- * in the same moment: one that wrote to the queue while another prints would bring back a ticket that is out.
+ * was cancelled. All windows of the till hear of it in the same moment: one that wrote to the queue while another
+ * prints would bring back a ticket that is out.
  */
 export function hearOfChangedOrder(orderId: string): void {
   const retryNow = async () => {
