@@ -72,7 +72,14 @@ it("a paid order that became dearer is charged once, though the network is cut b
     page.getByText("Solde encaisse").waitFor(),
     settle.getByRole("button", { name: /^(Carte|Fermer)$/ }).click(),
   ]);
-  await settle.waitFor({ state: "detached" });
+  // It may also do so as "Carte" is pressed: "Fermer" comes in its place.
+  const close = settle.getByRole("button", { name: "Fermer" });
+  await expect
+    .poll(async () => {
+      if (await close.isVisible()) await close.click({ timeout: 1000 }).catch(() => undefined);
+      return settle.count();
+    })
+    .toBe(0);
   const { store } = till.server.context;
   expect(store.kind<{ id: string; amount: number }>("tpe-payment").list(COMPTOIR.id)).toMatchObject([{ amount: 850 }]);
   expect(
