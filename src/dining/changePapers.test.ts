@@ -253,6 +253,27 @@ describe.each([
       expect(more).toEqual([]);
     });
 
+    it("leaves an allergy with the dish that gets another cooking, and says which of two that is", async () => {
+      const items = tableStore.getState().addLinesToTable(T1, [BURGER, { ...BURGER, note: "ALLERGIE sésame" }]);
+      await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items });
+      await printed();
+      shell.clear(KITCHEN);
+
+      for (const [id, name] of [
+        ["bleu", "Bleu"],
+        ["bien-cuit", "Bien cuit"],
+      ] as const) {
+        const burger = tableStore.getState().sessions[T1]?.items.find((line) => line.id === items[1]?.id);
+        if (burger) stageLineOptions(T1, burger, [option(id, name)], 16.5);
+        await sendTableModifications(T1);
+      }
+
+      const [first, second] = await papers();
+      expect(first).toMatch(/1x Burger du Comptoir > ALLERGIE sésame > - Saignant > \+ Bleu -/);
+      expect(second).toMatch(/1x Burger du Comptoir > - Bleu > \+ Bien cuit/);
+      expect(second).not.toContain("- NOTE");
+    });
+
     it.each([
       ["its own answers are lost", false],
       ["no answer comes any more once it is done", true],
