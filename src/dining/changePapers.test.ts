@@ -43,6 +43,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { followTableOrder } from "@/tables/sync/followOrders";
 import { fetchActiveTableBills } from "@/tables/sync/tableBills";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
+import { kinds } from "../../server/model";
 import { demoClient } from "../../server/testing/demoClient";
 import { cancelTable } from "./table/actions/closeTable";
 import { mergeTables, transferTable, withSettledLines } from "./table/actions/moveTable";
@@ -124,6 +125,24 @@ describe.each([
     await updateKdsStatus(order.id, "PREPARING");
     return fetchOrder(order.id);
   }
+
+  it("the cook of a dish that is an option reads what it is made without, from the counter and from a table", async () => {
+    const { optionGroups } = kinds(backEnd.context.store);
+    const sauces = optionGroups.get(restaurantId, "sauces");
+    const items = sauces.items.map((item) => ({ ...item, productId: "burger-vegetal", includedFree: true }));
+    optionGroups.put(restaurantId, { ...sauces, items });
+    const withoutOnions = { ...option("i-oignon", "Sans Oignons"), removed: true };
+    const part = { ...option("s-mayo", "Végétal · Sans Oignons"), subOptions: [withoutOnions] };
+    const dish = { ...BURGER, selectedOptions: [part] };
+
+    CartStore.getState().addItem(dish);
+    await processOrder("COUNTER");
+    tableStore.getState().openSession(T1, 2);
+    const lines = tableStore.getState().addLinesToTable(T1, [dish]);
+    await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items: lines });
+    const reads = expect.stringMatching(/1x Burger du Comptoir > Sauces: Végétal · Sans Oignons/);
+    expect(await papers()).toEqual([reads, reads]);
+  });
 
   describe("an order that is edited in the register", () => {
     async function edit(): Promise<Order> {
