@@ -77,6 +77,20 @@ it.each<[CheckoutMethod, PaymentDetails | undefined, RegExp, number]>([
   openDrawer.mockRestore();
 });
 
+it("what was paid on the web is not given back from the terminal beside the till", async () => {
+  const { body } = await demoClient(backEnd)("POST", "/api/outside/orders", {
+    source: "CLICK_COLLECT",
+    isPaid: true,
+    items: [{ productId: "expresso", quantity: 1 }],
+    idempotencyKey: "web",
+  });
+
+  await giveBack(await fetchOrder(body.order.id));
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/^2,20.€ à rendre comme il a été payé, mais pas en espèces$/),
+  ]);
+});
+
 it("a dish that was added after the payment, and paid in another way, is given back as it was paid", async () => {
   const { id } = (await startCounterPayment((await order()).id)).order;
   await confirmCounterPayment(id, "CARD", { tpeTransactionId: "t-1" });

@@ -18,6 +18,7 @@ import { refundSince } from "@/core/orders/service/tracedRefunds";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
+import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { returnedPointsText } from "../detail/orderTexts";
 import { mayHaveAdvance } from "./paidWays";
@@ -30,6 +31,15 @@ const TEXTS: Readonly<Record<string, (amount: string) => string>> = {
   MEAL_VOUCHER: (p0) => tr("{{p0}} à rendre en titres-restaurant", { p0 }),
   CREDIT_NOTE: (p0) => tr("{{p0}} remis sur l'avoir du client", { p0 }),
   MIXED: (p0) => tr("{{p0}} à rendre comme il a été payé, mais pas en espèces", { p0 }),
+};
+
+/**
+ * What was ordered at a kiosk, on the web or with a delivery service was often paid there: the terminal beside the till
+ * never had that money.
+ */
+const wayBackText = (order: Order, { method, amount }: GivenBack): string | undefined => {
+  const isUnsure = isOutsideOrder(order) && ["CARD", "COUNTER"].includes(method);
+  return (TEXTS[isUnsure ? "MIXED" : method] ?? TEXTS.COUNTER)?.(formatMoney(amount));
 };
 
 const refundedText = (amount: number): string => tr("Remboursement de {{p0}} effectue", { p0: formatMoney(amount) });
@@ -88,7 +98,7 @@ function refundText(order: Order, refund: Refund): string {
   const ways = waysBack(order, refund);
 
   if (ways) {
-    const text = ways.map(({ method, amount }) => (TEXTS[method] ?? TEXTS.COUNTER)?.(formatMoney(amount))).join(" · ");
+    const text = ways.map((way) => wayBackText(order, way)).join(" · ");
     return !refund.returned && mayHaveAdvance(order) ? `${text}. ${tr("Un acompte se rend en espèces.")}` : text;
   }
 
