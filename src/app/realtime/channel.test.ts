@@ -16,6 +16,7 @@ import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEn
 import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
 import { readKitchenRetryQueue, removeKitchenRetry } from "@/kitchen/queue/kitchenRetryQueue";
 import { printOwnTicket } from "@/kitchen/queue/printTicket";
+import { awaitedOrders } from "@/kitchen/tickets/cooksOfOrder";
 import { ordersStore } from "@/orders/ordersStore";
 import { startFormulasPolling } from "@/pricing/formulasStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
@@ -411,6 +412,38 @@ describe("kitchen tickets of waiters", () => {
     expect(ok).toBe(true);
     await vi.waitFor(() => expect(printed()).toEqual([expect.stringContaining("Gratin")]));
     expect(readKitchenRetryQueue()).toEqual([]);
+  });
+
+  it("tells the cooks once when a delivery is cancelled at whatever place, and nobody once it is ready", async () => {
+    const other = await otherClient();
+    const move = async (id: string, status: string) =>
+      expect(await other("PUT", `/api/admin/kds/${id}/status`, { status })).toMatchObject({ ok: true });
+    const comesOut = (line: string) =>
+      vi.waitFor(() => expect(printed()).toContainEqual(expect.stringContaining(`1x ${line} `)));
+
+    const cook = async (name: string, source = "DELIVERY") => {
+      const { order } = await newOrder(name);
+      emit("order:created", { ...order, source });
+      await comesOut(name);
+      return order.id;
+    };
+
+    await ordersStore.getState().cancelOrder(await cook("Gratin"));
+    await comesOut("RETIRE: Gratin");
+    const ready = await cook("Soupe");
+    await move(ready, "READY");
+    await vi.waitFor(() => expect(awaitedOrders()).toEqual([]));
+    await move(ready, "CANCELLED");
+    // At a table: its dish may have gone to another one.
+    await move(await cook("Tarte", "TABLE_QR"), "CANCELLED");
+    await move(await cook("Moules"), "CANCELLED");
+    await comesOut("RETIRE: Moules");
+    const unheard = await cook("Daube");
+    channel.close();
+    await move(unheard, "CANCELLED");
+    await open();
+    await comesOut("RETIRE: Daube");
+    expect(printed()).toHaveLength(8);
   });
 
   it("keeps a ticket of which some copies are out, and prints the others itself", async () => {

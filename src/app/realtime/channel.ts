@@ -11,6 +11,7 @@ import { refreshRestaurantInfo } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { absoluteApiUrl } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
+import { hearOfGoneOrders } from "@/kitchen/outside/cancelledOutside";
 import { sweepRecentExternalOrders } from "@/kitchen/outside/externalOrderPrinting";
 import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { endRequests } from "@/kitchen/queue/cancelledOrders";
@@ -35,7 +36,9 @@ const MAX_RECONNECT_DELAY_MS = 5000;
 async function readOrders(): Promise<void> {
   await ordersStore.getState().initLoad();
   // What was ordered meanwhile is not in the list yet, and nobody will announce it to the kitchen again.
-  await sweepRecentExternalOrders(ordersStore.getState().orders);
+  const { orders } = ordersStore.getState();
+  await sweepRecentExternalOrders(orders);
+  void hearOfGoneOrders(orders);
 }
 
 whileOpen(() => ordersStore.getState().loadError, readOrders);

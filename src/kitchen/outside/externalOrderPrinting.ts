@@ -1,5 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
+import { knowsAdditions } from "@/core/http/additions";
 import { isWorthRepeating } from "@/core/http/failures";
 import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
@@ -14,6 +15,7 @@ import { printKeptTicket, sayDelayed } from "@/kitchen/queue/kitchenRetries";
 import { keepTicket, newTicket, notePrinting } from "@/kitchen/queue/kitchenRetryQueue";
 import { CLAIM_LIFE_MS, claimOrderTicket } from "@/kitchen/queue/orderTicketClaims";
 import { giveUpTicket } from "@/kitchen/queue/ticketsToCheck";
+import { noteAwaited } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { readWaiterBillOf, shouldPrintOutsideOrder, tableTicketFromOutsideOrder } from "./outsideOrders";
@@ -99,6 +101,9 @@ async function claimAndPrint(order: Order, printer: KitchenPrinter): Promise<voi
   }
 
   keepTicket(newTicket(tableTicketFromOutsideOrder(order), labelOf(order), claim.token));
+  // At a table, an order is cancelled too when its last dish goes to another one, where it is still wanted.
+  const isAtTable = order.source === "TABLE_QR" || order.externalTableBillId;
+  if (!isAtTable && !knowsAdditions()) noteAwaited(id, true);
   // Without its token it cannot be given back: it is this till's alone.
   if (!claim.token) void markKitchenPrintDone(id);
   await printClaimed(order, printer);

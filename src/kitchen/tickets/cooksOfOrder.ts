@@ -43,6 +43,8 @@ interface CooksOfOrder {
   takenBack: readonly string[];
   /** They wait for a paper that calls for them. */
   timed?: readonly TimedDish[];
+  /** A customer elsewhere waits for it: this till, which has printed it, tells the cooks when it is cancelled there. */
+  isAwaited?: boolean;
 }
 
 const isCooksOfOrder = (value: unknown): value is CooksOfOrder =>
@@ -129,6 +131,13 @@ export const isTicketOut = (orderId: string): boolean =>
     ({ orderId: id, soldAs, papers }) =>
       [id, soldAs?.id].includes(orderId) && Boolean(papers[id]?.some(({ place }) => place)),
   );
+
+export const awaitedOrders = (): string[] =>
+  knownOrders().flatMap(({ orderId, isAwaited }) => (isAwaited ? orderId : []));
+
+export function noteAwaited(orderId: string, isAwaited: boolean): void {
+  if (awaitedOrders().includes(orderId) !== isAwaited) note(orderId, { isAwaited });
+}
 
 /** How many lines of each order were given back here. Whoever shows what is to be made follows it. */
 const countTakenBack = (): Readonly<Record<string, number>> =>
