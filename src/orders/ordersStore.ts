@@ -24,7 +24,7 @@ import { currentTime } from "@/core/time/clock";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { sendHeldDish, withDishSent } from "@/kitchen/changes/heldDishes";
-import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
+import { takeBackHere } from "@/kitchen/outside/cancelledOutside";
 import { withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import { followMoneyInHand } from "@/payments/collect/inHand/endMoneyInHand";
 import { tableStore } from "@/tables/store/tableStore";
@@ -177,8 +177,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
   /** Cancels an order, in the kitchen too. */
   const takeBack = async (orderId: string, cancel: () => Promise<unknown>) => {
     const order = find(orderId);
-    await cancel();
-    if (order) void tellTakenBack(order);
+    await (order ? takeBackHere(order, cancel) : cancel());
   };
 
   const orFail = async <T>(log: string, message: () => string, action: () => Promise<T>): Promise<T> => {

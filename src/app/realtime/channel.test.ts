@@ -430,6 +430,17 @@ describe("kitchen tickets of waiters", () => {
 
     await ordersStore.getState().cancelOrder(await cook("Gratin"));
     await comesOut("RETIRE: Gratin");
+    const salad = await cook("Salade");
+    await move(salad, "PREPARING");
+    await vi.waitFor(() => expect(shown()).toContain("Salade PREPARING"));
+    const put = getClient().put.bind(getClient());
+    // Its event comes long before the answer.
+    const answering = vi
+      .spyOn(getClient(), "put")
+      .mockImplementationOnce((...request) => put(...request).finally(() => wait(200)) as never);
+
+    await ordersStore.getState().cancelOrder(salad);
+    answering.mockRestore();
     const ready = await cook("Soupe");
     await move(ready, "READY");
     await vi.waitFor(() => expect(awaitedOrders()).toEqual([]));
@@ -443,7 +454,7 @@ describe("kitchen tickets of waiters", () => {
     await move(unheard, "CANCELLED");
     await open();
     await comesOut("RETIRE: Daube");
-    expect(printed()).toHaveLength(8);
+    expect(printed()).toHaveLength(10);
   });
 
   it("keeps a ticket of which some copies are out, and prints the others itself", async () => {

@@ -1,3 +1,4 @@
+import { createTurns } from "@/core/lib/turns";
 import { withoutOtherWindows } from "@/core/lib/windowLock";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
@@ -7,6 +8,19 @@ import { awaitedOrders, noteAwaited } from "@/kitchen/tickets/cooksOfOrder";
 
 /** After that, the number may be another customer's, whose dishes the cooks would leave. */
 const SAME_NUMBER_MS = 12 * 3_600_000;
+
+const { inTurn } = createTurns();
+
+/**
+ * Cancels an order at this till, or gives it back, and tells its cooks. The server's event may come before its answer:
+ * it waits, or the cooks would read the same twice.
+ */
+export const takeBackHere = <T>(order: Order, takeBack: () => Promise<T>, itemIds?: readonly string[]): Promise<T> =>
+  inTurn(order.id, async () => {
+    const result = await takeBack();
+    void tellTakenBack(order, itemIds);
+    return result;
+  });
 
 async function tellIfCancelled(orderId: string): Promise<void> {
   const order = await fetchOrder(orderId).catch(() => undefined);
@@ -27,7 +41,8 @@ async function tellIfCancelled(orderId: string): Promise<void> {
  * till may come out at both.
  */
 export async function hearOfOutsideOrder(orderId: string): Promise<void> {
-  if (awaitedOrders().includes(orderId)) await withoutOtherWindows("outside_orders", () => tellIfCancelled(orderId));
+  if (awaitedOrders().includes(orderId))
+    await withoutOtherWindows("outside_orders", () => inTurn(orderId, () => tellIfCancelled(orderId)));
 }
 
 /** What was cancelled while this till heard nothing is on no list of open orders. */

@@ -17,7 +17,7 @@ import { fetchOrderTrace } from "@/core/orders/service/orderTrace";
 import { refundSince } from "@/core/orders/service/tracedRefunds";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { formatMoney, tr } from "@/i18n";
-import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
+import { takeBackHere } from "@/kitchen/outside/cancelledOutside";
 import { isOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { returnedPointsText } from "../detail/orderTexts";
@@ -81,8 +81,7 @@ async function refundAsBooked(order: Order, itemIds: string[] | undefined): Prom
   const { paymentMethod } = order;
   const isUnsure = paymentMethod === "MIXED" || mayHaveAdvance(order);
   const before = isUnsure && !(await askAdditions()) ? await readDrawer() : undefined;
-  const refund = await refundOrder(order.id, undefined, itemIds);
-  void tellTakenBack(order, itemIds);
+  const refund = await takeBackHere(order, () => refundOrder(order.id, undefined, itemIds), itemIds);
   const cash = before && refundedCash(refund.refundAmount, before, await readDrawer());
   if (cash === undefined || !paymentMethod) return refund;
 
