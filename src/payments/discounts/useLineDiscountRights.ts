@@ -1,5 +1,7 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
+import { isGivenAway } from "@/core/orders/discount";
+import type { LineDiscount } from "@/core/orders/order";
 import { getPermissions, type Permissions, usePermissions } from "@/core/permissions/usePermissions";
 import { type DiscountRoles, isDiscountRoleAllowed } from "@/pricing/salesRules/salesRules";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
@@ -20,8 +22,14 @@ function rightsOf({ can, role }: Pick<Permissions, "can" | "role">, discountRole
 }
 
 /** What the signed-in member may take off a line or an order, for code outside the screens. */
-export const getLineDiscountRights = (): LineDiscountRights =>
+const getLineDiscountRights = (): LineDiscountRights =>
   rightsOf(getPermissions(), salesRulesStore.getState().rules.discountRoles);
+
+/** Whether the signed-in member may give this on a dish of that price. */
+export function mayGive(discount: LineDiscount, price: number): boolean {
+  const rights = getLineDiscountRights();
+  return isGivenAway(price, discount) ? rights.offer : rights.discount;
+}
 
 /** What the signed-in member may take off a line or an order. */
 export function useLineDiscountRights(): LineDiscountRights {

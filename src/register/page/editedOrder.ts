@@ -3,7 +3,7 @@ import { useStore } from "zustand";
 import { isLess, round2 } from "@/core/lib/money";
 import { notifStore } from "@/core/notify/notifStore";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
-import { isGivenAway, savingOf } from "@/core/orders/discount";
+import { savingOf } from "@/core/orders/discount";
 import type { Order, OrderDiscount, OrderItem } from "@/core/orders/order";
 import { lacksDue } from "@/core/orders/owedFor";
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
@@ -11,7 +11,7 @@ import { listCustomerGroups } from "@/customers/customerService";
 import type { CustomerRef } from "@/customers/records";
 import { tr } from "@/i18n";
 import { withDueAndPlace } from "@/payments/credits/withDue";
-import { getLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
+import { mayGive } from "@/payments/discounts/useLineDiscountRights";
 import { type CartLine, optionsPrice } from "@/pricing/cartLine";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { orderLineToCartItem, resolveOrderLineOptions } from "@/register/editing/orderLineToCart";
@@ -85,8 +85,7 @@ const asSold = (lines: readonly CartLine[]): CartLine[] => withOffersOfSale(with
 function withDealAsDiscount(line: CartLine, { formula, quantity }: OrderItem): CartLine {
   if (!formula || line.lineDiscount) return line;
   const lineDiscount = { type: "amount", value: round2(formula.amount / quantity) } as const;
-  const { discount, offer } = getLineDiscountRights();
-  return (isGivenAway(line.price, lineDiscount) ? offer : discount) ? { ...line, lineDiscount } : line;
+  return mayGive(lineDiscount, line.price) ? { ...line, lineDiscount } : line;
 }
 
 /** The cashier names a sum before the server has worked out the deals of the whole table. */

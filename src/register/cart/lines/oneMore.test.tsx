@@ -1,10 +1,12 @@
-import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { useStore } from "zustand";
 import type { OrderItem } from "@/core/orders/order";
 import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
+import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../../server/demo/signIn";
@@ -88,10 +90,13 @@ it.each([
   { ordered: 2, presses: ["Un de plus", "Un de plus", "Un de moins"], lines: ["2 × 3", "1 × 4"] },
   { ordered: 1, presses: ["Un de plus", "Retirer Blonde pression"], lines: ["1 × 3"] },
   { ordered: 2, presses: ["Un de plus", "Un de moins", "Un de moins"], lines: ["1 × 3"] },
+  { ordered: 1, offered: 1, presses: ["Un de plus", "Retirer Blonde pression"], lines: ["1 × 3"] },
 ])(
   "takes back the beers that were added last: $ordered ordered, then $presses",
-  async ({ ordered, presses, lines }) => {
+  async ({ ordered, offered, presses, lines }) => {
     await takeUpTab(BEFORE + 2 * HOUR, ordered);
+    const [{ cartId = "" } = {}] = CartStore.getState().items;
+    if (offered) act(() => CartStore.getState().setLineDiscount(cartId, { type: "free", value: 0 }));
     presses.forEach(press);
     expect(CartStore.getState().items.map(({ quantity, price }) => `${quantity} × ${price}`)).toEqual(lines);
   },
@@ -102,6 +107,79 @@ it("gives a beer that was taken off by mistake its price again", async () => {
   press("Un de moins");
   press("Un de plus");
   expect(cartTotals().total).toBe(6);
+});
+
+describe("where only managers may offer", () => {
+  const lines = () => CartStore.getState().items.map((line) => [line.quantity, line.lineDiscount?.type]);
+  const offer = (quantity?: number) =>
+    CartStore.getState().setLineDiscount(
+      CartStore.getState().items[0]?.cartId ?? "",
+      { type: "free", value: 0 },
+      quantity,
+    );
+  const ring = () => CartStore.getState().addItem({ menuItemId: "blonde", name: "Blonde pression", price: 4 });
+
+  function asCashier(work: () => void) {
+    const [{ user }, { rules }] = [authStore.getState(), salesRulesStore.getState()];
+    act(() => {
+      authStore.setState({ user: user && { ...user, role: "CASHIER" } });
+      salesRulesStore.setState({ rules: { ...rules, discountRoles: "OWNER_MANAGER" } });
+    });
+
+    try {
+      work();
+    } finally {
+      act(() => {
+        authStore.setState({ user });
+        salesRulesStore.setState({ rules });
+      });
+    }
+  }
+
+  it("gives no other beer away, and leaves the guest the offered one", () => {
+    ring();
+    offer();
+    render(<Cart />);
+    press("Un de plus");
+    expect(lines()).toEqual([[2, "free"]]);
+
+    asCashier(() => {
+      press("Un de plus");
+      expect([lines(), cartTotals().total]).toEqual([
+        [
+          [2, "free"],
+          [1, undefined],
+        ],
+        4,
+      ]);
+      press("Un de moins");
+      expect(lines()).toEqual([[2, "free"]]);
+    });
+  });
+
+  it("takes off the offered beer, and none of those that were ordered with it", () => {
+    for (let beers = 0; beers < 3; beers += 1) ring();
+    offer(1);
+    render(<Cart />);
+    asCashier(() => press("Retirer Blonde pression"));
+    expect(lines()).toEqual([[2, undefined]]);
+  });
+
+  it("takes the menu that is pressed for the offered one, and not that with other dishes", () => {
+    const dishes = ["bavette", "burger-vegetal"];
+    for (const productId of dishes)
+      CartStore.getState().addComboItem({ id: "midi", name: "Menu" }, [{ stepId: "plat", productId }], 15);
+    offer();
+    render(<Cart />);
+    const menus = () => CartStore.getState().items.map((line) => line.comboSelections?.[0]?.productId);
+    asCashier(() => {
+      press("Un de plus");
+      expect(menus()).toEqual([...dishes, "bavette"]);
+      press("Retirer Menu");
+      press("Retirer Menu");
+    });
+    expect(menus()).toEqual(["burger-vegetal"]);
+  });
 });
 
 it.each([
