@@ -1,7 +1,7 @@
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { reportError } from "@/core/errors/reportError";
 import { isAnswerAwaited } from "@/core/http/failures";
-import { apiErrorMessage } from "@/core/http/serverMessages";
+import { apiErrorMessage, withWhoMay } from "@/core/http/serverMessages";
 import { asChosen } from "@/core/kitchen/leftOut";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -105,7 +105,7 @@ function afterFailure(send: OpenSend, error: unknown, isQuiet: boolean): void {
     return;
   }
 
-  const reason = apiErrorMessage(error, "");
+  const reason = withWhoMay(error, apiErrorMessage(error, ""));
   const failure = reason
     ? tr("Envoi en cuisine refusé : {{p0}}", { p0: reason })
     : tr("Erreur lors de l'envoi en cuisine");

@@ -43,11 +43,21 @@ const ring = () =>
     price: catalogStore.getState().menuItemById.get("bavette")?.price ?? 0,
   });
 
+const rules = (discountRoles: string) =>
+  backEnd.context.store.saveSetting(COMPTOIR.id, "sales-rules", { discountRoles });
+
+it("says who collects what the owner discounted, where the server lets no cashier do so", async () => {
+  rules("OWNER");
+  ring();
+  CartStore.getState().setDiscount({ type: "percent", value: 10 });
+  await as("lea");
+  await processOrder("CASH");
+  expect([toasts(), allOrders()]).toEqual([[expect.stringMatching(/réservées.*Un responsable peut continuer/)], []]);
+  await as("claire");
+});
+
 it("lets a cashier collect what the owner discounted, and grant nothing themselves", async () => {
   backEnd.knowAdditions();
-  const rules = (discountRoles: string) =>
-    backEnd.context.store.saveSetting(COMPTOIR.id, "sales-rules", { discountRoles });
-
   rules("OWNER");
   ring();
   CartStore.getState().setDiscount({ type: "percent", value: 10 });

@@ -3,6 +3,7 @@ import { ConnectionStore, isServerSilent, probeServerReachable } from "@/core/co
 import { untilAnswered, whileServerAnswers } from "@/core/connection/serverSilence";
 import { reportError } from "@/core/errors/reportError";
 import { isAnswerAwaited, isNetworkError } from "@/core/http/failures";
+import { withWhoMay } from "@/core/http/serverMessages";
 import { isLess, round2 } from "@/core/lib/money";
 import { wait } from "@/core/lib/wait";
 import { toast } from "@/core/notify/notifStore";
@@ -163,7 +164,7 @@ function afterRefusedOrder(sale: SentSale, error: unknown): void {
     fail(loyaltyProblem);
   } else if (isNetworkError(error) || !ConnectionStore.getState().isServerReachable || isSessionOver(error))
     recordOfflineSale(sale);
-  else fail(orderErrorMessage(error));
+  else fail(withWhoMay(error, orderErrorMessage(error)));
 }
 
 async function submit(taken: Sale): Promise<void> {

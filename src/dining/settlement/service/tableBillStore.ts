@@ -1,6 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
-import { apiErrorMessage } from "@/core/http/serverMessages";
+import { apiErrorMessage, withWhoMay } from "@/core/http/serverMessages";
 import { round2 } from "@/core/lib/money";
 import { isOlder, type Order } from "@/core/orders/order";
 import { isPaid, isUnpaid } from "@/core/orders/orderActs";
@@ -111,7 +111,7 @@ export async function readTableBill(tableId: string, attempts = 1): Promise<Char
   } catch (error) {
     reportError("TableSessionPage:fetchDues", error);
     const session = sessionOf(tableId);
-    const problem = apiErrorMessage(error, "");
+    const problem = withWhoMay(error, apiErrorMessage(error, ""));
     if (session) keep({ key: billKey(session), orders: null, ...(problem ? { problem } : {}) });
     return null;
   }
