@@ -131,6 +131,19 @@ describe("a bill shared by items", () => {
   });
 });
 
+it("asks the last friend for the cents that are over, though the till has forgotten what the others paid for", () => {
+  let remaining = 26;
+
+  const asked = Array.from({ length: 6 }, () => {
+    const bill = { items: [item("Bière", 5.2, 6)], total: 26, remaining, selection: { Bière: 1 } };
+    const share = personSubtotal(bill);
+    remaining = round2(remaining - share);
+    return share;
+  });
+
+  expect(asked).toEqual([4.33, 4.33, 4.33, 4.33, 4.33, 4.35]);
+});
+
 it("asks the guests of a shared bill for its total to the cent, and nobody for another price once somebody has paid", () => {
   const dish = fc.record({ cents: fc.integer({ min: 100, max: 4000 }), quantity: fc.integer({ min: 1, max: 3 }) });
 

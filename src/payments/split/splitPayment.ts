@@ -68,6 +68,8 @@ interface SharedBill {
   selection: SplitSelection;
 }
 
+const CENTS_OVER = 0.05;
+
 /**
  * What the selected units cost this person. What is taken off some dishes counts for these alone, what is taken off the
  * whole bill for all. Who leaves nothing that costs money pays exactly what is left.
@@ -91,7 +93,12 @@ export function personSubtotal({
 
   // The order in which guests pay must not decide which way half a cent falls.
   const worth = round2(worths.reduce((sum, part) => sum + part, 0));
-  return shareOf({ lines, deals, savingsAlone, paid, left: remaining, ratio: total / worth }, selection);
+  const ratio = total / worth;
+  const share = shareOf({ lines, deals, savingsAlone, paid, left: remaining, ratio }, selection);
+  const [over, others] = [remaining - share, (worths.at(-1) ?? 0) * ratio];
+  // After the dialog was closed, nobody knows which dishes are paid. Where the sum says that all others are, this one
+  // pays the cents that rounding has left: nobody would come for them.
+  return over < CENTS_OVER && others > over + CENTS_OVER ? remaining : share;
 }
 
 /** One of several equal parts. Rounded down: the last person pays the cents that are over. */
