@@ -1375,11 +1375,13 @@ it("asks for hundreds of debts a few at a time, and forgets those that the serve
   expect(asked.filter((url) => url.includes("/debt-"))).toHaveLength(100);
   for (const id of debts.slice(0, 100)) orders.remove(COMPTOIR.id, id);
 
-  // A tablet that has never seen a debt.
+  // A tablet that has never seen an older debt.
   fillHistory(model, Date.now());
   localStorage.removeItem("caisse_debts");
+  await order({ paymentDeferred: true, customerName: "Ann" });
   render(<UnpaidOrdersTab />);
-  await screen.findByText(/^Cherché parmi les 300 dernières commandes/);
+  await screen.findByText("Ann");
+  screen.getByText(/^Cherché parmi les 300 dernières commandes/);
 });
 
 it("shows the terminal as it was saved, though the answer does not say it", async () => {

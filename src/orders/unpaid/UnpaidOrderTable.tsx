@@ -7,7 +7,6 @@ import { takerOf, useTaker } from "@/orders/money/takerOf";
 import { tableLabel } from "@/tables/tableName";
 import { cn, ds, EmptyState } from "@/ui/kit";
 import { table, tableFrame } from "@/ui/tables/tableStyles";
-import { LATEST_ORDERS } from "./loadUnpaid";
 import { formatDaysAgo } from "./unpaidFigures";
 
 // Beside an open order the list is narrow: what the order shows anyway makes room for what is due.
@@ -25,8 +24,6 @@ interface UnpaidOrderTableProps {
   orders: readonly Order[];
   /** The server may have others. */
   isLastSeen: boolean;
-  /** Of the server's latest orders only; older debts are shown where this till has seen them. */
-  isCutOff: boolean;
   selectedId: string | undefined;
   onSelect: (orderId: string) => void;
   isReminding: boolean;
@@ -68,7 +65,6 @@ function Reminder({
 export function UnpaidOrderTable({
   orders,
   isLastSeen,
-  isCutOff,
   selectedId,
   onSelect,
   isReminding,
@@ -80,15 +76,7 @@ export function UnpaidOrderTable({
         icon={<Clock size={36} />}
         title={isLastSeen ? tr("Aucune parmi les dernières commandes vues ici") : tr("Aucune commande à encaisser.")}
         description={isLastSeen ? undefined : tr("« Payer plus tard » depuis l’encaissement les range ici.")}
-      >
-        {isCutOff && !isLastSeen && (
-          <p className="mt-1 text-sm text-muted">
-            {tr("Cherché parmi les {{p0}} dernières commandes : une plus ancienne peut manquer.", {
-              p0: LATEST_ORDERS,
-            })}
-          </p>
-        )}
-      </EmptyState>
+      />
     );
   }
 

@@ -8,6 +8,7 @@ import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
 import { chip, chosenChip, otherChip } from "@/ui/tables/tableStyles";
 import { DepositBox } from "./DepositBox";
+import { LATEST_ORDERS } from "./loadUnpaid";
 import { SettledDeferredList } from "./SettledDeferredList";
 import { customerCount, formatDaysAgo } from "./unpaidFigures";
 import { canBeReminded, UnpaidOrderTable } from "./UnpaidOrderTable";
@@ -91,7 +92,6 @@ export function UnpaidOrdersTab() {
       <UnpaidOrderTable
         orders={orders}
         isLastSeen={isLastSeen}
-        isCutOff={isCutOff}
         selectedId={unpaid.selected?.id}
         onSelect={unpaid.select}
         isReminding={isReminding}
@@ -135,6 +135,14 @@ export function UnpaidOrdersTab() {
         </div>
         {isLastSeen && view === "open" && <LastSeenOrders isLoading={unpaid.isReloading} onRetry={unpaid.reload} />}
         {list()}
+        {isCutOff && !isLastSeen && view === "open" && (
+          // Beside a few debts too: their sum would pass for all that is owed.
+          <p className="text-center text-sm text-muted">
+            {tr("Cherché parmi les {{p0}} dernières commandes : une plus ancienne est dans l’historique.", {
+              p0: LATEST_ORDERS,
+            })}
+          </p>
+        )}
       </PageBody>
       <SelectedOrder unpaid={unpaid} />
     </div>
