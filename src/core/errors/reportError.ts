@@ -23,7 +23,18 @@ export const setCrashCapture = (next: CaptureError | undefined): void => {
   capture = next;
 };
 
+let isInVain = () => false;
+
+/** The connection says here when the maker's server is out of reach. */
+export const setReportsInVain = (next: () => boolean): void => {
+  isInVain = next;
+};
+
 function post(context: string, message: string, error: unknown, now: number) {
+  // A browser opens six connections to a server, and a request that may outlive its page cannot be taken back. Reports
+  // that nobody answers would hold them all, and the till would not hear that its server is there again.
+  if (isInVain()) return;
+
   const stack = error instanceof Error ? error.stack : undefined;
   const url = globalThis.location?.href;
   const ua = globalThis.navigator?.userAgent;
