@@ -1,7 +1,9 @@
 import { Banknote, LogOut, X } from "lucide-react";
 import { useId, useRef, useState } from "react";
 import { useStore } from "zustand";
+import { SOLD_UNOPENED_KEY } from "@/core/cash/openedAt";
 import { failedAnswer } from "@/core/http/failures";
+import { storage } from "@/core/lib/storage";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { currencySymbol, formatDayAndTime, formatMoney, tr } from "@/i18n";
 import { amountAfterKey, typeAmount } from "@/payments/cash/amountKeypad";
@@ -127,9 +129,14 @@ export function CashOpeningDialog({ text, setText, error, setError, onLeave }: C
           </div>
 
           <ClosedElsewhereNote />
-          <output className="my-5 block truncate text-center font-display text-5xl font-bold tabular-nums" dir="ltr">
-            {text} <span className="text-muted">{currencySymbol()}</span>
-          </output>
+          <div className="my-5 text-center">
+            {storage.get(SOLD_UNOPENED_KEY) && (
+              <p className="font-bold">{tr("Tout l'argent du tiroir, fond compris")}</p>
+            )}
+            <output className="block truncate font-display text-5xl font-bold tabular-nums" dir="ltr">
+              {text} <span className="text-muted">{currencySymbol()}</span>
+            </output>
+          </div>
 
           <FloatPresets amount={amount} onChoose={count.choose} />
           <AmountPad onKey={(key) => count.type((current) => typeAmount(current, key))} className="mt-3" />

@@ -1,6 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
-import { sessionOpenedAt } from "@/core/cash/openedAt";
+import { sessionOpenedAt, SOLD_UNOPENED_KEY } from "@/core/cash/openedAt";
 import { reportError, setReportsInVain } from "@/core/errors/reportError";
 import { HEALTH_PATH, onServerAnswer } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";
@@ -202,6 +202,7 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
       };
 
       change((queues) => ({ ...queues, offlineQueue: [...queues.offlineQueue, entry] }));
+      if (!session.sessionOpenedAt) storage.set(SOLD_UNOPENED_KEY, "1");
       cacheOrder(order);
       return order;
     },

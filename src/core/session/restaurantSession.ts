@@ -60,6 +60,7 @@ export const RESTAURANT_SCOPED_KEYS = [
   "caisse_order_number_settings",
   "caisse_kitchen_printer_routes",
   "caisse_sales_rules",
+  "caisse_sold_unopened",
 ] as const;
 
 const LAST_RESTAURANT_KEY = keptKey("caisse_last_restaurant_id");

@@ -5,7 +5,7 @@ import {
   fetchCurrentCashSession,
   openCashSession,
 } from "@/core/cash/cashService";
-import { CASH_SESSION_KEY } from "@/core/cash/openedAt";
+import { CASH_SESSION_KEY, SOLD_UNOPENED_KEY } from "@/core/cash/openedAt";
 import type { ZReport } from "@/core/cash/reports";
 import { sendDeviceHeartbeat } from "@/core/device/heartbeat";
 import { failedAnswer } from "@/core/http/failures";
@@ -68,6 +68,7 @@ function save(session: CashSession | null): void {
 export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
   const keep = (session: CashSession | null): CashSession | null => {
     save(session);
+    if (session) storage.remove(SOLD_UNOPENED_KEY);
     set({ session, closedElsewhere: undefined });
     return session;
   };
