@@ -1,3 +1,4 @@
+import { whileServerAnswers } from "@/core/connection/serverSilence";
 import { reportError } from "@/core/errors/reportError";
 import { failedAnswer, isNetworkError } from "@/core/http/failures";
 import { notifStore } from "@/core/notify/notifStore";
@@ -58,7 +59,7 @@ export async function signInWithPin(member: StaffMember, pin: string): Promise<P
   digest.catch(() => undefined);
 
   try {
-    const { token, user, pinMark } = await pinLogin(member.id, pin);
+    const { token, user, pinMark } = await whileServerAnswers(() => pinLogin(member.id, pin));
     const { token: current, apiUrl, setAuth } = authStore.getState();
     // Signed out while the server was thinking: the answer must not bring the session back.
     if (!current) return undefined;
