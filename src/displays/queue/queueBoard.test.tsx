@@ -6,6 +6,7 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { saleOf } from "@/core/testing/tillWindow";
+import { kinds } from "../../../server/model";
 import { gridOf, QueueDisplayPage } from "./QueueDisplayPage";
 
 let backEnd: BackEnd;
@@ -39,6 +40,26 @@ it("catches up with what happened while its line was cut, and leaves the till's 
   await backEnd.restart();
   await vi.waitFor(() => expect(column("Pret !")).toBe(1));
   expect(authStore.getState().token).toBeTruthy();
+});
+
+it("leaves a number to today's orders when nobody has handed over yesterday's", async () => {
+  await signIn();
+  const { orders } = kinds(backEnd.context.store);
+  const yesterday = new Date(Date.now() - 86_400_000).toISOString();
+
+  const take = async (status: "PREPARING" | "READY", createdAt?: string) => {
+    const { order } = await createOrder(saleOf("bistro", "Soupe"));
+    orders.patch("bistro", order.id, { displayOrderNumber: "44", status, ...(createdAt ? { createdAt } : {}) });
+  };
+
+  await take("READY", yesterday);
+  await take("PREPARING", yesterday);
+  // Two tills that count for themselves.
+  await take("READY");
+  await take("PREPARING");
+  render(<QueueDisplayPage />);
+  const called = (name: string) => within(screen.getByRole("region", { name })).queryAllByText("44").length;
+  await vi.waitFor(() => expect([called("En preparation"), called("Pret !")]).toEqual([1, 1]));
 });
 
 it("says what to do where nobody has signed in", () => {

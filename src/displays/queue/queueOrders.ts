@@ -17,6 +17,8 @@ export interface QueueOrder {
   serviceMode?: string | undefined;
   paymentMethod?: string | undefined;
   kioskName?: string | undefined;
+  /** When the day began on which it was taken, in milliseconds. */
+  day: number;
   /** When the board heard that the order was handed over, in milliseconds. */
   completedAt?: number | undefined;
   recalledAt?: number | undefined;
@@ -41,6 +43,7 @@ function toQueueOrder(source: Record<string, unknown>, status: QueueOrder["statu
     serviceMode: text(source.serviceMode),
     paymentMethod: text(source.paymentMethod),
     kioskName: text(source.kioskName) ?? text(asRecord(source.kiosk).name),
+    day: new Date(asText(source.createdAt) ?? "").setHours(0, 0, 0, 0),
   };
 }
 
@@ -141,6 +144,13 @@ export const splitQueueColumns = (orders: readonly QueueOrder[]) => ({
 });
 
 export const queueNumber = (order: QueueOrder): string => order.takeawayNumber || getDisplayOrderNumber(order);
+
+/**
+ * Numbers begin anew each day: what nobody has handed over leaves the board to a later day's order of its number, whose
+ * customer would come for the wrong one. On one day two tills may use the same numbers, and both customers are called.
+ */
+export const withoutFormerDays = (orders: readonly QueueOrder[]): readonly QueueOrder[] =>
+  orders.filter((order) => !orders.some((other) => other.day > order.day && queueNumber(other) === queueNumber(order)));
 
 export function queueSourceLabel(order: QueueOrder): string {
   const source = (order.source ?? "").toUpperCase();

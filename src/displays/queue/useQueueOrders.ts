@@ -6,7 +6,14 @@ import { asList, asRecord } from "@/core/lib/json";
 import { authStore } from "@/core/session/authStore";
 import { absoluteApiUrl } from "@/core/session/serverUrl";
 import { announceQueueBoard } from "./queueHeartbeat";
-import { applyQueueEvent, mergeQueueAnswer, type QueueEvent, type QueueOrder, sweepCompleted } from "./queueOrders";
+import {
+  applyQueueEvent,
+  mergeQueueAnswer,
+  type QueueEvent,
+  type QueueOrder,
+  sweepCompleted,
+  withoutFormerDays,
+} from "./queueOrders";
 
 const EVENTS: readonly QueueEvent[] = ["order:created", "order:updated", "order:refunded", "order:recalled"];
 const SWEEP_MS = 5000;
@@ -50,8 +57,8 @@ export function useQueueOrders(onReady: () => void): readonly QueueOrder[] | und
     let retry: ReturnType<typeof setTimeout> | undefined;
 
     const show = (next: readonly QueueOrder[]) => {
-      current = next;
-      setOrders(next);
+      current = withoutFormerDays(next);
+      setOrders(current);
     };
 
     const reload = async () => {
