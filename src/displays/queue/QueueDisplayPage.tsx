@@ -156,7 +156,7 @@ export function QueueDisplayPage() {
         <time className="font-display text-[min(max(1.5rem,5vh),7vw)] font-bold tabular-nums">{formatTime(now)}</time>
       </header>
       {orders ? (
-        <div className="flex min-h-0 flex-1 divide-x divide-border rtl:divide-x-reverse">
+        <div className="flex min-h-0 flex-1 divide-border portrait:flex-col portrait:divide-y landscape:divide-x landscape:rtl:divide-x-reverse">
           <Column
             title={tr("En preparation")}
             status="PREPARING"
