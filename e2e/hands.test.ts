@@ -665,6 +665,11 @@ async function enter(at: number): Promise<void> {
 const customers = (...dishes: string[]) =>
   Promise.all(dishes.map((dish) => playCustomers(["counter", dish], { url: till.server.url, say: () => undefined })));
 
+const cancel = async (unpaid: Locator) => {
+  await button("Annuler", unpaid).click();
+  await button("Annuler la commande", page.getByRole("alertdialog")).click();
+};
+
 it.each([250, 600, 1000])("pays, cancels, refunds and sells nothing by a second press after %i ms", async (later) => {
   await ring("Crème");
   await page.setViewportSize(PHONE);
@@ -706,8 +711,9 @@ it.each([250, 600, 1000])("pays, cancels, refunds and sells nothing by a second 
   const unpaid = page.getByRole("group", { name: "Paiement à finaliser" });
   await expect.poll(() => unpaid.count()).toBe(3);
   await tapTwice(button("Espèces", unpaid.first()), () => expect.poll(() => unpaid.count()).toBe(2), later);
-  await tapTwice(button("Annuler", unpaid.first()), () => expect.poll(() => unpaid.count()).toBe(1), later);
-  await button("Annuler", unpaid).click();
+  await tapTwice(button("Annuler", unpaid.first()), () => question.waitFor(), later);
+  await tapTwice(button("Annuler la commande", question), () => expect.poll(() => unpaid.count()).toBe(1), later);
+  await cancel(unpaid);
   await expect.poll(() => unpaid.count()).toBe(0);
   const ends = orders()
     .slice(-3)
@@ -939,7 +945,7 @@ it("takes the money for one order of the board, and not for the next one that sl
   const unpaid = page.getByRole("group", { name: "Paiement à finaliser" });
   await expect.poll(() => unpaid.count()).toBe(2);
   await tapTwice(button("Espèces", unpaid.first()), () => expect.poll(() => unpaid.count()).toBe(1));
-  await button("Annuler", unpaid).click();
+  await cancel(unpaid);
   await expect
     .poll(() =>
       orders()
@@ -969,7 +975,7 @@ it("takes the money of the next guest who is pointed at, long after the first on
   await expect.poll(() => unpaid.count()).toBe(1);
   expect(third).toBeDefined();
   expect(await numbers()).toEqual([third]);
-  await button("Annuler", unpaid).click();
+  await cancel(unpaid);
   await expect.poll(() => unpaid.count()).toBe(0);
 });
 

@@ -8,6 +8,7 @@ import { moneyInHandOf } from "@/payments/collect/inHand/moneyInHand";
 import { sumOf } from "@/payments/split/splitPayment";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { cn, POSButton } from "@/ui/kit";
+import { useEndQuestion } from "../detail/CancelOrder";
 import { PaymentPlace } from "../detail/PaymentPlace";
 import { cardText, useCardQuestion } from "../detail/useCardQuestion";
 import { takePayment } from "../money/takePayment";
@@ -59,6 +60,7 @@ export function UnfinishedPayment({
   // What this card is charged now is told by its own button.
   const card = isRetryingCard ? undefined : cardInNoBook(order);
   const { mayGoOn, dialog } = useCardQuestion(order);
+  const { mayEnd, dialog: endQuestion } = useEndQuestion(order);
   const isPaidByCard = card?.isEnough === true;
   const known = [
     ...(received > 0 ? [receivedText(received)] : []),
@@ -66,8 +68,12 @@ export function UnfinishedPayment({
   ];
 
   const reject = async () => {
-    if (await mayGoOn(tr("Annuler la commande")))
-      await run("reject", () => onlyOnce(order.id, () => rejectOrder(order.id)));
+    const title = tr("Annuler la commande");
+    const isMeant = cardInNoBook(order)
+      ? mayGoOn(title)
+      : mayEnd(title, tr("Annuler cette commande ? Cette action est irreversible."));
+
+    if (await isMeant) await run("reject", () => onlyOnce(order.id, () => rejectOrder(order.id)));
   };
 
   const small = "h-11 min-w-0 px-2 text-sm";
@@ -142,6 +148,7 @@ export function UnfinishedPayment({
         )}
       </div>
       {dialog}
+      {endQuestion}
     </div>
   );
 }

@@ -27,22 +27,35 @@ function tellDeposit(order: Order): void {
     });
 }
 
-/** Ends an order that nobody paid. It is asked about first. */
-export function CancelOrder({ order, onReject, onCancel, isBeingPaid }: CancelOrderProps) {
+/** Whoever ends an order that nobody paid is asked first: it is for good. */
+export function useEndQuestion(order: Order) {
   const { confirm, dialog } = useConfirm();
+
+  const mayEnd = async (title: string, question: string): Promise<boolean> => {
+    if (owedFor(order).deposit > 0) {
+      tellDeposit(order);
+      return false;
+    }
+
+    // "Annuler" alone would keep the order.
+    return confirm(title, question, "danger", { confirm: title, cancel: tr("Garder la commande") });
+  };
+
+  return { mayEnd, dialog };
+}
+
+export function CancelOrder({ order, onReject, onCancel, isBeingPaid }: CancelOrderProps) {
+  const { mayEnd, dialog } = useEndQuestion(order);
   if (!onReject && !onCancel) return null;
 
   const title = onReject ? tr("Rejeter la commande") : tr("Annuler la commande");
 
   const end = async () => {
-    if (owedFor(order).deposit > 0) return tellDeposit(order);
     const question = onReject
       ? tr("Le paiement a echoue. Rejeter cette commande ? Cette action est irreversible.")
       : tr("Annuler cette commande ? Cette action est irreversible.");
 
-    // "Annuler" alone would keep the order.
-    if (await confirm(title, question, "danger", { confirm: title, cancel: tr("Garder la commande") }))
-      (onReject ?? onCancel)?.();
+    if (await mayEnd(title, question)) (onReject ?? onCancel)?.();
   };
 
   return (
