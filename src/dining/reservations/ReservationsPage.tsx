@@ -39,7 +39,10 @@ function Cards({ reservations, children }: CardsProps) {
 
 /** Who comes on a day: taken, seated and followed from here. */
 export function ReservationsPage() {
-  const [day, setDay] = useState(todayKey);
+  /** None for today, which is another day the next morning: a tablet at the entrance always shows this page. */
+  const [chosen, setChosen] = useState<string>();
+  const day = chosen ?? todayKey();
+  const setDay = (next: string) => setChosen(next === todayKey() ? undefined : next);
   const { reservations, isLastSeen, hasFailed, reload, replace } = useDayReservations(day);
   const [filter, setFilter] = useState<ReservationFilterKey>("ALL");
   const [dialog, setDialog] = useState<{ edited?: Reservation } | null>(null);

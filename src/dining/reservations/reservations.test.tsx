@@ -6,6 +6,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { shiftDateKey } from "@/core/time";
 import type { NewReservation } from "@/tables/reservations/reservation";
 import { createReservation, listReservations, updateReservation } from "@/tables/reservations/reservationsClient";
 import { todayKey } from "@/ui/date";
@@ -187,6 +188,21 @@ it("follows what colleagues take on other tills, and keeps the list when it cann
     await vi.waitFor(() => expect(asked).toBe(1));
     await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
     screen.getByText("Martin");
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+it("shows the guests of today on a page that was left open overnight", async () => {
+  await createReservation(guests("Petit", { date: shiftDateKey(todayKey(), -1) }));
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
+
+  try {
+    render(<ReservationsPage />);
+    await vi.waitFor(() => screen.getByText("Aucune reservation pour cette date"));
+    vi.setSystemTime(Date.now() + 20 * 3_600_000);
+    await act(() => vi.advanceTimersByTime(60_000));
+    await vi.waitFor(() => screen.getByText("Petit"));
   } finally {
     vi.useRealTimers();
   }
