@@ -396,7 +396,11 @@ it("turns what is typed into a question for the server", () => {
     to: local("2026-03-03T23:45:59.999"),
   });
   expect(query({ dateTo: "2026-03-02" })).toEqual({ to: local("2026-03-03T01:59:59.999") });
+  const evening = { dateFrom: "2026-03-02", dateTo: "2026-03-02", timeFrom: "22:00", timeTo: "01:30" };
+  const untilClosing = { from: local("2026-03-02T22:00:00"), to: local("2026-03-03T01:30:59.999") };
+  expect(query(evening)).toEqual(untilClosing);
   businessStore.getState().applyConfig({ dayStartMinutes: 0 });
+  expect(query(evening)).toEqual(untilClosing);
   expect(query({ minTotal: "12,5", maxTotal: "0" })).toEqual({ minTotal: 12.5, maxTotal: 0 });
   expect(["-3", "abc", " "].map((minTotal) => query({ minTotal }))).toEqual([{}, {}, {}]);
   expect(activeFilterCount({ ...NO_FILTERS, minTotal: "abc", maxTotal: "3", timeFrom: "10:00", userId: "lea" })).toBe(

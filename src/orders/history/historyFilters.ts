@@ -1,5 +1,6 @@
 import { boundsOfDay } from "@/core/business/today";
 import { readDecimal } from "@/core/lib/money";
+import { shiftDateKey } from "@/core/time";
 
 /** What the list is narrowed down by besides its quick choices. An empty text is no filter. */
 export interface HistoryFilters {
@@ -40,25 +41,24 @@ const startOf = (day: string, time: string): Date => (time ? instant(day, `${tim
 const endOf = (day: string, time: string): Date =>
   time ? instant(day, `${time}:59.999`) : new Date(boundsOfDay(day).end.getTime() - 1);
 
+/** From 22:00 to 02:00 ends on the day after. */
+function endOfRange({ dateFrom, dateTo, timeFrom, timeTo }: HistoryFilters): Date {
+  const end = endOf(dateTo, timeTo);
+  const endsBeforeStart = dateFrom !== "" && end < startOf(dateFrom, timeFrom);
+  return endsBeforeStart ? endOf(shiftDateKey(dateTo, -1), timeTo) : end;
+}
+
 function amountBound<K extends "minTotal" | "maxTotal">(name: K, text: string): Partial<Record<K, number>> {
   const amount = text.trim() === "" ? Number.NaN : readDecimal(text);
   return Number.isFinite(amount) && amount >= 0 ? ({ [name]: amount } as Record<K, number>) : {};
 }
 
-export function historyFiltersToQuery({
-  dateFrom,
-  dateTo,
-  timeFrom,
-  timeTo,
-  paymentMethod,
-  serviceMode,
-  userId,
-  minTotal,
-  maxTotal,
-}: HistoryFilters): HistoryQuery {
+export function historyFiltersToQuery(filters: HistoryFilters): HistoryQuery {
+  const { dateFrom, dateTo, timeFrom, paymentMethod, serviceMode, userId, minTotal, maxTotal } = filters;
+
   return {
     ...(dateFrom ? { from: startOf(dateFrom, timeFrom).toISOString() } : {}),
-    ...(dateTo ? { to: endOf(dateTo, timeTo).toISOString() } : {}),
+    ...(dateTo ? { to: endOfRange(filters).toISOString() } : {}),
     ...(paymentMethod ? { paymentMethod } : {}),
     ...(serviceMode ? { serviceMode } : {}),
     ...(userId ? { userId } : {}),
