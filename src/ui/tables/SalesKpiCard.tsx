@@ -13,7 +13,7 @@ export interface SalesKpiCardProps {
 }
 
 export const SalesKpiCard = ({ label, value, hint, tone = "default", accent }: SalesKpiCardProps) => (
-  <Panel padding="none" className="relative h-full min-w-0 overflow-hidden px-3 py-2">
+  <Panel padding="none" className="relative min-w-0 overflow-hidden px-3 py-2">
     {accent && <span aria-hidden className={cn("absolute inset-y-0 start-0 w-1", ACCENTS[accent])} />}
     <p className={cn(ds.text.eyebrow, "text-[11px] break-words")}>{label}</p>
     <p className={cn("truncate font-display text-xl font-bold tabular-nums lg:text-2xl", TONES[tone])}>{value}</p>

@@ -18,7 +18,7 @@ export function OfferKpiTile({ range, onOpen }: { range: StatsRange; onOpen: () 
       type="button"
       aria-label={tr("Voir le détail des offres")}
       onClick={onOpen}
-      className="focus-halo relative min-w-0 rounded-lg text-start"
+      className="focus-halo relative grid min-w-0 rounded-lg text-start"
     >
       <SalesKpiCard
         label={tr("Offre")}
