@@ -343,6 +343,20 @@ it("taps what lies beside a list that still rolls, though to the browser that on
   expect(clicks()).toEqual(["tea"]);
 });
 
+it("taps the button that stands still at the foot of a list that rolls", () => {
+  control("page").style.overflow = "auto";
+  Object.defineProperty(control("page"), "scrollHeight", { value: 900 });
+  control("pay").style.position = "sticky";
+  isFrozen = true;
+
+  for (const touched of ["tea", "pay"]) {
+    tap("edge", 60, 25);
+    tap(touched);
+  }
+
+  expect(clicks()).toEqual(["pay"]);
+});
+
 it("leaves the field that is being typed before the button does its work", () => {
   const price = control("price");
   price.addEventListener("blur", () => heard.push("saved"));

@@ -16,16 +16,21 @@ interface Tap extends Touched {
 }
 
 /**
- * To the browser, the first touch after a flick only stops what rolls, wherever it lies. People mean that on the list
- * itself alone. A field is left to the browser all the same: nobody else opens what belongs to it.
+ * To the browser, the first touch after a flick only stops what rolls, wherever it lies. People mean that on what moves
+ * alone, and not on the button that stands still at the foot of a long cart. A field is left to the browser all the
+ * same: nobody else opens what belongs to it.
  */
 function onlyStops({ control }: Tap, flick: Tap): boolean {
   if (control.matches("input, select, textarea")) return true;
+  const flicked = document.elementFromPoint(flick.x, flick.y);
 
-  for (let list = document.elementFromPoint(flick.x, flick.y); list; list = list.parentElement) {
-    const canScroll = list === document.scrollingElement || /auto|scroll/.test(getComputedStyle(list).overflow);
-    const isLonger = list.scrollHeight > list.clientHeight || list.scrollWidth > list.clientWidth;
-    if (canScroll && isLonger && list.contains(control)) return true;
+  for (let each: Element | null = control; each; each = each.parentElement) {
+    const { overflow, position } = getComputedStyle(each);
+    if (position === "sticky") return false;
+
+    const canScroll = each === document.scrollingElement || /auto|scroll/.test(overflow);
+    const isLonger = each.scrollHeight > each.clientHeight || each.scrollWidth > each.clientWidth;
+    if (canScroll && isLonger && each.contains(flicked)) return true;
   }
 
   return false;
