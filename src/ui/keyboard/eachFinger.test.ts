@@ -357,6 +357,18 @@ it("taps the button that stands still at the foot of a list that rolls", () => {
   expect(clicks()).toEqual(["pay"]);
 });
 
+it("taps what a finger came down on, though it strays over the border, beside another one or after a flick", () => {
+  // Each tap begins five pixels before the end of its control.
+  document.elementFromPoint = (x) => document.querySelectorAll("#page > *")[Math.floor((x + 45) / 100)] ?? null;
+  isFrozen = true;
+  tap("edge", 60, 25);
+  tap("tea", 60, 10);
+  touch("start", "edge");
+  now += 900;
+  tap("pay", 60, 10);
+  expect(clicks()).toEqual(["tea", "pay"]);
+});
+
 it("leaves the field that is being typed before the button does its work", () => {
   const price = control("price");
   price.addEventListener("blur", () => heard.push("saved"));

@@ -159,8 +159,8 @@ export function countEachFinger(): () => void {
       tap.leftAt = performance.now();
       if (!areSeveral && !before) continue;
 
-      Object.assign(tap, { x, y, endedAt: now });
-      tapped.add(controlOf(document.elementFromPoint(x, y)) ?? tap.control);
+      tap.endedAt = now;
+      tapped.add(controlOf(document.elementFromPoint(tap.x, tap.y)) ?? tap.control);
       if (event.cancelable) event.preventDefault();
       goOn(now);
     }
