@@ -84,7 +84,7 @@ export function CatalogPanel(props: CatalogPanelProps) {
   const searched = useSearched(search);
 
   const [bodyRef, body] = useAreaSize();
-  const [tabsRef, tabsSize] = useAreaSize();
+  const [tabsRef, tabsSize] = useAreaSize(activeCategoryId);
   // Of the tiles without a picture. A search finds those of many categories.
   const ground: Record<`--${string}`, string> = {
     "--tile-accent": categoryAccentColor(searched ? 0 : categories.findIndex(({ id }) => id === activeCategoryId)),

@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
 import type { MenuCategory, Product } from "@/core/menu/menu";
@@ -7,6 +7,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { usePhotoTiles } from "../usePhotoTiles";
 import { CatalogPanel, type CatalogPanelProps } from "./CatalogPanel";
 import { TileArea } from "./TileArea";
+import { useAreaSize } from "./useAreaSize";
 
 afterEach(cleanup);
 
@@ -116,6 +117,15 @@ it("does not draw its tiles again when only the screen around it changes", () =>
   // As after a tap: every callback is a new one.
   view.rerender(<CatalogPanel {...props} onAddItem={vi.fn()} onShowItemInfo={vi.fn()} />);
   expect(read).toHaveBeenCalledTimes(draws);
+});
+
+it("leaves the tabs of the next category their room at once, for a second thumb touches a dish before the next frame", () => {
+  const tabs = document.createElement("div");
+  const { result, rerender } = renderHook(useAreaSize, { initialProps: "Desserts" });
+  act(() => void result.current[0](tabs));
+  vi.spyOn(tabs, "clientHeight", "get").mockReturnValue(44);
+  rerender("Entrées");
+  expect(result.current[1]?.height).toBe(44);
 });
 
 it("shows a category from its top, also one that was left scrolled down", () => {
