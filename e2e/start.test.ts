@@ -40,8 +40,9 @@ it("brings the licences of other people's code and fonts along", async () => {
   const { dependencies } = JSON.parse(readFileSync(new URL("../package.json", import.meta.url), "utf8")) as {
     dependencies: Record<string, string>;
   };
-  const ofTheBackEnd = /^(@fastify\/.*|fastify|fflate|libsql|socket\.io|tsx)$/;
-  const inTheTill = Object.keys(dependencies).filter((name) => !ofTheBackEnd.test(name));
+  // Those of the back end, and of a crash-report service, which this build has not.
+  const elsewhere = /^(@fastify\/.*|@sentry\/browser|fastify|libsql|socket\.io|tsx)$/;
+  const inTheTill = Object.keys(dependencies).filter((name) => !elsewhere.test(name));
   expect(named).toEqual(expect.arrayContaining([...inTheTill, "tailwindcss"]));
   expect(text).toMatch(/SIL OPEN FONT LICENSE/);
 });

@@ -9,8 +9,8 @@ export interface LanguageModel {
   key: string;
 }
 
-export function languageModel(env: NodeJS.ProcessEnv = process.env): LanguageModel | undefined {
-  const { ASSISTANT_URL: url, ASSISTANT_MODEL: model, ASSISTANT_KEY: key = "" } = env;
+export function languageModel(): LanguageModel | undefined {
+  const { ASSISTANT_URL: url, ASSISTANT_MODEL: model, ASSISTANT_KEY: key = "" } = process.env;
   return url && model ? { url, model, key } : undefined;
 }
 

@@ -78,8 +78,10 @@ function addressIn({ name, postalCode, city }: Street, number: string): Geocoded
   return { label: `${street}, ${postalCode} ${city}`, street, postalCode, city };
 }
 
+const SUGGESTIONS = 6;
+
 /** The streets that hold the beginning of every word typed so far. */
-export function suggestAddresses(text: string, limit = 6): GeocodedAddress[] {
+export function suggestAddresses(text: string): GeocodedAddress[] {
   const { number, words } = splitAddress(text);
   if (words.length === 0) return [];
   const matches = KNOWN.filter((street) => {
@@ -87,7 +89,7 @@ export function suggestAddresses(text: string, limit = 6): GeocodedAddress[] {
     return words.every((word) => all.some((known) => known.startsWith(word)));
   });
 
-  return matches.slice(0, limit).map((street) => addressIn(street, number));
+  return matches.slice(0, SUGGESTIONS).map((street) => addressIn(street, number));
 }
 
 /** Where an address lies: by its street in the town that it names, else by a postal code. */

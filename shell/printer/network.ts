@@ -54,7 +54,7 @@ async function lanAddress(host: string, port: number): Promise<string> {
 }
 
 /** Hands the bytes to a network printer. Done once all of them are written and the printer has closed too. */
-export async function sendTcp(host: string, port: number, bytes: Uint8Array, silenceMs = SILENCE_MS): Promise<void> {
+export async function sendTcp(host: string, port: number, bytes: Uint8Array): Promise<void> {
   const address = await lanAddress(host, port);
   await new Promise<void>((resolve, reject) => {
     let isStarted = false;
@@ -64,7 +64,7 @@ export async function sendTcp(host: string, port: number, bytes: Uint8Array, sil
     socket.setTimeout(CONNECT_MS, () => socket.destroy(Object.assign(new Error("Silence"), { code: "ETIMEDOUT" })));
     socket.on("connect", () => {
       isStarted = true;
-      socket.setTimeout(silenceMs);
+      socket.setTimeout(SILENCE_MS);
       socket.end(bytes);
     });
     socket.on("finish", () => {

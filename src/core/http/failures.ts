@@ -112,12 +112,12 @@ export function isUnreadable(error: unknown): boolean {
 }
 
 /** How long the server asks to be left alone, in full: a queue has time. `undefined` when it does not say. */
-export function retryAfterMs(error: unknown, now = Date.now()): number | undefined {
+export function retryAfterMs(error: unknown): number | undefined {
   const { headers } = failedAnswer(error);
   const value = headerOf(headers, "retry-after");
   if (value === null) return undefined;
 
   const seconds = Number(value);
-  const delay = Number.isFinite(seconds) ? seconds * 1000 : Date.parse(value) - now;
+  const delay = Number.isFinite(seconds) ? seconds * 1000 : Date.parse(value) - Date.now();
   return delay > 0 ? delay : undefined;
 }

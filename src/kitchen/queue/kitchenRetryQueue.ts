@@ -152,11 +152,11 @@ export const notePrinting = (
   });
 
 /** A try did not bring all of it out. `owned`: from now on no other till may print it. */
-export const noteFailure = (orderId: string, owned: boolean, now = Date.now()): void =>
+export const noteFailure = (orderId: string, owned: boolean): void =>
   change(orderId, (entry) => {
     const attempts = entry.state.step === "first try" ? 0 : entry.attempts + 1;
     const delay = RETRY_DELAYS_MS[Math.min(attempts, RETRY_DELAYS_MS.length - 1)] ?? 0;
-    return { ...entry, state: { step: "late" }, owned, attempts, nextAttemptAt: now + delay };
+    return { ...entry, state: { step: "late" }, owned, attempts, nextAttemptAt: Date.now() + delay };
   });
 
 /**

@@ -102,11 +102,11 @@ export function notePaper(paper: Pick<OpenPaper, "id" | "kind" | "label" | "args
 }
 
 /** The papers of pages that are gone, and whether others may turn out to be such. */
-export function leftPapers(now = Date.now()): { left: OpenPaper[]; isSomeBusy: boolean } {
+export function leftPapers(): { left: OpenPaper[]; isSomeBusy: boolean } {
   const { restaurantId } = authStore.getState().user ?? {};
   const others = papers
     .read()
     .filter((paper) => !own.has(paper.number) && (!paper.restaurantId || paper.restaurantId === restaurantId));
-  const left = others.filter(({ isLeft, handedOverAt }) => isLeft || now - handedOverAt > SILENCE_MS);
+  const left = others.filter(({ isLeft, handedOverAt }) => isLeft || Date.now() - handedOverAt > SILENCE_MS);
   return { left, isSomeBusy: left.length < others.length };
 }

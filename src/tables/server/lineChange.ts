@@ -58,8 +58,8 @@ const unanswered = storedRecords("caisse_open_line_changes", isSentChange, ({ ke
 const UNSURE_MS = 30_000;
 
 /** Whether a change that is made again now could be done twice: the order does not tell yet that the first one was. */
-export const isLineChangeUnsure = (now = Date.now()): boolean =>
-  unanswered.read().some(({ writtenAt }) => Math.abs(now - writtenAt) < UNSURE_MS);
+export const isLineChangeUnsure = (): boolean =>
+  unanswered.read().some(({ writtenAt }) => Math.abs(Date.now() - writtenAt) < UNSURE_MS);
 
 let emptyOrder = <T>(_orderId: string, change: () => Promise<T>): Promise<T> => change();
 
