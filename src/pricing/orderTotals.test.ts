@@ -102,7 +102,7 @@ describe("what an order costs", () => {
       },
       { formulaDiscountAmount: 2, total: 14, isFormulaBetter: true },
     ],
-    ["tip and delivery", { lines: meal, tip: 1, deliveryFee: 2.5 }, { total: 11, grandTotal: 13.5 }],
+    ["a tip", { lines: meal, tip: 1 }, { total: 11 }],
     [
       "a tip smaller than what loyalty gives too much",
       { lines: meal, loyalty: { redemptionEuros: 8 }, lockedLoyaltyDiscount: 5, tip: 2 },

@@ -36,7 +36,6 @@ export interface OrderTotalsInput<Line extends OrderTotalsLine = OrderTotalsLine
   /** The loyalty discount that an order under edit was already given. */
   lockedLoyaltyDiscount?: number;
   tip?: number;
-  deliveryFee?: number;
 }
 
 /** What the restaurant's deals are at that moment. */
@@ -72,8 +71,6 @@ export interface OrderTotals<Line extends OrderTotalsLine = OrderTotalsLine> {
   loyaltyCartContext: LoyaltyCartContext;
   /** With the tip, without the delivery fee. */
   total: number;
-  /** With the tip and the delivery fee: what the customer owes. */
-  grandTotal: number;
 }
 
 /** What a discount on the whole order takes off this amount. */
@@ -195,14 +192,13 @@ function partOf({ applications }: FormulaResult, lines: readonly OrderTotalsLine
 
 /**
  * What it costs with its discount and group: lines with their own discounts, formulas, customer group, order discount,
- * loyalty, tip and delivery fee, in this order. The back end adds its orders up with the same `lineAmounts` and
- * `amountDue`.
+ * loyalty and tip, in this order. The back end adds its orders up with the same `lineAmounts` and `amountDue`.
  */
 function totalsAsGiven<Line extends OrderTotalsLine>(
   order: OrderTotalsInput<Line>,
   context: PricingContext,
 ): OrderTotals<Line> {
-  const { lines, ofTable, customerGroup = null, loyalty, lockedLoyaltyDiscount = 0, tip = 0, deliveryFee = 0 } = order;
+  const { lines, ofTable, customerGroup = null, loyalty, lockedLoyaltyDiscount = 0, tip = 0 } = order;
   const formulas =
     lines.length > 0
       ? eligibleFormulas(context.formulas, { ...context, orderLevelDiscount: Boolean(order.discount || customerGroup) })
@@ -250,6 +246,5 @@ function totalsAsGiven<Line extends OrderTotalsLine>(
       baseAmount: loyaltyBaseAmount,
     },
     total,
-    grandTotal: round2(total + deliveryFee),
   };
 }
