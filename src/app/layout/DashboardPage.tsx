@@ -8,7 +8,7 @@ import { tr } from "@/i18n";
 import { setAsideUnknownCharge, unknownChargeStore } from "@/payments/collect/card/chargeCard";
 // The cart lives beside every page: it keeps its prices through a change of mode, and the customer's screen asks for
 // it.
-import "@/register/catalog/cartPrices";
+import "@/register/catalog/followPrices";
 import "@/register/display/cartOnDisplay";
 import { prefetchLazyParts } from "@/register/lazyParts";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";

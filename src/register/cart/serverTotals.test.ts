@@ -32,6 +32,7 @@ import { kinds, LOYALTY_DEFAULTS, LOYALTY_SETTING, type ProductRecord } from "..
 import { saveBusinessSettings } from "../../../server/settings/business";
 import { categoryRecord, productRecord } from "../../../server/testing/menuRecords";
 import { sellableProduct } from "../catalog/cartPrices";
+import "../catalog/followPrices";
 import { catalogStore } from "../catalog/catalogStore";
 import { buildOrderInput } from "../checkout/orderInput";
 import { offerReward } from "../loyalty/offerReward";

@@ -1,22 +1,13 @@
 import { businessStore } from "@/core/business/businessStore";
-import { knowsAdditions } from "@/core/http/additions";
 import { isLess, isSameAmount, round2 } from "@/core/lib/money";
 import type { Product } from "@/core/menu/menu";
-import { toastAll } from "@/core/notify/notifStore";
 import type { ServiceMode } from "@/core/orders/order";
-import { formatMoney, tr } from "@/i18n";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import { unitPriceWithoutOptions } from "@/pricing/formulas";
 import { menuPriceOverrides, menusInForce } from "@/pricing/menuSelection";
 import { applyMenuPrice, effectivePriceOf, priceForServiceMode, tierPriceDelta } from "@/pricing/productPrice";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { tellTierDeltas } from "@/tables/store/tierPrices";
-import { CartStore, cartTotals } from "../cart/CartStore";
-import { totalsOf } from "../cart/cartTotals";
-import { pricesOfNow, promisedPricesStore } from "../cart/promisedPrices";
-import { servedCart } from "../cart/serving";
-import { isLineOf } from "../cart/soldCart";
-import { editingOrderStore } from "../editing/editingOrderStore";
 import { catalogStore } from "./catalogStore";
 
 /**
@@ -62,12 +53,12 @@ type PricedLine = Pick<CartLine, "menuItemId" | "price" | "quantity" | "selected
  * Whether the line was rung up at this price of its product. One from before a menu began or ended keeps the price that
  * the customer was told: the tiers of one price do not go with another.
  */
-const isAtPrice = (line: PricedLine, price: number | null): boolean =>
+export const isAtPrice = (line: PricedLine, price: number | null): boolean =>
   price !== null &&
   isSameAmount(unitPriceWithoutOptions({ ...line, price: line.price - (line.tierDelta ?? 0) }), price);
 
 /** What its quantity changes of the price of one; null where nobody can say. */
-function tierDeltaOf(line: PricedLine, mode: ServiceMode): number | null {
+export function tierDeltaOf(line: PricedLine, mode: ServiceMode): number | null {
   const { menuItemById, menuPrices } = catalogStore.getState();
   const product = menuItemById.get(line.menuItemId);
   const override = menuPrices.get(line.menuItemId);
@@ -78,43 +69,6 @@ function tierDeltaOf(line: PricedLine, mode: ServiceMode): number | null {
 }
 
 tellTierDeltas((line) => tierDeltaOf({ ...line, price: line.originalPrice ?? line.price }, "DINE_IN"));
-
-/** The mode that the prices in the cart are for. */
-let pricedMode: ServiceMode = serviceModeStore.getState().mode;
-let isAligning = false;
-
-/** Brings the lines to the service mode, then each to the price of its quantity. */
-function alignCartPrices(): void {
-  if (isAligning) return;
-
-  const { mode } = serviceModeStore.getState();
-  const { items, repriceItems, applyTierDeltas } = CartStore.getState();
-  if (items.length === 0) pricedMode = mode;
-  const { menuItemById, menuPrices } = catalogStore.getState();
-  // Without a menu nothing is known of prices: the change of mode is made up for when it arrives.
-  if (items.length === 0 || menuItemById.size === 0) return;
-
-  isAligning = true;
-
-  try {
-    const previous = pricedMode;
-    pricedMode = mode;
-
-    if (mode !== previous) {
-      repriceItems(({ menuItemId }) => {
-        const product = menuItemById.get(menuItemId);
-        const override = menuPrices.get(menuItemId);
-        const before = product && priceForServiceMode(product, previous, override);
-        const after = product && priceForServiceMode(product, mode, override);
-        return typeof before === "number" && typeof after === "number" ? round2(after - before) : null;
-      });
-    }
-
-    applyTierDeltas((line) => tierDeltaOf(line, mode));
-  } finally {
-    isAligning = false;
-  }
-}
 
 export type MenuPrices = Pick<ReturnType<typeof catalogStore.getState>, "menuItemById" | "menuPrices">;
 
@@ -134,75 +88,3 @@ export function priceBy({ menuItemById, menuPrices }: MenuPrices, line: CartLine
   const price = effectivePriceOf(applyMenuPrice(product, mode, override));
   return round2(price + tierPriceDelta(product, mode, override, line.quantity) + options);
 }
-
-/**
- * A server charges the prices of now, whatever they were when the line was rung up. Our back end sells at what was
- * told, but for a dish that an order gets later; what that had before keeps its price everywhere.
- */
-function repriceLines(now: MenuPrices, before: MenuPrices): void {
-  const { editingOrder } = editingOrderStore.getState();
-  if (knowsAdditions() && !editingOrder) return;
-
-  const { mode } = serviceModeStore.getState();
-
-  const priceIn = ({ menuItemById, menuPrices }: MenuPrices, id: string) => {
-    const product = menuItemById.get(id);
-    return product ? priceForServiceMode(product, mode, menuPrices.get(id)) : null;
-  };
-
-  CartStore.getState().repriceItems((line) => {
-    if (isLineOf(editingOrder, line.cartId)) return null;
-    const [former, latest] = [priceIn(before, line.menuItemId), priceIn(now, line.menuItemId)];
-    return former !== null && latest !== null && isAtPrice(line, former) ? round2(latest - former) : null;
-  });
-}
-
-/** The prices that the cart shows: those of the last look at them. */
-let followed = { menu: catalogStore.getState() as MenuPrices, deals: pricesOfNow() };
-
-/** The menu by which the cart was rung up, as long as its payment is open. */
-export const toldMenu = (): MenuPrices => followed.menu;
-
-/** Of what is said of a cart's prices, the last word holds. */
-export const aboutCartPrices = ({ id }: { id: string }): string => `prices:${id}`;
-
-/**
- * Happy hour has ended, or a menu, or a deal, or the owner has changed a price. A payment that is open keeps what the
- * customer was told: the cart follows once it is given up. What then costs more is said, for the customer may have
- * heard the former sum already.
- */
-export function followPrices(): void {
-  // Of a cart that guests have begun to pay, the others pay what was told, though the page was reloaded since.
-  if (promisedPricesStore.getState().promised || CartStore.getState().split) return;
-
-  const { menu, deals } = followed;
-  followed = { menu: catalogStore.getState(), deals: pricesOfNow() };
-  const cart = servedCart(CartStore.getState());
-  const former = totalsOf(cart, deals).total;
-  repriceLines(followed.menu, menu);
-  alignCartPrices();
-  const { total } = cartTotals();
-  // The page has just been opened: what the deals go by was not known before.
-  if (menu.menuItemById.size === 0 || !isLess(former, total)) return;
-
-  toastAll(
-    [formatMoney(former)],
-    ([p1 = ""]) =>
-      tr("Les prix ont changé : le panier est à {{p0}} au lieu de {{p1}}. Préviens le client.", {
-        p0: formatMoney(total),
-        p1,
-      }),
-    "warning",
-    { topic: aboutCartPrices(cart) },
-  );
-}
-
-serviceModeStore.subscribe(alignCartPrices);
-catalogStore.subscribe((state, previous) => {
-  if (state.menuItemById === previous.menuItemById && state.menuPrices === previous.menuPrices) return;
-  followPrices();
-});
-promisedPricesStore.subscribe(followPrices);
-CartStore.subscribe((state, previous) => {
-  if (state.items !== previous.items) alignCartPrices();
-});

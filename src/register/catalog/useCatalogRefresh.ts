@@ -4,8 +4,8 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import { authStore } from "@/core/session/authStore";
 import { currentTime, serverTime } from "@/core/time/clock";
 import { CartStore } from "../cart/CartStore";
-import { followPrices } from "./cartPrices";
 import { catalogStore } from "./catalogStore";
+import { followPrices } from "./followPrices";
 
 const MINUTE_MS = 60_000;
 /** So much later a server may reach the same minute. */

@@ -10,8 +10,9 @@ import { CartStore } from "../cart/CartStore";
 import { totalsOf } from "../cart/cartTotals";
 import { currentPrices, endPromisedPrices, type Prices, pricesOfNow } from "../cart/promisedPrices";
 import { isLineOf } from "../cart/soldCart";
-import { type MenuPrices, menuAt, priceBy, toldMenu, withTiersInPrice } from "../catalog/cartPrices";
+import { type MenuPrices, menuAt, priceBy, withTiersInPrice } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
+import { toldMenu } from "../catalog/followPrices";
 import { checkoutAmounts } from "./checkoutAmounts";
 import { type Sale, toldPriceOf } from "./sale";
 

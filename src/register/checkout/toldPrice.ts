@@ -14,7 +14,7 @@ import type { CartLine } from "@/pricing/cartLine";
 import { isPreparedAlike } from "@/tables/rules/orderLines";
 import { totalsOf } from "../cart/cartTotals";
 import { isLineOf } from "../cart/soldCart";
-import { aboutCartPrices } from "../catalog/cartPrices";
+import { aboutCartPrices } from "../catalog/followPrices";
 import { hasNewPrices } from "./newPrices";
 import { type Sale, toldPriceOf } from "./sale";
 

@@ -23,7 +23,7 @@ import { paymentLinesFor } from "@/payments/collect/paymentDetails";
 import { sumOf } from "@/payments/split/splitPayment";
 import { CartStore } from "../cart/CartStore";
 import { isNextServed } from "../cart/serving";
-import { aboutCartPrices } from "../catalog/cartPrices";
+import { aboutCartPrices } from "../catalog/followPrices";
 import { editingOrderStore } from "../editing/editingOrderStore";
 import { loadOrderIntoCart } from "../page/editedOrder";
 import { buildKitchenOrder } from "../printing/saleOrders";
