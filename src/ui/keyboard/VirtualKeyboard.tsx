@@ -84,7 +84,6 @@ export function VirtualKeyboard() {
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- it only keeps the focus in the field
     <div
       ref={panel}
-      data-virtual-keyboard="true"
       role="group"
       aria-label={tr("Clavier a l'ecran")}
       dir="ltr"

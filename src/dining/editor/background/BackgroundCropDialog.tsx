@@ -131,12 +131,7 @@ export function BackgroundCropDialog({ source, onCancel, onConfirm, onError }: B
           </div>
         )}
         {frame && (
-          <div
-            {...hold("move")}
-            data-crop-frame
-            style={place}
-            className="absolute cursor-move touch-none border-2 border-action"
-          >
+          <div {...hold("move")} style={place} className="absolute cursor-move touch-none border-2 border-action">
             {CORNERS.map(([handle, place]) => (
               <span
                 key={handle}

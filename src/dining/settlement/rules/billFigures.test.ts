@@ -40,7 +40,7 @@ it("asks for what the server charges, less what was taken", () => {
   });
   // The server found a cent more than the till.
   const bill = figures(session, [charged(30.01), charged(20)]);
-  expect(bill).toMatchObject({ left: 25.01, isExact: true, totals: { ratio: 1 } });
+  expect(bill).toMatchObject({ left: 25.01, totals: { ratio: 1 } });
   expect(amountForSelection(session, bill.totals, [{ itemId: "b", quantity: 1 }])).toEqual({
     amount: 25.01,
     settles: true,
@@ -95,7 +95,6 @@ it("has money that was taken for an order paid elsewhere pay for the others, als
 it("does not trust the server's sum while something was not sent", () => {
   expect(figures(table({ items: [line("a", 30), line("b", 20, 0, false)] }), [charged(30)])).toMatchObject({
     left: 50,
-    isExact: false,
   });
 });
 

@@ -26,11 +26,9 @@ export interface BillFigures {
   credit: number;
   /** What the amount of a selection is worked out with. */
   totals: SessionTotals;
-  /** The server has said so. What the till works out by itself may be a few cents off. */
-  isExact: boolean;
 }
 
-/** What the till makes of it by itself: by the lines, unless more is in hand than they say. */
+/** What the till makes of it by itself, maybe a few cents off: by the lines, unless more is in hand than they say. */
 function estimate(session: TableSession, totals: SessionTotals): number {
   const byLines = round2(totals.remainingToPay + openTip(session));
   const byMoney = restByMoney(session, totals);
@@ -45,12 +43,11 @@ export function billFigures(
 ): BillFigures {
   const sessionTip = round2(session.tip ?? 0);
   const isAllCharged = session.items.every((line) => line.sent || unpaidQuantity(line) <= 0);
-  const isExact = orders !== null && isAllCharged;
   let [tip, credit] = [sessionTip, totals.creditApplied];
   let left: number;
   // The money is there, and the server is about to hear of it.
   if (session.booking) left = 0;
-  else if (isExact) {
+  else if (orders && isAllCharged) {
     const gross = round2(orders.reduce((sum, { total }) => sum + total, 0));
     // A tip can only be added to an order that is still to be paid. Without one, the tip is what the orders already
     // have.
@@ -60,5 +57,5 @@ export function billFigures(
   } else left = estimate(session, totals);
 
   const remaining = withRemaining({ ...totals, creditApplied: credit }, round2(left - openTip(session)));
-  return { left, tip, credit, totals: remaining, isExact };
+  return { left, tip, credit, totals: remaining };
 }
