@@ -14,6 +14,8 @@ interface GuardedSave {
   write: () => Promise<void>;
   /** Tells the person why nothing was saved. */
   onFailed?: (error: unknown) => void;
+  /** For a form that stays: puts back what was there before the edits. */
+  discard?: () => void;
 }
 
 /** Why a save failed: in the server's words, or in ours where it gave none. */
@@ -29,7 +31,7 @@ const tellFailure = (error: unknown) => toast(saveFailureText(error), "error");
  * Saves a form, once at a time. Leaving it with edits asks first, and a save that fails keeps the person there with
  * what was typed.
  */
-export function useGuardedSave({ isDirty, canSave = true, write, onFailed = tellFailure }: GuardedSave): {
+export function useGuardedSave({ isDirty, canSave = true, write, onFailed = tellFailure, discard }: GuardedSave): {
   isSaving: boolean;
   save: () => Promise<boolean>;
 } {
@@ -51,6 +53,6 @@ export function useGuardedSave({ isDirty, canSave = true, write, onFailed = tell
     }
   };
 
-  useUnsavedGuard(isDirty, isSaving ? stillSaving : save);
+  useUnsavedGuard(isDirty, isSaving ? stillSaving : save, discard);
   return { isSaving, save };
 }

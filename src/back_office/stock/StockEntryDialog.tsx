@@ -4,13 +4,15 @@ import { addStockMovement } from "@/back_office/shared/stock/movements";
 import { fetchStockProducts } from "@/back_office/shared/stock/products";
 import type { StockRecord } from "@/back_office/shared/stock/records";
 import { parseStockInteger } from "@/back_office/shared/stock/stockForm";
+import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
-import { guardedNavigate, stillSaving, useUnsavedGuard } from "@/ui/unsaved";
+import { RefusedEntry } from "@/ui/settings";
+import { guardedNavigate } from "@/ui/unsaved";
 
 interface StockEntryDialogProps {
   onClose: () => void;
@@ -25,7 +27,6 @@ export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
   const [productId, setProductId] = useState("");
   const [quantityText, setQuantityText] = useState("");
   const [reason, setReason] = useState(() => tr("Entrée de stock"));
-  const [isSaving, setSaving] = useState(false);
   const id = useId();
   const quantity = parseStockInteger(quantityText);
   const { value, error, isLoading } = products;
@@ -33,18 +34,12 @@ export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
     if (error) toast(tr("Impossible de charger les produits suivis"), "error");
   }, [error]);
 
-  /** False when it was not booked: the dialog stays, with what was typed. */
-  const save = async (): Promise<boolean> => {
-    if (isSaving) return false;
+  const { isSaving, save } = useGuardedSave({
+    isDirty: quantityText.trim() !== "" || reason.trim() !== tr("Entrée de stock"),
+    write: async () => {
+      if (productId === "") throw new RefusedEntry(tr("Choisir un produit"));
+      if (!quantity) throw new RefusedEntry(tr("Quantite invalide"));
 
-    if (productId === "" || !quantity) {
-      toast(productId === "" ? tr("Choisir un produit") : tr("Quantite invalide"), "error");
-      return false;
-    }
-
-    setSaving(true);
-
-    try {
       const { stock } = await addStockMovement(productId, {
         type: "IN",
         quantity,
@@ -54,16 +49,12 @@ export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
       toast(tr("Entrée de stock enregistrée"), "success");
       onSaved(productId, stock);
       onClose();
-      return true;
-    } catch (failure) {
+    },
+    onFailed: (failure) => {
       reportError("StockEntryDialog:save", failure);
       toast(tr("Impossible d’enregistrer l’entrée de stock"), "error");
-      setSaving(false);
-      return false;
-    }
-  };
-
-  useUnsavedGuard(quantityText.trim() !== "" || reason.trim() !== tr("Entrée de stock"), isSaving ? stillSaving : save);
+    },
+  });
 
   const prompt = () => {
     if (isLoading) return tr("Chargement...");

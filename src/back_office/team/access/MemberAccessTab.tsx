@@ -1,10 +1,10 @@
 import { useState } from "react";
+import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { fetchDevices } from "@/core/device/devices";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { ErrorRetry, StickySaveBar } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
-import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import { isSameSet } from "../rights/overrides";
 import { type Employee, updateEmployee } from "../teamService";
 import {
@@ -36,7 +36,6 @@ export function MemberAccessTab({ employee, onSaved }: MemberAccessTabProps) {
   const [edited, setEdited] = useState<string[]>();
   const [editedDays, setEditedDays] = useState<number[]>();
   const [editedHours, setEditedHours] = useState<WorkHours>();
-  const [isSaving, setSaving] = useState(false);
 
   const selection = edited ?? savedSelection;
   const workDays = editedDays ?? savedDays;
@@ -45,6 +44,7 @@ export function MemberAccessTab({ employee, onSaved }: MemberAccessTabProps) {
   const areTillsChanged = tills.length > 0 && !isSameSet(selection, savedSelection);
   const isScheduleChanged = workDays.join() !== savedDays.join() || !sameWorkHours(workHours, savedHours);
   const isDirty = areTillsChanged || isScheduleChanged;
+  // Somebody without any till could not sign in any more: whoever leaves with that choice has to change it first.
   const canSave = tills.length === 0 || toStore !== null;
 
   const reset = () => {
@@ -53,12 +53,10 @@ export function MemberAccessTab({ employee, onSaved }: MemberAccessTabProps) {
     setEditedHours(undefined);
   };
 
-  const save = async () => {
-    // Somebody without any till could not sign in any more: whoever leaves with that choice has to change it first.
-    if (!canSave) return false;
-    setSaving(true);
-
-    try {
+  const { isSaving, save } = useGuardedSave({
+    isDirty,
+    canSave,
+    write: async () => {
       const saved = await updateEmployee(employee.id, {
         ...(isScheduleChanged ? { workDays: [...workDays], workHours } : {}),
         ...(areTillsChanged && toStore ? { allowedDeviceIds: toStore } : {}),
@@ -67,16 +65,10 @@ export function MemberAccessTab({ employee, onSaved }: MemberAccessTabProps) {
       reset();
       onSaved(saved);
       toast(tr("Accès mis à jour"), "success");
-      return true;
-    } catch (failure) {
-      toast(tr("Enregistrement impossible"), "error");
-      throw failure;
-    } finally {
-      setSaving(false);
-    }
-  };
-
-  useUnsavedGuard(isDirty, isSaving ? stillSaving : save, reset);
+    },
+    onFailed: () => toast(tr("Enregistrement impossible"), "error"),
+    discard: reset,
+  });
 
   return (
     <div className="flex flex-col gap-4">
@@ -91,12 +83,7 @@ export function MemberAccessTab({ employee, onSaved }: MemberAccessTabProps) {
         onWorkHours={setEditedHours}
       />
       {!canSave && <p className="text-sm text-error">{tr("Garde au moins une caisse autorisée.")}</p>}
-      <StickySaveBar
-        dirty={isDirty}
-        saving={isSaving}
-        canSave={canSave}
-        onSave={() => void save().catch(() => undefined)}
-      />
+      <StickySaveBar dirty={isDirty} saving={isSaving} canSave={canSave} onSave={() => void save()} />
     </div>
   );
 }

@@ -1,11 +1,11 @@
 import { useState } from "react";
+import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { StickySaveBar } from "@/ui/kit";
 import { InputRow, SettingsRow, SettingsSection } from "@/ui/settings";
-import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import { PIN_LENGTH, readPin } from "../employees/pins";
 import { type Employee, updateEmployee } from "../teamService";
 
@@ -23,22 +23,20 @@ export function MemberSettingsTab({ employee, roleLabel, onSaved, onToggleActive
   const [edited, setName] = useState<string>();
   const name = edited ?? savedName;
   const [pin, setPin] = useState("");
-  const [isSaving, setSaving] = useState(false);
   const isPinValid = pin === "" || pin.length === PIN_LENGTH;
   const isDirty = name.trim() !== savedName || pin !== "";
-  const canSave = isDirty && isPinValid && name.trim() !== "" && !isSaving;
+  // With a PIN of three digits nothing is saved: nobody leaves as if it had been.
+  const canSave = isDirty && isPinValid && name.trim() !== "";
 
   const reset = () => {
     setName(undefined);
     setPin("");
   };
 
-  const save = async () => {
-    // With a PIN of three digits nothing was saved: nobody leaves as if it had been.
-    if (!canSave) return false;
-    setSaving(true);
-
-    try {
+  const { isSaving, save } = useGuardedSave({
+    isDirty,
+    canSave,
+    write: async () => {
       const saved = await updateEmployee(employee.id, {
         ...withStart({ name: name.trim() }, { name: savedName }),
         ...(pin ? { pin } : {}),
@@ -47,16 +45,10 @@ export function MemberSettingsTab({ employee, roleLabel, onSaved, onToggleActive
       reset();
       onSaved(saved);
       toast(tr("Employé mis à jour"), "success");
-      return true;
-    } catch (error) {
-      toast(apiErrorMessage(error, tr("Enregistrement impossible")), "error");
-      throw error;
-    } finally {
-      setSaving(false);
-    }
-  };
-
-  useUnsavedGuard(isDirty, isSaving ? stillSaving : save, reset);
+    },
+    onFailed: (error) => toast(apiErrorMessage(error, tr("Enregistrement impossible")), "error"),
+    discard: reset,
+  });
 
   return (
     <div className="flex flex-col gap-6">
@@ -90,13 +82,7 @@ export function MemberSettingsTab({ employee, roleLabel, onSaved, onToggleActive
           onChange={({ target }) => setPin(readPin(target.value))}
         />
       </SettingsSection>
-      <StickySaveBar
-        dirty={isDirty}
-        saving={isSaving}
-        canSave={canSave}
-        onSave={() => void save().catch(() => undefined)}
-        onReset={reset}
-      />
+      <StickySaveBar dirty={isDirty} saving={isSaving} canSave={canSave} onSave={() => void save()} onReset={reset} />
       <SettingsSection
         title={tr("Compte")}
         footer={tr("Un compte désactivé ne peut plus se connecter ; son historique est conservé.")}

@@ -1,43 +1,35 @@
 import { useState } from "react";
+import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { toast } from "@/core/notify/notifStore";
 import { setStaffPinWithPassword, staffApiErrorText } from "@/core/staff/staffService";
 import { tr } from "@/i18n";
 import { StickySaveBar } from "@/ui/kit";
 import { InputRow, SettingsSection } from "@/ui/settings";
-import { stillSaving, useUnsavedGuard } from "@/ui/unsaved";
 import { PIN_LENGTH, readPin } from "../employees/pins";
 
 /** An owner's own code. Nobody edits an owner as an employee, and somebody has to have the first code of the team. */
 export function OwnPinTab({ memberId }: { memberId: string }) {
   const [password, setPassword] = useState("");
   const [pin, setPin] = useState("");
-  const [isSaving, setSaving] = useState(false);
   const isDirty = password !== "" || pin !== "";
-  const canSave = password !== "" && pin.length === PIN_LENGTH && !isSaving;
+  const canSave = password !== "" && pin.length === PIN_LENGTH;
 
   const reset = () => {
     setPassword("");
     setPin("");
   };
 
-  const save = async () => {
-    if (!canSave) return false;
-    setSaving(true);
-
-    try {
+  const { isSaving, save } = useGuardedSave({
+    isDirty,
+    canSave,
+    write: async () => {
       await setStaffPinWithPassword(memberId, password, pin);
       reset();
       toast(tr("Nouveau code enregistré"), "success");
-      return true;
-    } catch (error) {
-      toast(staffApiErrorText(error, tr("Code non enregistré")), "error");
-      return false;
-    } finally {
-      setSaving(false);
-    }
-  };
-
-  useUnsavedGuard(isDirty, isSaving ? stillSaving : save, reset);
+    },
+    onFailed: (error) => toast(staffApiErrorText(error, tr("Code non enregistré")), "error"),
+    discard: reset,
+  });
 
   return (
     <div className="flex flex-col gap-6">
