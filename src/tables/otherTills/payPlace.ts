@@ -17,8 +17,6 @@ import { OPEN_TABLES_PATH, tellTables } from "./tellTables";
 
 /** Where an order that is open at a table is paid. */
 export interface PayPlace {
-  /** Its table is open on this till. */
-  isHere: boolean;
   /** For a button: "Ouvrir la table 3", "Reprendre la table 3". */
   label: string;
   /** For a line of text beside it. */
@@ -68,7 +66,6 @@ export function payPlace(payAt: PayAt): PayPlace {
   const isHere = deviceId === getDeviceId();
 
   return {
-    isHere,
     label: isHere ? tr("Ouvrir la table {{p0}}", { p0 }) : tr("Reprendre la table {{p0}}", { p0 }),
     hint: isHere ? tr("À encaisser à la table") : tr("Ouverte sur l’autre caisse"),
     // The screen of a table takes it over from the waiters' app: a plain server knows of no other tables.
