@@ -309,7 +309,8 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
         joinParts(items.flatMap((other) => (other === line ? parts : [other])));
 
       // Fewer of a dish at once may each cost more, by more than the discount of some of them: then the line stays as
-      // it was, or has no discount at all where one is taken back.
+      // it was, or has no discount at all where one is taken back. Both are tried in the cart itself, for the prices by
+      // quantity follow each of its changes (`followPrices.ts`).
       const whole = withLine(isTakenBack ? plain : line);
       changeAndShow({ items: whole });
       const { total } = totalsOf(get());
