@@ -52,7 +52,7 @@ it("changes the plan by hand, for every till, and gives the room a picture", asy
   await expect.poll(() => [placeOf("table-1"), placeOf("table-2")]).toEqual(before);
 
   // Twice within a second, over a slow network.
-  await page.getByRole("button", { name: "Fermer" }).click();
+  await page.getByRole("group", { name: "2 elements selectionnes" }).getByRole("button", { name: "Fermer" }).click();
   await page.route("**/api/admin/floor/**", async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 400));
     await route.continue();
