@@ -132,7 +132,7 @@ describe.each([
     const items = sauces.items.map((item) => ({ ...item, productId: "burger-vegetal", includedFree: true }));
     optionGroups.put(restaurantId, { ...sauces, items });
     const withoutOnions = { ...option("i-oignon", "Sans Oignons"), removed: true };
-    const part = { ...option("s-mayo", "Végétal · Sans Oignons"), subOptions: [withoutOnions] };
+    const part = { ...option("s-mayo", "Mayonnaise · Sans Oignons"), subOptions: [withoutOnions] };
     const dish = { ...BURGER, selectedOptions: [part] };
 
     CartStore.getState().addItem(dish);
@@ -140,8 +140,19 @@ describe.each([
     tableStore.getState().openSession(T1, 2);
     const lines = tableStore.getState().addLinesToTable(T1, [dish]);
     await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items: lines });
-    const reads = expect.stringMatching(/1x Burger du Comptoir > Sauces: Végétal · Sans Oignons/);
+    const reads = expect.stringMatching(/1x Burger du Comptoir > Sauces: Mayonnaise · Sans Oignons/);
     expect(await papers()).toEqual([reads, reads]);
+    shell.clear(KITCHEN);
+
+    // Whoever reads the order later: its panel and board, a copy of its ticket, the paper of its cancellation.
+    const [line] = tableStore.getState().sessions[T1]?.items ?? [];
+    const order = await fetchOrder(line?.backendOrderId ?? "");
+    expect(order.items[0]?.options?.map(({ name }) => name)).toEqual(["Mayonnaise · Sans Oignons"]);
+    followTableOrder(order);
+    expect(tableStore.getState().sessions[T1]?.items).toMatchObject([{ selectedOptions: [part] }]);
+    await reprintKitchenTicket(order);
+    expect(await cancelTable(T1)).toBe(true);
+    expect(await papers()).toEqual([reads, expect.stringMatching(/RETIRE: Burger .*Mayonnaise · Sans Oignons/)]);
   });
 
   describe("an order that is edited in the register", () => {
@@ -240,7 +251,7 @@ describe.each([
     beforeEach(async () => {
       const { openSession, addLinesToTable } = tableStore.getState();
       openSession(T1, 2);
-      for (const line of [BURGER, FRITES])
+      for (const line of [{ ...BURGER, note: "sans sel" }, FRITES])
         await sendTableItemsToKitchen({
           tableId: T1,
           tableName: "T1",
@@ -250,6 +261,9 @@ describe.each([
       await printed();
       shell.clear(KITCHEN);
     });
+
+    const lineOf = (tableId: string, id: string | undefined) =>
+      tableStore.getState().sessions[tableId]?.items.find((line) => line.id === id);
 
     const stage = () => {
       const [burger, frites] = tableStore.getState().sessions[T1]?.items ?? [];
@@ -282,7 +296,7 @@ describe.each([
         ["bleu", "Bleu"],
         ["bien-cuit", "Bien cuit"],
       ] as const) {
-        const burger = tableStore.getState().sessions[T1]?.items.find((line) => line.id === items[1]?.id);
+        const burger = lineOf(T1, items[1]?.id);
         if (burger) stageLineOptions(T1, burger, [option(id, name)], 16.5);
         await sendTableModifications(T1);
       }
@@ -291,6 +305,17 @@ describe.each([
       expect(first).toMatch(/1x Burger du Comptoir > ALLERGIE sésame > - Saignant > \+ Bleu -/);
       expect(second).toMatch(/1x Burger du Comptoir > - Bleu > \+ Bien cuit/);
       expect(second).not.toContain("- NOTE");
+
+      // Its ticket is wanted once more, also where the guest has sat down elsewhere.
+      const [, allergic] = items;
+      if (allergic) await transferTableLine(T1, { ...allergic, ...lineOf(T1, allergic.id) }, 1, T2, "T2");
+      shell.clear(KITCHEN);
+      const [moved] = tableStore.getState().sessions[T2]?.items ?? [];
+      const order = await fetchOrder(moved?.backendOrderId ?? "");
+      followTableOrder(order);
+      await reprintKitchenTicket(order);
+      expect(await papers()).toEqual([expect.stringMatching(/1x Burger du Comptoir .*ALLERGIE sésame/)]);
+      expect(tableStore.getState().sessions[T2]?.items).toMatchObject([{ note: "ALLERGIE sésame" }]);
     });
 
     it.each([
@@ -311,6 +336,9 @@ describe.each([
         await sendTableModifications(T1);
         const out = (await papers()).join();
         expect([out.match(/\dx RETIRE: \w+/g), out.match(/\+ Bleu/g)]).toEqual([["1x RETIRE: Frites"], ["+ Bleu"]]);
+        expect(out).not.toContain("NOTE");
+        const [burger] = tableStore.getState().sessions[T1]?.items ?? [];
+        expect((await fetchOrder(burger?.backendOrderId ?? "")).items).toMatchObject([{ note: "sans sel" }]);
       },
       30_000,
     );

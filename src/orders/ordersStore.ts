@@ -12,9 +12,9 @@ import { OFFLINE_ORDER_PREFIX, type Order, type OrderStatus } from "@/core/order
 import { isPaid, isUnpaid } from "@/core/orders/orderActs";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { balanceOf } from "@/core/orders/owedFor";
-import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { cacheOrder } from "@/core/orders/service/orderCaches";
 import { fetchActiveOrders, fetchOrder, fireOrderItem, unansweredRefunds } from "@/core/orders/service/orderService";
+import { orderFrom } from "@/core/orders/service/saidDishes";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { rejectCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
@@ -167,7 +167,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
   /** Moves the order and shows what came of it: a colleague may have brought it further meanwhile. */
   const moveOn = async (orderId: string, status: OrderStatus) => {
     const moved = await updateKdsStatus(orderId, status, find(orderId)?.status);
-    if (isRecord(moved)) receive({ type: "updated", order: normalizeOrder(moved) });
+    if (isRecord(moved)) receive({ type: "updated", order: orderFrom(moved) });
     else if (status === "COMPLETED") {
       cacheWithStatus(orderId, status);
       set(({ orders }) => ({ orders: withoutOrder(orders, orderId) }));
@@ -373,7 +373,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
  */
 export function followRefusal(error: unknown): void {
   const { order } = failedAnswer(error).body;
-  if (isRecord(order)) ordersStore.getState().onOrderUpdated(normalizeOrder(order));
+  if (isRecord(order)) ordersStore.getState().onOrderUpdated(orderFrom(order));
 }
 
 onOrderPaid((paid) => {

@@ -32,5 +32,5 @@ export function kitchenPaper(before: OrderRecord, after: OrderRecord, now: Date,
     before.serviceMode === after.serviceMode;
 
   if ((isSame && after.status !== "CANCELLED") || !isInKitchen(before)) return [];
-  return changePaper(normalizeOrder(before), withWaits(before, after, now), () => reason);
+  return changePaper(normalizeOrder(before), withWaits(before, after, now), { reasonFor: () => reason });
 }

@@ -9,7 +9,7 @@ import { atMostEvery } from "@/core/lib/atMostEvery";
 import { asRecord, asText, isRecord } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
+import { orderFrom } from "@/core/orders/service/saidDishes";
 import { refreshRights } from "@/core/permissions/permissionsStore";
 import { hapticSuccess } from "@/core/platform/haptics";
 import { notifyOrderReady } from "@/core/platform/notifications";
@@ -81,7 +81,7 @@ export function hearOfOrder(order: Order): void {
 }
 
 const withOrder = (handle: (order: Order) => void) => (payload: unknown) => {
-  if (isRecord(payload) && typeof payload.id === "string") handle(normalizeOrder(payload));
+  if (isRecord(payload) && typeof payload.id === "string") handle(orderFrom(payload));
 };
 
 const MENU_EVENTS = ["stock:updated", "menu:updated", "combo:updated", "dailySpecial:updated"];

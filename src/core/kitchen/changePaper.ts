@@ -162,14 +162,18 @@ function isCalled(had: OrderItem, has: OrderItem): boolean {
   return isSameLine && had.isHeld && !has.isHeld;
 }
 
-/**
- * What the kitchen must hear of the difference between two states of an order that it has. `reasonFor` says why a dish
- * goes.
- */
+interface SaidOfChange {
+  /** Why a dish goes. */
+  reasonFor?: (dish: OrderItem) => string | undefined;
+  /** Nobody has taken a remark off. An order that has it no more was not told of it. */
+  keepsNotes?: boolean;
+}
+
+/** What the kitchen must hear of the difference between two states of an order that it has. */
 export function changePaper(
   before: CookedOrder,
   after: CookedOrder,
-  reasonFor: (dish: OrderItem) => string | undefined = () => undefined,
+  { reasonFor = () => undefined, keepsNotes = false }: SaidOfChange = {},
 ): PaperLine[] {
   // What was handed over is eaten; a dish that is added to it has still to be made.
   const isServed = before.status === "COMPLETED";
@@ -191,7 +195,8 @@ export function changePaper(
     const dish = (isRemoved ? had : has).find(({ id }) => id === changed?.id);
     const reason = isRemoved && dish && reasonFor(dish);
     const options = reason ? [...line.options, word(`Motif: ${reason}`)] : withWait(calledFor(line, dish));
-    return [paperLine(line, dish, [...toTellApart(line, dish, had), ...options, ...droppedNote(former, dish)])];
+    const dropped = keepsNotes ? [] : droppedNote(former, dish);
+    return [paperLine(line, dish, [...toTellApart(line, dish, had), ...options, ...dropped])];
   });
 
   return [

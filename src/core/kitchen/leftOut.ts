@@ -1,4 +1,4 @@
-import type { OrderItem, SelectedOption } from "../orders/order";
+import type { OrderItem } from "../orders/order";
 import { leftOutName } from "../orders/texts/leftOutName";
 
 /**
@@ -19,20 +19,4 @@ export function withLeftOut<T extends Pick<OrderItem, "options" | "comboMenuId">
     ...dish,
     options: options.map((option, index) => (isLeftOut(option, index) ? { ...option, removed: true } : option)),
   };
-}
-
-/**
- * An ordered dish with its options as they were chosen here. A plain server may name half a pizza by its menu, and
- * "Reine · Olives" would bring the guest what was left out.
- */
-export function asChosen<T extends Pick<OrderItem, "options">>(dish: T, chosen: readonly SelectedOption[] = []): T {
-  const left = [...chosen];
-
-  const options = dish.options?.map((option) => {
-    const index = left.findIndex(({ id }) => id === option.id);
-    const [known] = index < 0 ? [] : left.splice(index, 1);
-    return known?.subOptions?.length ? { ...option, name: known.name } : option;
-  });
-
-  return options ? { ...dish, options } : dish;
 }

@@ -3,8 +3,8 @@ import { bookOnce, unansweredPosts } from "@/core/http/writeOnce";
 import { asRecord } from "@/core/lib/json";
 import { noteCancelledHere } from "@/core/orders/cancelledHere";
 import type { Order } from "@/core/orders/order";
-import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
 import { cacheOrder } from "@/core/orders/service/orderCaches";
+import { orderFrom } from "@/core/orders/service/saidDishes";
 import { tableHeader } from "@/core/orders/texts/tableHeader";
 import { getDeviceId } from "@/core/session/device";
 import { type LoyaltyResult, parseLoyaltyResult } from "./loyaltyResult";
@@ -14,7 +14,7 @@ import type { PaymentDetails } from "./paymentDetails";
  * Not checked as other answers with an order are: the money is booked, and an odd field must not look like a failed
  * payment.
  */
-const takeOrder = (answer: unknown): Order => cacheOrder(normalizeOrder(asRecord(asRecord(answer).order)));
+const takeOrder = (answer: unknown): Order => cacheOrder(orderFrom(asRecord(asRecord(answer).order)));
 
 export interface PaymentTerms {
   /** What the person saw is owed. Another sum is refused with `AMOUNT_CHANGED`. */

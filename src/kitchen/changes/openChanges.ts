@@ -8,8 +8,6 @@ export interface ChangedDish {
   productId: string;
   name: string;
   reason?: string | undefined;
-  /** Where the dish gets other options: the order's line until then, and what is said of it. */
-  changed?: { lineId: string; note: string };
 }
 
 /** A dish that waits, and when it is wanted now, as its ticket says it. */

@@ -24,7 +24,7 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { hasKitchenPrinter } from "@/settings/printers/printerRoles";
 import { lastSeenBill } from "@/tables/sync/tableBills";
 import { tableLabel } from "@/tables/tableName";
-import type { ChangedDish, ChangedWait, OpenChange } from "./openChanges";
+import type { ChangedWait, OpenChange } from "./openChanges";
 
 export type MadeChange = Pick<OpenChange, "before" | "said" | "isDoubted"> & { after: Order };
 
@@ -39,25 +39,6 @@ export function withWaits(order: Order, waits: readonly ChangedWait[] = []): Ord
 
     const { productId: _productId, name: _name, ...when } = wait;
     return { ...item, ...when };
-  });
-
-  return { ...order, items };
-}
-
-/**
- * The order with the remarks that only its table knows. A plain server is not told that of a dish which gets other
- * options, and "- NOTE: ALLERGIE" would take back an allergy.
- */
-function withTableNotes(order: Order, before: CookedOrder, dishes: readonly ChangedDish[] = []): Order {
-  const isIn = ({ items }: CookedOrder, lineId: string) => items.some(({ id }) => id === lineId);
-  const replaced = dishes.filter(
-    ({ changed }) => changed && !isIn(order, changed.lineId) && isIn(before, changed.lineId),
-  );
-
-  const items = order.items.map((item) => {
-    const index = isIn(before, item.id) ? -1 : replaced.findIndex(({ productId }) => productId === item.menuItemId);
-    const [dish] = index < 0 ? [] : replaced.splice(index, 1);
-    return dish?.changed?.note && !item.note ? { ...item, note: dish.changed.note } : item;
   });
 
   return { ...order, items };
@@ -85,8 +66,11 @@ function paperOf(change: MadeChange): PaperLine[] {
   const reasonFor = (item: OrderItem) =>
     [...new Set(meant(item)?.flatMap((dish) => dish.reason || []))].join(", ") || reason;
 
-  const made = narrowed(withTableNotes(after, before, dishes));
-  const lines = onTicketOf(ticketTableOf(change), changePaper(narrowed(before), made, reasonFor));
+  // At a table a sent dish keeps its remark, and the answer that says so may have been lost.
+  const lines = onTicketOf(
+    ticketTableOf(change),
+    changePaper(narrowed(before), narrowed(after), { reasonFor, keepsNotes: dishes !== undefined }),
+  );
 
   // Elsewhere the number stands on top.
   return table?.name ? lines.map((line) => ({ ...line, orderNumber: getDisplayOrderNumber(after) })) : lines;

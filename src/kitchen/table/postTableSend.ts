@@ -2,7 +2,6 @@ import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { reportError } from "@/core/errors/reportError";
 import { isAnswerAwaited } from "@/core/http/failures";
 import { apiErrorMessage, withWhoMay } from "@/core/http/serverMessages";
-import { asChosen } from "@/core/kitchen/leftOut";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { readActiveOrders } from "@/core/orders/service/orderService";
@@ -150,9 +149,8 @@ export async function postTableSend(asked: OpenSend, isQuiet: boolean): Promise<
   const orderedAs = new Map(sent.map(({ backendLineId, ordered }) => [backendLineId, ordered]));
   // No server says when a dish that waits is wanted.
   const items = order.items.map((item) => {
-    const { wanted, wantedIn, selectedOptions } = orderedAs.get(item.id) ?? {};
-    const dish = asChosen(item, selectedOptions);
-    return wantedIn ? { ...dish, wanted, wantedIn } : dish;
+    const { wanted, wantedIn } = orderedAs.get(item.id) ?? {};
+    return wantedIn ? { ...item, wanted, wantedIn } : item;
   });
   const ticket = printTableKitchenTicket(
     { ...order, items, covers, kitchenNote },

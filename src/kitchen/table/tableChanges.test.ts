@@ -96,7 +96,7 @@ it("keeps changes of sent dishes to the table until they are sent, then tells th
   const { items } = await fetchOrder(orderId);
   expect(items.map(({ name, quantity, note }) => ({ name, quantity, note }))).toEqual([
     { name: FRITES.name, quantity: 2, note: undefined },
-    { name: BURGER.name, quantity: 2, note: undefined },
+    { name: BURGER.name, quantity: 2, note: "sans sel" },
   ]);
   expect(lineNamed(BURGER.name)).toMatchObject({
     backendLineId: items[1]?.id,
@@ -112,16 +112,16 @@ it("keeps changes of sent dishes to the table until they are sent, then tells th
 });
 
 it.each([
-  ["keeps", true],
-  ["loses", false],
-])("%s the note of a dish that gets other options at a server with additions: %s", async (_does, additions) => {
+  ["our back end", true],
+  ["a plain server, which is not told", false],
+])("reads the note of a dish that gets other options from its order, at %s", async (_server, additions) => {
   if (additions) backEnd.knowAdditions();
   stageLineOptions(T1, lineNamed(BURGER.name), [option("bleu", "Bleu")], 16.5);
   expect(await sendTableModifications(T1)).toBe(1);
   const { backendOrderId = "", backendLineId } = lineNamed(BURGER.name);
   const order = await fetchOrder(backendOrderId);
   const atServer = order.items.find(({ id }) => id === backendLineId);
-  expect(atServer?.note).toBe(additions ? "sans sel" : undefined);
+  expect(atServer?.note).toBe("sans sel");
   // The till hears of its own change too, and must not take it for a colleague's.
   expect(store().followOrder(order)).toBeNull();
   expect(lineNamed(BURGER.name)).toMatchObject({ note: "sans sel", selectedOptions: [{ id: "bleu" }] });

@@ -218,14 +218,11 @@ function pressedChange({ place, begun }: Sending): KitchenChange<number> {
   return {
     orderIds: [...new Set(orderIds)],
     table: changedTable(tableId),
-    dishes: pressed.map(
-      ({ productId, menuItemId, name, note = "", pendingCancel, pendingOptions, backendLineId: lineId }) => ({
-        productId: productId ?? menuItemId,
-        name,
-        reason: pendingCancel?.reason,
-        ...(pendingOptions && lineId ? { changed: { lineId, note } } : {}),
-      }),
-    ),
+    dishes: pressed.map(({ productId, menuItemId, name, pendingCancel }) => ({
+      productId: productId ?? menuItemId,
+      name,
+      reason: pendingCancel?.reason,
+    })),
     isAnswered: () => countPendingModifications(linesOf(place()).filter(isOfThese)) === 0,
   };
 }

@@ -144,7 +144,6 @@ export function sentQuantities(
       orderedAt,
       backendLineId,
       isKeptBack: answered.isHeld,
-      isNoteTold: Boolean(answered.note),
       ...(isMadeHere(line) ? { menuItemId: answered.menuItemId } : {}),
       charged: { price, originalPrice: lineDiscount?.originalUnitPrice ?? price },
     };

@@ -1,4 +1,3 @@
-import { asChosen } from "@/core/kitchen/leftOut";
 import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { type CartLine, isFreeTextLine } from "@/pricing/cartLine";
@@ -23,9 +22,8 @@ export function buildKitchenOrder<T extends Pick<Order, "id" | "items" | "kitche
   return {
     ...order,
     kitchenNote: order.kitchenNote?.trim() || cartKitchenNote?.trim() || null,
-    items: order.items.map(({ note: known, ...ordered }, index) => {
+    items: order.items.map(({ note: known, ...item }, index) => {
       const line = lines[index];
-      const item = asChosen(ordered, line?.selectedOptions);
       const typed = line?.note?.trim() || known?.trim();
       const noted = typed ? { ...item, note: typed } : item;
       // Of an order that was taken up again the cart does not know when, unless somebody has said so anew.

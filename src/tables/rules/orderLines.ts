@@ -32,7 +32,6 @@ export function fieldsOf(item: OrderItem): Pick<TableLine, "name" | "price"> & P
         }
       : { lineDiscount: null }),
     note: item.note ?? "",
-    isNoteTold: Boolean(item.note),
     isKeptBack: item.isHeld,
     selectedOptions: (item.options ?? []).map((option): SelectedOption => ({
       ...option,
@@ -90,18 +89,14 @@ export function followedOrder(
 
   for (const lineId of new Set(own.map(({ backendLineId }) => backendLineId))) {
     const lines = own.filter(({ backendLineId }) => backendLineId === lineId);
-    const found = order.items.find(({ id }) => id === lineId);
-    // A plain server is not told the note of a dish that gets other options: what the table alone knows of it stays.
-    const ownNote = lines[0]?.isNoteTold ? undefined : lines[0]?.note;
-    const note = found?.note || ownNote;
-    const item = found && { ...found, note };
+    const item = order.items.find(({ id }) => id === lineId);
     if (!lineId || lines.some(isWaiting)) continue;
 
     const wanted = item?.quantity ?? 0;
     const isAlike = item === undefined || lines.every((line) => isSame(line, item));
     if (wanted === quantityOf(lines) && isAlike) continue;
 
-    const fields = item && !isAlike ? { ...fieldsOf(item), isNoteTold: Boolean(found.note) } : {};
+    const fields = item && !isAlike ? fieldsOf(item) : {};
     const next = withQuantity(lines, wanted).map((line) => ({ ...line, ...fields }));
     const lost = quantityOf(lines) - quantityOf(next);
     const [first] = lines;

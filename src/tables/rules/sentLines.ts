@@ -9,7 +9,6 @@ export interface SentQuantity {
   backendLineId?: string;
   /** It waits there until it is called for. */
   isKeptBack?: boolean;
-  isNoteTold?: boolean;
   /** The server's own id of a product that was created here while that was away. */
   menuItemId?: string;
   orderedAt?: string;
@@ -77,7 +76,7 @@ export function splitSentLines(
 
   const sentLine = (
     line: TableLine,
-    { quantity, backendLineId, isKeptBack, isNoteTold, menuItemId, charged, orderedAt }: SentQuantity,
+    { quantity, backendLineId, isKeptBack, menuItemId, charged, orderedAt }: SentQuantity,
     dropped = 0,
   ): TableLine => ({
     ...line,
@@ -89,7 +88,6 @@ export function splitSentLines(
     ...(orderId ? { backendOrderId: orderId } : {}),
     ...(backendLineId ? { backendLineId } : {}),
     ...(isKeptBack ? { isKeptBack } : {}),
-    ...(isNoteTold ? { isNoteTold } : {}),
     ...(menuItemId ? { menuItemId } : {}),
     ...(dropped > 0 ? { pendingCancel: { quantity: dropped, reason: dropReason } } : {}),
   });

@@ -3,7 +3,7 @@ import { isRecord } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { SeenLine } from "@/core/orders/seenLine";
-import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
+import { orderFrom } from "@/core/orders/service/saidDishes";
 import { tr } from "@/i18n";
 import { isExternalLine } from "@/tables/rules/lines";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
@@ -48,6 +48,6 @@ export function showColleagues(tableId: string, line: TableLine, order: Order): 
 export function goOnFromColleague(tableId: string, line: TableLine, error: unknown): boolean {
   const { code, order } = failedAnswer(error).body;
   if (code !== "ORDER_CHANGED" || !isRecord(order)) return false;
-  showColleagues(tableId, line, normalizeOrder(order));
+  showColleagues(tableId, line, orderFrom(order));
   return true;
 }

@@ -5,6 +5,7 @@ import { toast } from "@/core/notify/notifStore";
 import { isSameDiscount } from "@/core/orders/discount";
 import type { LineDiscount, Order } from "@/core/orders/order";
 import { setOrderItemDiscount } from "@/core/orders/service/orderService";
+import { followDish } from "@/core/orders/service/saidDishes";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { discountedUnits } from "@/tables/rules/lines";
@@ -79,6 +80,7 @@ async function discountNow(
       }
 
       if (part) partLineId = done.answer;
+      followDish(done.at.lineId, partLineId);
     } catch (error) {
       if (goOnFromColleague(tableId, line, error)) return false;
       reportError("tableItemActions:discount", error);

@@ -5,6 +5,7 @@ import { tellDishesMoved } from "@/core/orders/movedDishes";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { isUnpaid } from "@/core/orders/orderActs";
 import { fetchOrder, readActiveOrders, type SplitOrderItem, splitOrderItem } from "@/core/orders/service/orderService";
+import { followDish } from "@/core/orders/service/saidDishes";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { isExternalLine } from "@/tables/rules/lines";
@@ -255,6 +256,7 @@ function bringOver(
   }
 
   tellDishesMoved(done.at.orderId, orderId);
+  followDish(done.at.lineId, itemId);
   moveItemToTable(tableId, line.id, quantity, targetId, { orderId, backendLineId: itemId, emptiedOrderId });
   tellTransferred(line, transfer);
   return true;

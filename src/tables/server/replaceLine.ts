@@ -1,6 +1,7 @@
 import { sentDiscount } from "@/core/orders/discount";
 import type { OrderItem, SelectedOption } from "@/core/orders/order";
 import { updateOrderItems } from "@/core/orders/service/orderService";
+import { noteSent } from "@/core/orders/service/saidDishes";
 import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
@@ -10,7 +11,6 @@ interface ReplacedLine {
   orderId: string;
   lineId?: string;
   isHeld?: boolean;
-  isNoteTold?: boolean;
   /** What the server charges for one of them, before the line's discount. */
   price?: number;
 }
@@ -49,8 +49,8 @@ export async function replaceTableLine(
   const placeIn = (orderId: string, items: readonly OrderItem[]): ReplacedLine => {
     const replaced = items.findLast((item) => item.menuItemId === productId && item.quantity === quantity);
     if (!replaced) return { orderId };
-    const { id: lineId, isHeld, note: told, unitPrice, lineDiscount } = replaced;
-    return { orderId, lineId, isHeld, isNoteTold: Boolean(told), price: lineDiscount?.originalUnitPrice ?? unitPrice };
+    const { id: lineId, isHeld, unitPrice, lineDiscount } = replaced;
+    return { orderId, lineId, isHeld, price: lineDiscount?.originalUnitPrice ?? unitPrice };
   };
 
   const done = await atBackendLine(session, line, quantity, {
@@ -63,8 +63,12 @@ export async function replaceTableLine(
       return placeIn(orderId, (await updateOrderItems(orderId, { remove: [lineId], add: [added] }, key, table)).items);
     },
     read: (before, order) => {
-      const place = placeIn(order.id, itemsAdded(before, order));
-      return place.lineId && !itemNow(before, order) ? place : undefined;
+      const items = itemsAdded(before, order);
+      const place = placeIn(order.id, items);
+      if (!place.lineId || itemNow(before, order)) return undefined;
+
+      noteSent({ items }, [{ productId, quantity, selectedOptions, note }]);
+      return place;
     },
   });
 

@@ -48,7 +48,7 @@ export interface LineActions {
     options: SelectedOption[],
     basePrice: number,
     /** The server's line that has them, in place of the former one. */
-    at?: { orderId: string; lineId?: string; isNoteTold?: boolean },
+    at?: { orderId: string; lineId?: string },
   ) => void;
   /** Discounts the line, or so many of its unpaid units, which then are a line of their own. */
   setItemLineDiscount: (
@@ -162,7 +162,7 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
     setItemOptions: (tableId, lineId, options, basePrice, at) =>
       changeLine(tableId, lineId, (line) => ({
         ...withOptions(line, options, basePrice),
-        ...(at ? { backendOrderId: at.orderId, backendLineId: at.lineId, isNoteTold: at.isNoteTold } : {}),
+        ...(at ? { backendOrderId: at.orderId, backendLineId: at.lineId } : {}),
       })),
 
     setItemLineDiscount: (tableId, lineId, discount, quantity, backendLineId) =>

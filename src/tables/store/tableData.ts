@@ -38,8 +38,6 @@ export interface TableLine {
   wantedIn?: number;
   wanted?: string;
   note?: string;
-  /** The server has said the note too: once it no longer does, a colleague has taken it off. */
-  isNoteTold?: boolean;
   /** What was said of the whole order while this dish had to wait, or before it went to another table. */
   orderNote?: string;
   selectedOptions?: SelectedOption[];

@@ -9,11 +9,10 @@ import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
 import { getDeviceId } from "@/core/session/device";
 import { type SentDiscount, sentDiscount } from "../discount";
 import { keepBalance } from "../keptBalances";
-import { type LineDiscount, OFFLINE_ORDER_PREFIX, type Order, type OrderDiscount } from "../order";
+import { type LineDiscount, OFFLINE_ORDER_PREFIX, type Order, type OrderDiscount, type SelectedOption } from "../order";
 import { isDeferredUnpaid } from "../orderCapabilities";
 import { type SeenLine, seenLineHeader } from "../seenLine";
 import { tableHeader } from "../texts/tableHeader";
-import { normalizeOrder } from "./normalizeOrder";
 import {
   cacheOrder,
   cachedOrder,
@@ -27,6 +26,7 @@ import {
 } from "./orderCaches";
 import { buildCreateOrderPayload, buildOrderEditPayload, type RegisterOrderInput } from "./orderRequest";
 import { parseOrderListResponse, parseOrderResponse } from "./parseOrder";
+import { orderFrom, type SentDish } from "./saidDishes";
 import { type RefundsBefore, refundsBefore, refundSince } from "./tracedRefunds";
 
 const ACTIVE_PAGE_SIZE = 100;
@@ -36,13 +36,23 @@ const MAX_READS_AGAIN = 3;
 const READS_AT_ONCE = 4;
 
 /** The order of an answer, checked, normalised and remembered for when the server is out of reach. */
-const takeOrder = (answer: unknown): Order => cacheOrder(normalizeOrder(parseOrderResponse(asRecord(answer).order)));
+const takeOrder = (answer: unknown, sent: readonly SentDish[] = []): Order =>
+  cacheOrder(orderFrom(parseOrderResponse(asRecord(answer).order), sent));
 
-const takeOrders = (answer: unknown): Order[] => parseOrderListResponse(asRecord(answer).orders).map(normalizeOrder);
+const takeOrders = (answer: unknown): Order[] =>
+  parseOrderListResponse(asRecord(answer).orders).map((order) => orderFrom(order));
 
-async function patchOrder(path: string, body?: unknown): Promise<Order> {
+const dishesOf = ({ items }: RegisterOrderInput): SentDish[] =>
+  items.map(({ menuItemId: productId, quantity, selectedOptions, comboSelections }) => ({
+    productId,
+    quantity,
+    selectedOptions,
+    comboSelections,
+  }));
+
+async function patchOrder(path: string, body?: unknown, sent?: readonly SentDish[]): Promise<Order> {
   const { data } = await getClient().patch<unknown>(path, body);
-  return takeOrder(data);
+  return takeOrder(data, sent);
 }
 
 /** The order as it is now, or as it was where the server does not show it. Nothing when it is there no more. */
@@ -186,7 +196,7 @@ export async function createOrder(input: RegisterOrderInput, signal?: AbortSigna
     signal ? { signal } : {},
   );
 
-  return { order: takeOrder(data) };
+  return { order: takeOrder(data, dishesOf(input)) };
 }
 
 /** Refused with `ORDER_CHANGED` when somebody else has changed the order since it was read. */
@@ -195,10 +205,11 @@ export const fullEditOrder = async (
   input: RegisterOrderInput,
   editId?: string,
 ): Promise<{ order: Order }> => ({
-  order: await patchOrder(`/api/orders/${id}/full-edit`, {
-    ...(await asServerKnows(buildOrderEditPayload(input))),
-    ours: { seen: edition, editId },
-  }),
+  order: await patchOrder(
+    `/api/orders/${id}/full-edit`,
+    { ...(await asServerKnows(buildOrderEditPayload(input))), ours: { seen: edition, editId } },
+    dishesOf(input),
+  ),
 });
 
 export const fireItemPath = (orderId: string, itemId: string): string => `/api/orders/${orderId}/items/${itemId}/fire`;
@@ -228,7 +239,7 @@ export interface OrderItemsEdit {
   add?: Array<{
     productId: string;
     quantity: number;
-    selectedOptions?: unknown[];
+    selectedOptions?: SelectedOption[];
     lineDiscount?: SentDiscount;
     ours?: {
       /** Of one, before its discount. */
@@ -241,6 +252,9 @@ export interface OrderItemsEdit {
   /** The `edition` of the order that the person saw. */
   ours?: { seen?: number | undefined };
 }
+
+const addedDishes = ({ add = [] }: OrderItemsEdit): SentDish[] =>
+  add.map(({ ours, ...dish }) => ({ ...dish, note: ours?.note }));
 
 /**
  * What a table says beside a change of one of its dishes. With another `seen`, the change is refused with
@@ -259,7 +273,10 @@ export const updateOrderItems = async (
   key: string,
   table: SaidByTable = {},
 ): Promise<Order> =>
-  takeOrder(await sendKeyed("patch", `/api/orders/${orderId}/items`, await asServerKnows(body), key, headersOf(table)));
+  takeOrder(
+    await sendKeyed("patch", `/api/orders/${orderId}/items`, await asServerKnows(body), key, headersOf(table)),
+    addedDishes(body),
+  );
 
 export interface OrderAdjustment {
   order: Order;
@@ -278,7 +295,7 @@ export async function adjustOrder(orderId: string, body: OrderItemsEdit, key: st
   // the earlier one.
   endEntry(balanceOf(orderId));
   const { delta, deltaKind, creditNoteCode } = withNumbers(asRecord(answer) as unknown as OrderAdjustment, "delta");
-  const order = takeOrder(answer);
+  const order = takeOrder(answer, addedDishes(body));
   keepBalance(order, deltaKind === "TO_COLLECT" ? delta : 0);
   return { order, delta, deltaKind, creditNoteCode };
 }

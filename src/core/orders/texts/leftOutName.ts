@@ -6,3 +6,9 @@ export const leftOutName = (name: string): string => name.trim().replace(/^(sans
 
 /** At the end of a line, "Sans" would be read without what it leaves out. */
 export const keepLeftOut = (text: string): string => text.replace(/\b(sans|no|without) (?=\S)/gi, "$1\u00a0");
+
+/** Whether two texts leave out the same, though a till in another language has written one of them. */
+export function leavesOutAlike(text: string, other: string): boolean {
+  const inOneWord = (each: string) => each.replace(/\b(sans|no|without) /gi, "- ");
+  return inOneWord(text) === inOneWord(other);
+}

@@ -3,7 +3,7 @@ import { isRecord, isSameJson } from "@/core/lib/json";
 import { toast } from "@/core/notify/notifStore";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
-import { normalizeOrder } from "@/core/orders/service/normalizeOrder";
+import { orderFrom } from "@/core/orders/service/saidDishes";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { unitsApart } from "@/core/orders/unitsApart";
 import { tr } from "@/i18n";
@@ -89,7 +89,7 @@ function carryOn(base: Order, now: Order): void {
 function changedOrder(error: unknown): Order | undefined {
   if (error instanceof OrderChanged) return error.order;
   const { body } = failedAnswer(error);
-  return body.code === "ORDER_CHANGED" && isRecord(body.order) ? normalizeOrder(body.order) : undefined;
+  return body.code === "ORDER_CHANGED" && isRecord(body.order) ? orderFrom(body.order) : undefined;
 }
 
 /** Something of the order's own lines was changed here and never saved. */

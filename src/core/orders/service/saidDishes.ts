@@ -1,0 +1,95 @@
+import { knowsAdditions } from "@/core/http/additions";
+import { isRecord } from "@/core/lib/json";
+import { storedRecords } from "@/core/lib/storedRecords";
+import type { Order, OrderItem, SelectedOption } from "../order";
+import { leavesOutAlike } from "../texts/leftOutName";
+import { normalizeOrder } from "./normalizeOrder";
+import type { ComboChoice } from "./orderRequest";
+
+/**
+ * What this till has said of a dish, and a plain server does not repeat: the cook would read "Poulet · Oignons" for a
+ * burger without onions, or nothing of an allergy. It stays with the order's line, whatever is read from there later.
+ */
+interface SaidDish {
+  lineId: string;
+  /** No server is told that of a dish which gets other options. */
+  note?: string;
+  /** The options that are dishes themselves, by what the server calls them. */
+  options?: Readonly<Record<string, Pick<SelectedOption, "name" | "subOptions">>>;
+}
+
+/** A line as it was sent. */
+export interface SentDish {
+  productId: string;
+  quantity: number;
+  selectedOptions?: readonly SelectedOption[] | undefined;
+  comboSelections?: readonly ComboChoice[] | undefined;
+  /** Only where a plain server is not told. */
+  note?: string | undefined;
+}
+
+const isSaidDish = (value: unknown): value is SaidDish => isRecord(value) && typeof value.lineId === "string";
+const records = storedRecords("caisse_said_of_dishes", isSaidDish, ({ lineId }) => lineId, { most: 500 });
+const readAll = (): ReadonlyMap<string, SaidDish> => new Map(records.read().map((dish) => [dish.lineId, dish]));
+
+/** Hundreds of orders are read at once. */
+let known = readAll();
+records.watch(() => (known = readAll()));
+
+function asSaid(item: OrderItem): OrderItem {
+  const said = known.get(item.id);
+  if (!said) return item;
+
+  return {
+    ...item,
+    ...(said.note && !item.note ? { note: said.note } : {}),
+    ...(item.options ? { options: item.options.map((option) => ({ ...option, ...said.options?.[option.name] })) } : {}),
+  };
+}
+
+/** One for one as an order lists them: each choice of a combo begins with its dish. */
+const choicesOf = ({ comboSelections, selectedOptions = [] }: SentDish): ReadonlyArray<SelectedOption | undefined> =>
+  comboSelections?.flatMap((choice) => [undefined, ...(choice.selectedOptions ?? [])]) ?? selectedOptions;
+
+function composedOptions(dish: SentDish, { options = [] }: OrderItem): SaidDish["options"] {
+  const choices = choicesOf(dish);
+
+  const composed = options.flatMap(({ id, name }, index) => {
+    const chosen = id ? [choices[index], ...choices].find((choice) => choice?.id === id) : choices[index];
+    if (!chosen?.subOptions?.length || leavesOutAlike(chosen.name, name)) return [];
+    return [[name, { name: chosen.name, subOptions: chosen.subOptions }] as const];
+  });
+
+  return composed.length > 0 ? Object.fromEntries(composed) : undefined;
+}
+
+/** Notes what a plain server does not repeat of the dishes that it was sent. Servers add them at its end. */
+export function noteSent(order: Pick<Order, "items">, dishes: readonly SentDish[]): void {
+  if (knowsAdditions()) return;
+  const left = [...order.items];
+
+  for (const dish of dishes.toReversed()) {
+    const at = left.findLastIndex((item) => item.menuItemId === dish.productId && item.quantity === dish.quantity);
+    const [line] = at < 0 ? [] : left.splice(at, 1);
+    if (!line) continue;
+
+    const options = composedOptions(dish, line);
+    const note = line.note ? undefined : dish.note;
+    if (options || note) records.put({ lineId: line.id, ...(note ? { note } : {}), ...(options ? { options } : {}) });
+    // Somebody has changed the order, and taken the remark off.
+    else if (known.has(line.id)) records.drop(line.id);
+  }
+}
+
+/** The till's order out of the server's, whichever call or event brought it. `sent`: the dishes that it answers to. */
+export function orderFrom(serverOrder: object, sent: readonly SentDish[] = []): Order {
+  const order = normalizeOrder(serverOrder);
+  noteSent(order, sent);
+  return order.items.some(({ id }) => known.has(id)) ? { ...order, items: order.items.map(asSaid) } : order;
+}
+
+/** The dish has another line by now: it was moved to another table, or a part of it was discounted. */
+export function followDish(lineId: string, to: string | undefined): void {
+  const said = known.get(lineId);
+  if (said && to && to !== lineId) records.put({ ...said, lineId: to });
+}
