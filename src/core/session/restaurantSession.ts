@@ -47,6 +47,7 @@ export const RESTAURANT_SCOPED_KEYS = [
   "caisse_table_rests",
   "caisse_money_in_hand",
   "caisse_debts",
+  "caisse_sale_keys",
   "caisse_to_see_to",
   "caisse_floor_room_photos",
   "caisse_floor_own_plan",

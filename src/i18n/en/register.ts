@@ -291,6 +291,10 @@ export const registerTexts = {
   "[FORMATION] Commande simulee": "[TRAINING] Simulated order",
   "Le total a changé pendant le paiement séparé : recommencez-le. Rien n'a été encaissé.":
     "The total changed during the split payment: start it again. Nothing was charged.",
+  "Commande #{{p0}} annulée : sa vente a été changée ou abandonnée pendant la coupure":
+    "Order #{{p0}} cancelled: its sale was changed or given up while the server was away",
+  "Commande #{{p0}} : sa vente a été changée ou abandonnée pendant la coupure. Annulez-la.":
+    "Order #{{p0}}: its sale was changed or given up while the server was away. Cancel it.",
   "Commande #{{p0}} conservee en attente paiement. Relancez carte ou changez le moyen de paiement.":
     "Order #{{p0}} is kept awaiting payment. Charge the card again or change the payment method.",
   "Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.":

@@ -167,6 +167,12 @@ globalThis.addEventListener?.("pagehide", () => latest && windowStorage.put(DRAF
 // Shown again out of the browser's memory, the page still has its cart.
 globalThis.addEventListener?.("pageshow", ({ persisted }) => persisted && windowStorage.take(DRAFT_KEY));
 
+/** The cart that another window has taken from this one. */
+let takenId = "";
+
+/** Whether the cart goes on in another window: nobody has left it. */
+export const isCartTaken = (cartId: string): boolean => cartId === takenId;
+
 const takenCallbacks: Array<() => void> = [];
 
 /** Calls back when another window has opened with this window's cart: in both of them it would be sold twice. */
@@ -181,6 +187,7 @@ globalThis.addEventListener?.("storage", ({ key, newValue }) => {
   const isLaterHere = performance.now() - taken.at < TOGETHER_MS && taken.turn > turn;
   if (isLaterHere || newValue.slice(turn.length + 1) !== storedJson(latest)) return;
 
+  takenId = latest?.id ?? "";
   latest = EMPTY_DRAFT;
   beforeTraining = null;
   for (const callback of takenCallbacks) callback();

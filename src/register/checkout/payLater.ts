@@ -15,7 +15,7 @@ import { CartStore } from "../cart/CartStore";
 import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { clearSoldCart } from "./earlier/endedSales";
-import { createSaleOrder, PaidBefore } from "./earlier/saleKey";
+import { createSaleOrder, PaidBefore } from "./earlier/saleOrder";
 import { printInBackground } from "./finishSale";
 import { buildRegisterOrderPayload, type Sale, takeSale, toldPriceOf } from "./sale";
 import { withToldPrice } from "./toldPrice";

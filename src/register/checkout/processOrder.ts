@@ -40,7 +40,7 @@ import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore } from "./checkoutStore";
 import { collectSale } from "./collectSale";
 import { clearSoldCart } from "./earlier/endedSales";
-import { createSaleOrder, PaidBefore } from "./earlier/saleKey";
+import { createSaleOrder, PaidBefore } from "./earlier/saleOrder";
 import { followColleague } from "./edits/followColleague";
 import { withTableDeals } from "./edits/tableDealsOf";
 import { writeEdit } from "./edits/writeEdit";

@@ -18,8 +18,7 @@ const ended = storedRecords("caisse_ended_sales", isEndedSale, ({ cart }) => car
 
 /** What was tapped, scanned or typed since the sale began belongs to the next one. */
 function clearCart({ cart, editedOrder, serviceMode }: EndedSale): void {
-  // A rewritten order was sent under no key: the one that is kept belongs to the sale that was set aside for it.
-  if (!editedOrder) forgetSaleKey();
+  forgetSaleKey(cart.id);
   const { mode, setMode } = serviceModeStore.getState();
   CartStore.getState().removeSold(cart);
   const { editingOrder, exitEditMode } = editingOrderStore.getState();

@@ -435,3 +435,185 @@ it("an order whose payment never reached the server stays in the cart, and is pa
   await page.processOrder("CASH");
   expect([orders().length - count, page.cart.getState().items]).toEqual([1, []]);
 });
+
+describe("a sale with points whose order got no answer as the network went", () => {
+  const phone = "0612345678";
+  const points = () => kinds(backEnd.context.store).loyaltyAccounts.get(COMPTOIR.id, "points").points;
+  const orders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id);
+  let before: ReadonlySet<string>;
+  const made = () => orders().filter(({ id }) => !before.has(id));
+  const states = () => made().map(({ status, paymentStatus }) => (status === "CANCELLED" ? status : paymentStatus));
+
+  /** The server has the order, with the customer's points, and the cart still has the dish. */
+  async function loseOrder(
+    page: Awaited<ReturnType<typeof openPage>>,
+    { isPaidLater, isNextServed }: { isPaidLater?: boolean | undefined; isNextServed?: boolean } = {},
+  ) {
+    const at = new Date().toISOString();
+    kinds(backEnd.context.store).loyaltyAccounts.put(COMPTOIR.id, {
+      id: "points",
+      phone,
+      customerName: "Léa",
+      points: 300,
+      totalEarned: 300,
+      totalRedeemed: 0,
+      createdAt: at,
+      updatedAt: at,
+    });
+    before = new Set(orders().map(({ id }) => id));
+    page.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.8 });
+    page.cart.getState().setLoyalty({ phone, accountId: "points", points: 40, eurosPer100: 5, redemptionEuros: 2 });
+
+    backEnd.faults.dropAnswer = ({ method, url }) => {
+      if (method !== "POST" || !url.endsWith("/api/orders")) return false;
+      page.disconnect();
+      if (isNextServed) page.cart.getState().addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
+      return true;
+    };
+
+    if (isPaidLater) {
+      page.cart.getState().setCustomer({ id: "camille-roux", name: "Camille Roux" });
+      await (await import("../payLater")).payLater();
+    } else {
+      await page.processOrder("CASH");
+      expect(page.told()).toContainEqual(expect.stringMatching(/^Points fidelite.* retirez-les/));
+    }
+
+    backEnd.faults.dropAnswer = () => false;
+    expect([page.cart.getState().items.length, made().length, points()]).toEqual([1, 1, 260]);
+  }
+
+  it.each<{ next: string; isReloaded?: true; isPaidLater?: true; additions?: true }>([
+    { next: "paid in cash without it" },
+    { next: "paid in cash without it", isReloaded: true },
+    { next: "paid in cash without it", additions: true },
+    { next: "paid in cash once it is back" },
+    { next: "paid in cash once it is back", isReloaded: true },
+    { next: "cleared" },
+    { next: "cleared", isReloaded: true },
+    { next: "cleared", isPaidLater: true },
+    { next: "cleared", additions: true },
+  ])(
+    "is given up, and its points come back, when the cart is changed or cleared: %o",
+    async ({ next, isReloaded, isPaidLater, additions }) => {
+      if (additions) backEnd.knowAdditions();
+      let page = await openPage();
+      await loseOrder(page, { isPaidLater });
+
+      if (isReloaded) {
+        page.close();
+        page = await openPage();
+        page.disconnect();
+      }
+
+      if (next === "cleared") page.cart.getState().clear();
+      else page.cart.getState().setLoyalty(null);
+      if (next.endsWith("is back")) page.reconnect();
+      if (next !== "cleared") await page.processOrder("CASH");
+      expect(page.cart.getState().items).toEqual([]);
+      page.reconnect();
+      await page.flush();
+      await vi.waitFor(() =>
+        expect(states().sort()).toEqual(next === "cleared" ? ["CANCELLED"] : ["CANCELLED", "SUCCEEDED"]),
+      );
+      expect(points()).toBe(300);
+    },
+  );
+
+  it("is left alone while its cart may still be paid: set aside for another order, in training, or pressed again", async () => {
+    const page = await openPage();
+    await loseOrder(page);
+    page.reconnect();
+    const { createOrder } = await import("@/core/orders/service/orderService");
+    const items = [{ menuItemId: "the", quantity: 1 }];
+    const { order } = await createOrder({ restaurantId: COMPTOIR.id, items, serviceMode: "DINE_IN" });
+    page.editing.getState().enterEditMode(order);
+    page.loadOrderIntoCart(order);
+    await page.flush();
+    page.cart.getState().clear();
+    page.editing.getState().exitEditMode();
+
+    const { trainingModeStore } = await import("@/core/training/trainingMode");
+    trainingModeStore.setState({ isTraining: true });
+    page.cart.getState().clear();
+    trainingModeStore.setState({ isTraining: false });
+    await page.flush();
+
+    await page.processOrder("CASH");
+    // The other order is still unpaid. What was paid in money has earned a point.
+    expect([states().sort(), points()]).toEqual([["PENDING", "SUCCEEDED"], 261]);
+  });
+
+  it("is the same order once its cart, which waited while the next customer was served, is taken up again", async () => {
+    const page = await openPage();
+    await loseOrder(page, { isNextServed: true });
+    page.reconnect();
+    await page.flush();
+    await page.processOrder("CASH");
+    const { parkedSalesStore, resumeParkedSale } = await import("@/register/editing/parkedSales");
+    const [waiting] = parkedSalesStore.getState().sales;
+    if (waiting) resumeParkedSale(waiting);
+    expect(page.cart.getState().items).toMatchObject([{ menuItemId: "creme" }]);
+    await page.processOrder("CASH");
+    expect([page.cart.getState().items, states()]).toEqual([[], ["SUCCEEDED", "SUCCEEDED"]]);
+  });
+
+  it("is the same order in a window that has taken the cart over", async () => {
+    const page = await openPage();
+    await loseOrder(page);
+    // What the other one says as it opens.
+    const newValue = `9 ${localStorage.getItem("caisse_cart_draft")}`;
+    globalThis.dispatchEvent(new StorageEvent("storage", { key: "caisse_cart_taken_at", newValue }));
+    expect(page.cart.getState().items).toEqual([]);
+    const other = await openPage();
+    await other.flush();
+    await other.processOrder("CASH");
+    expect([other.cart.getState().items, states()]).toEqual([[], ["SUCCEEDED"]]);
+  });
+
+  it("stays paid where somebody has collected it from the list before the cart was cleared", async () => {
+    const page = await openPage();
+    await loseOrder(page);
+    page.reconnect();
+    const { confirmCounterPayment, startCounterPayment } = await import("@/core/payments/counterPayments");
+    const [{ id = "" } = {}] = made();
+    await startCounterPayment(id);
+    await confirmCounterPayment(id, "CASH");
+    page.cart.getState().clear();
+    await page.flush();
+    expect([states(), points(), localStorage.getItem("caisse_sale_keys")]).toEqual([["SUCCEEDED"], 261, null]);
+  });
+
+  it("waits until its restaurant is signed in again", async () => {
+    const page = await openPage();
+    await loseOrder(page);
+    const { switchRestaurantSession } = await import("@/core/session/restaurantSession");
+    switchRestaurantSession(COMPTOIR.id, "another");
+    page.reconnect();
+    await page.flush();
+    expect(states()).toEqual(["PENDING"]);
+    switchRestaurantSession("another", COMPTOIR.id);
+    await page.flush();
+    expect([states(), points()]).toEqual([["CANCELLED"], 300]);
+  });
+});
+
+it("sends nothing more of a sale that the server has refused, however its cart goes on", async () => {
+  const page = await openPage();
+  const count = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id).length;
+  const known = count();
+  page.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.8 });
+  page.cart
+    .getState()
+    .setLoyalty({ phone: "0600000000", accountId: "nobody", points: 40, eurosPer100: 5, redemptionEuros: 2 });
+  await page.processOrder("CASH");
+  // The cart has lost its points by itself.
+  expect([page.cart.getState().loyalty, count()]).toEqual([null, known]);
+
+  const sent = vi.fn(() => false);
+  backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.endsWith("/api/orders") && sent();
+  await page.processOrder("CASH");
+  backEnd.faults.dropAnswer = () => false;
+  await page.flush();
+  expect([count() - known, sent.mock.calls.length]).toEqual([1, 1]);
+});
