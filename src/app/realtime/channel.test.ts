@@ -7,7 +7,7 @@ import { startNetworkRecovery } from "@/core/connection/networkRecovery";
 import { getClient } from "@/core/http/client";
 import { wait } from "@/core/lib/wait";
 import { notifStore } from "@/core/notify/notifStore";
-import { createOrder } from "@/core/orders/service/orderService";
+import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { getPermissions } from "@/core/permissions/usePermissions";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
@@ -16,7 +16,7 @@ import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEn
 import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
 import { readKitchenRetryQueue, removeKitchenRetry } from "@/kitchen/queue/kitchenRetryQueue";
 import { printOwnTicket } from "@/kitchen/queue/printTicket";
-import { awaitedOrders } from "@/kitchen/tickets/cooksOfOrder";
+import { awaitedOrders, noteAwaited } from "@/kitchen/tickets/cooksOfOrder";
 import { ordersStore } from "@/orders/ordersStore";
 import { startFormulasPolling } from "@/pricing/formulasStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
@@ -414,7 +414,7 @@ describe("kitchen tickets of waiters", () => {
     expect(readKitchenRetryQueue()).toEqual([]);
   });
 
-  it("tells the cooks once when a delivery is cancelled at whatever place, and nobody once it is ready", async () => {
+  it("tells the cooks once when a delivery is cancelled at whatever place, until it is handed over", async () => {
     const other = await otherClient();
     const move = async (id: string, status: string) =>
       expect(await other("PUT", `/api/admin/kds/${id}/status`, { status })).toMatchObject({ ok: true });
@@ -441,13 +441,21 @@ describe("kitchen tickets of waiters", () => {
 
     await ordersStore.getState().cancelOrder(salad);
     answering.mockRestore();
-    const ready = await cook("Soupe");
-    await move(ready, "READY");
+    const served = await cook("Soupe");
+    await move(served, "COMPLETED");
     await vi.waitFor(() => expect(awaitedOrders()).toEqual([]));
-    await move(ready, "CANCELLED");
+    emit("order:updated", { ...(await fetchOrder(served)), status: "CANCELLED" });
     // At a table: its dish may have gone to another one.
     await move(await cook("Tarte", "TABLE_QR"), "CANCELLED");
-    await move(await cook("Moules"), "CANCELLED");
+    // It was late here, and came out at another till.
+    const { order: elsewhere } = await newOrder("Tian");
+    noteAwaited(elsewhere.id);
+    await move(elsewhere.id, "CANCELLED");
+    // Somebody has pressed "Prêt" too early.
+    const early = await cook("Moules");
+    await move(early, "READY");
+    await move(early, "PREPARING");
+    await move(early, "CANCELLED");
     await comesOut("RETIRE: Moules");
     const unheard = await cook("Daube");
     channel.close();

@@ -11,7 +11,7 @@ import { refreshRestaurantInfo } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { absoluteApiUrl } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
-import { hearOfGoneOrders } from "@/kitchen/outside/cancelledOutside";
+import { catchUpCancelledOrders } from "@/kitchen/outside/cancelledOutside";
 import { sweepRecentExternalOrders } from "@/kitchen/outside/externalOrderPrinting";
 import { catchUpWaiterKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { endRequests } from "@/kitchen/queue/cancelledOrders";
@@ -36,9 +36,7 @@ const MAX_RECONNECT_DELAY_MS = 5000;
 async function readOrders(): Promise<void> {
   await ordersStore.getState().initLoad();
   // What was ordered meanwhile is not in the list yet, and nobody will announce it to the kitchen again.
-  const { orders } = ordersStore.getState();
-  await sweepRecentExternalOrders(orders);
-  void hearOfGoneOrders(orders);
+  await sweepRecentExternalOrders(ordersStore.getState().orders);
 }
 
 whileOpen(() => ordersStore.getState().loadError, readOrders);
@@ -81,6 +79,7 @@ function readNews(isMissed: boolean, isLocked: boolean): void {
   forgetToday();
   const read = readOrders();
   read.then(catchUpWaiterKitchenTickets).catch(report("initLoadOnConnect"));
+  read.then(() => catchUpCancelledOrders(ordersStore.getState().orders)).catch(report("cancelledOrdersOnConnect"));
   void endRequests();
   if (isLocked) return;
 

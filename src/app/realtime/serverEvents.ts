@@ -17,7 +17,7 @@ import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
 import type { RestaurantInfo } from "@/core/session/user";
 import { tr } from "@/i18n";
-import { hearOfOutsideOrder } from "@/kitchen/outside/cancelledOutside";
+import { hearOfOutsideOrder, hearOfRefund } from "@/kitchen/outside/cancelledOutside";
 import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrderPrinting";
 import { hearOfKitchenTicket } from "@/kitchen/outside/waiterKitchenTickets";
 import { hearOfChangedOrder } from "@/kitchen/queue/kitchenRetries";
@@ -96,13 +96,13 @@ const KITCHEN_HANDLERS: Readonly<Record<string, Handler>> = {
   "order:updated": withOrder((order) => {
     void printExternalOrderKitchenTicket(order);
     hearOfChangedOrder(order.id);
-    void hearOfOutsideOrder(order.id);
+    void hearOfOutsideOrder(order);
   }),
   "order:refunded": (payload) => {
     const orderId = asText(asRecord(payload).orderId);
     if (!orderId) return;
     hearOfChangedOrder(orderId);
-    void hearOfOutsideOrder(orderId);
+    hearOfRefund(orderId).catch((error: unknown) => reportError("serverEvents:refund", error));
   },
   "table-bill:kitchen-ticket": (payload) => {
     const { eventId, mayGrow, place, orderId } = asRecord(payload);

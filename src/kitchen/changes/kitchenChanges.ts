@@ -16,22 +16,16 @@ import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { readWaiterBillOf, shouldPrintOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
-import { awaitedOrders, noteAwaited } from "@/kitchen/tickets/cooksOfOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { type ChangeSaid, dropOpenChange, keepOpenChange, type OpenChange, readOpenChanges } from "./openChanges";
 
 export const loadChangePrints = () => import("./printChanges");
 
 /** Tells the kitchen that an order was cancelled or given back here, or only some of its dishes. Never fails. */
-export function tellTakenBack(order: Order, itemIds: readonly string[] = []): Promise<void> {
-  // The cooks have it from this till, paid or not.
-  const cooked: Order = awaitedOrders().includes(order.id) ? { ...order, status: "PREPARING" } : order;
-  if (itemIds.length === 0) noteAwaited(order.id, false);
-
-  return loadChangePrints()
-    .then((prints) => prints.printTakenBack(cooked, itemIds))
+export const tellTakenBack = (order: Order, itemIds?: readonly string[]): Promise<void> =>
+  loadChangePrints()
+    .then((prints) => prints.printTakenBack(order, itemIds))
     .catch((error: unknown) => reportError("kitchenChanges:takenBack", error));
-}
 
 const { inTurn, clear } = createTurns();
 globalThis.addEventListener?.("pagehide", clear);

@@ -1,51 +1,66 @@
-import { createTurns } from "@/core/lib/turns";
+import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { withoutOtherWindows } from "@/core/lib/windowLock";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder } from "@/core/orders/service/orderService";
-import { currentTime } from "@/core/time/clock";
+import { fetchOrder, fetchOrders } from "@/core/orders/service/orderService";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
-import { awaitedOrders, noteAwaited } from "@/kitchen/tickets/cooksOfOrder";
-
-/** After that, the number may be another customer's, whose dishes the cooks would leave. */
-const SAME_NUMBER_MS = 12 * 3_600_000;
-
-const { inTurn } = createTurns();
-
-/**
- * Cancels an order at this till, or gives it back, and tells its cooks. The server's event may come before its answer:
- * it waits, or the cooks would read the same twice.
- */
-export const takeBackHere = <T>(order: Order, takeBack: () => Promise<T>, itemIds?: readonly string[]): Promise<T> =>
-  inTurn(order.id, async () => {
-    const result = await takeBack();
-    void tellTakenBack(order, itemIds);
-    return result;
-  });
-
-async function tellIfCancelled(orderId: string): Promise<void> {
-  const order = await fetchOrder(orderId).catch(() => undefined);
-  // What this till has cancelled itself, it has told of meanwhile.
-  if (!order || !awaitedOrders().includes(orderId)) return;
-
-  const { status, paymentStatus, createdAt } = order;
-  const isMade = status === "READY" || status === "COMPLETED";
-  const isCancelled = status === "CANCELLED" || paymentStatus === "REFUNDED";
-  const isOfToday = currentTime().getTime() - Date.parse(createdAt) < SAME_NUMBER_MS;
-  if (isCancelled && !isMade && isOfToday) void tellTakenBack(order);
-  else if (isCancelled || isMade) noteAwaited(orderId, false);
-}
+import { findKitchenRetry } from "@/kitchen/queue/kitchenRetryQueue";
+import { awaitedOrders, endAwaited, isTicketOut } from "@/kitchen/tickets/cooksOfOrder";
 
 /**
  * A customer or a delivery service cancels at no till, and a plain server writes no ticket of that: the till that has
  * printed the order tells the cooks. An order does not say who cancelled it, so what a colleague gives back at another
  * till may come out at both.
  */
-export async function hearOfOutsideOrder(orderId: string): Promise<void> {
-  if (awaitedOrders().includes(orderId))
-    await withoutOtherWindows("outside_orders", () => inTurn(orderId, () => tellIfCancelled(orderId)));
+
+const isAwaited = (orderId: string): boolean => awaitedOrders().includes(orderId);
+
+function tellCooks(order: Order, itemIds: readonly string[] = []): void {
+  if (itemIds.length === 0) endAwaited(order.id);
+  // They have it from this till, paid or not.
+  void tellTakenBack(isInKitchen(order) ? order : { ...order, status: "PREPARING" }, itemIds);
 }
 
-/** What was cancelled while this till heard nothing is on no list of open orders. */
-export async function hearOfGoneOrders(open: readonly Order[]): Promise<void> {
-  for (const orderId of awaitedOrders()) if (!open.some(({ id }) => id === orderId)) await hearOfOutsideOrder(orderId);
+/** A ticket that is late here leaves the queue by itself, or has come out at another till, which tells the cooks. */
+const isPrintedHere = (orderId: string): boolean =>
+  isTicketOut(orderId) || (findKitchenRetry(orderId)?.state.step ?? "late") !== "late";
+
+/** What was handed over is eaten, whatever becomes of its money. */
+export async function hearOfOutsideOrder(order: Order): Promise<void> {
+  const { id, status, paymentStatus } = order;
+  if (status === "COMPLETED") return endAwaited(id);
+  if (status !== "CANCELLED" && paymentStatus !== "REFUNDED") return;
+  if (!isAwaited(id) || !isPrintedHere(id)) return;
+
+  // All windows of the till hear of it in the same moment.
+  await withoutOtherWindows("outside_orders", async () => {
+    if (isAwaited(id)) tellCooks(order);
+  });
+}
+
+/** The event only names the order. */
+export async function hearOfRefund(orderId: string): Promise<void> {
+  if (isAwaited(orderId)) await hearOfOutsideOrder(await fetchOrder(orderId));
+}
+
+const MOST_CANCELLED = 100;
+
+/** Tells of what was cancelled while this till heard nothing. Some servers may leave what was refunded open. */
+export async function catchUpCancelledOrders(open: readonly Order[]): Promise<void> {
+  if (awaitedOrders().length === 0) return;
+  const { orders } = await fetchOrders(1, MOST_CANCELLED, undefined, undefined, { status: "CANCELLED" });
+  for (const order of [...open, ...orders]) await hearOfOutsideOrder(order);
+}
+
+/** Cancels an order at this till, or gives back all or some of it, and tells its cooks. */
+export async function takeBackHere<T>(
+  order: Order,
+  takeBack: () => Promise<T>,
+  itemIds?: readonly string[],
+): Promise<T> {
+  const wasAwaited = isAwaited(order.id);
+  const result = await takeBack();
+  if (!wasAwaited) void tellTakenBack(order, itemIds);
+  // Else its event came before the answer, and the cooks have read it.
+  else if (isAwaited(order.id)) tellCooks(order, itemIds);
+  return result;
 }

@@ -103,7 +103,7 @@ async function claimAndPrint(order: Order, printer: KitchenPrinter): Promise<voi
   keepTicket(newTicket(tableTicketFromOutsideOrder(order), labelOf(order), claim.token));
   // At a table, an order is cancelled too when its last dish goes to another one, where it is still wanted.
   const isAtTable = order.source === "TABLE_QR" || order.externalTableBillId;
-  if (!isAtTable && !knowsAdditions()) noteAwaited(id, true);
+  if (!isAtTable && !knowsAdditions()) noteAwaited(id);
   // Without its token it cannot be given back: it is this till's alone.
   if (!claim.token) void markKitchenPrintDone(id);
   await printClaimed(order, printer);

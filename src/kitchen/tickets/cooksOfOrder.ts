@@ -43,8 +43,11 @@ interface CooksOfOrder {
   takenBack: readonly string[];
   /** They wait for a paper that calls for them. */
   timed?: readonly TimedDish[];
-  /** A customer elsewhere waits for it: this till, which has printed it, tells the cooks when it is cancelled there. */
-  isAwaited?: boolean;
+  /**
+   * Since when a customer elsewhere waits for it, by this device's clock: if it is cancelled there, this till tells
+   * the cooks.
+   */
+  awaitedSince?: number;
 }
 
 const isCooksOfOrder = (value: unknown): value is CooksOfOrder =>
@@ -132,11 +135,16 @@ export const isTicketOut = (orderId: string): boolean =>
       [id, soldAs?.id].includes(orderId) && Boolean(papers[id]?.some(({ place }) => place)),
   );
 
-export const awaitedOrders = (): string[] =>
-  knownOrders().flatMap(({ orderId, isAwaited }) => (isAwaited ? orderId : []));
+/** After that, an order's number may be another customer's, whose dishes the cooks would leave. */
+const SAME_NUMBER_MS = 12 * 60 * MINUTE_MS;
 
-export function noteAwaited(orderId: string, isAwaited: boolean): void {
-  if (awaitedOrders().includes(orderId) !== isAwaited) note(orderId, { isAwaited });
+export const awaitedOrders = (): string[] =>
+  knownOrders().flatMap(({ orderId, awaitedSince = 0 }) => (Date.now() - awaitedSince < SAME_NUMBER_MS ? orderId : []));
+
+export const noteAwaited = (orderId: string): void => note(orderId, { awaitedSince: Date.now() });
+
+export function endAwaited(orderId: string): void {
+  if (cooksOf(orderId).awaitedSince) note(orderId, { awaitedSince: 0 });
 }
 
 /** How many lines of each order were given back here. Whoever shows what is to be made follows it. */
