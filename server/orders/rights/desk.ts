@@ -115,6 +115,11 @@ export class Desk {
     return actor ? new Desk({ ...this.parts, actor }) : this;
   }
 
+  /** The same desk where a customer does it by themselves: no member's name stands beside it. */
+  asCustomer(): Desk {
+    return new Desk({ ...this.parts, actor: null });
+  }
+
   get catalogue(): Catalogue {
     this.menu ??= new Catalogue(this.store, this.kinds, this.restaurantId, this.now);
     return this.menu;

@@ -56,6 +56,8 @@ export const outsideOrderRoutes: RouteFamily = (api, context) => {
     const opened = startPayment(desk, { orderId: created.id });
     // The guest comes to the counter with the money: the till shows what waits for it.
     if (!wasPaid) return { order: orderAnswer(desk, opened) };
-    return { order: orderAnswer(desk, confirmPayment(desk, { orderId: created.id, paymentMethod: "COUNTER" }).order) };
+
+    const paid = confirmPayment(desk.asCustomer(), { orderId: created.id, paymentMethod: "COUNTER" });
+    return { order: orderAnswer(desk, paid.order) };
   });
 };

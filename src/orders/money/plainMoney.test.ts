@@ -77,18 +77,25 @@ it.each<[CheckoutMethod, PaymentDetails | undefined, RegExp, number]>([
   openDrawer.mockRestore();
 });
 
-it("what was paid on the web is not given back from the terminal beside the till", async () => {
+it.each<[ordered: string, paidHereBy: CheckoutMethod | undefined, told: RegExp]>([
+  ["at our back end", undefined, /comme il a été payé, mais pas en espèces$/],
+  ["at our back end", "CARD", /sur la carte depuis le TPE$/],
+  ["at a plain server", undefined, /comme il a été payé, mais pas en espèces$/],
+  ["at a plain server", "CARD", /sur la carte depuis le TPE$/],
+  ["at a plain server", "COUNTER", /depuis le TPE externe$/],
+  ["at a plain server", "CASH", /à rendre en espèces$/],
+])("what was ordered at a kiosk %s, and paid here by %s, is given back where it was paid", async (at, method, told) => {
+  if (at === "at our back end") backEnd.knowAdditions();
   const { body } = await demoClient(backEnd)("POST", "/api/outside/orders", {
-    source: "CLICK_COLLECT",
-    isPaid: true,
+    source: "KIOSK",
+    isPaid: !method,
     items: [{ productId: "expresso", quantity: 1 }],
-    idempotencyKey: "web",
+    idempotencyKey: `${at} ${method}`,
   });
 
+  if (method) await confirmCounterPayment(body.order.id, method);
   await giveBack(await fetchOrder(body.order.id));
-  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
-    expect.stringMatching(/^2,20.€ à rendre comme il a été payé, mais pas en espèces$/),
-  ]);
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([expect.stringMatching(told)]);
 });
 
 it("a dish that was added after the payment, and paid in another way, is given back as it was paid", async () => {

@@ -33,23 +33,24 @@ const TEXTS: Readonly<Record<string, (amount: string) => string>> = {
   MIXED: (p0) => tr("{{p0}} à rendre comme il a été payé, mais pas en espèces", { p0 }),
 };
 
-/**
- * What was ordered at a kiosk, on the web or with a delivery service was often paid there: the terminal beside the till
- * never had that money.
- */
-const wayBackText = (order: Order, { method, amount }: GivenBack): string | undefined => {
-  const isUnsure = isOutsideOrder(order) && ["CARD", "COUNTER"].includes(method);
-  return (TEXTS[isUnsure ? "MIXED" : method] ?? TEXTS.COUNTER)?.(formatMoney(amount));
+/** `isPaidOutside`: at a kiosk, on the web or with a delivery service. The terminal beside the till never had it. */
+type PaidOrder = Order & { isPaidOutside?: boolean };
+
+const wayBackText = ({ isPaidOutside }: PaidOrder, { method, amount }: GivenBack): string | undefined => {
+  const isElsewhere = isPaidOutside && ["CARD", "COUNTER"].includes(method);
+  return (TEXTS[isElsewhere ? "MIXED" : method] ?? TEXTS.COUNTER)?.(formatMoney(amount));
 };
 
 const refundedText = (amount: number): string => tr("Remboursement de {{p0}} effectue", { p0: formatMoney(amount) });
 
 /**
  * The order of a plain server names its first payment alone, whichever way a dish was paid that was added afterwards:
- * only its history tells of that one. Where that cannot be read, the order is taken at its word.
+ * only its history tells of that one. Where that cannot be read, the order is taken at its word. No order says whether
+ * its customer has paid at the counter what was ordered elsewhere: then the history names who took the money.
  */
-async function asPaid(order: Order): Promise<Order> {
-  if (await askAdditions()) return order;
+async function asPaid(order: Order): Promise<PaidOrder> {
+  const isPlain = !(await askAdditions());
+  if (!isPlain && !isOutsideOrder(order)) return order;
 
   const trace = await fetchOrderTrace(order.id).catch((error: unknown) =>
     isUnreadable(error) ? [] : Promise.reject(error),
@@ -60,7 +61,11 @@ async function asPaid(order: Order): Promise<Order> {
       action === "ORDER_ADJUSTMENT" && sale && Date.parse(at) > Date.parse(sale.at) && toNumber(detail?.delta) > 0,
   );
 
-  return hasBalance ? { ...order, paymentMethod: "MIXED" } : order;
+  return {
+    ...order,
+    ...(isPlain && hasBalance ? { paymentMethod: "MIXED" } : {}),
+    isPaidOutside: isOutsideOrder(order) && !sale?.by,
+  };
 }
 
 /**
@@ -93,7 +98,7 @@ async function refundAsBooked(order: Order, itemIds: string[] | undefined): Prom
   return { ...refund, returned: ways.filter(({ amount }) => amount > 0) };
 }
 
-function refundText(order: Order, refund: Refund): string {
+function refundText(order: PaidOrder, refund: Refund): string {
   const ways = waysBack(order, refund);
 
   if (ways) {
@@ -124,7 +129,7 @@ function openDrawerForRefund(order: Order, refund: Refund): void {
 const aboutRefund = ({ id }: Order) => ({ ...aboutOrder(id), about: `refund:${id}`, untilPressed: true });
 
 /** A refund is written down by the till and given by people: says by whom and how, and opens the drawer for cash. */
-function tellRefund(order: Order, refund: Refund): void {
+function tellRefund(order: PaidOrder, refund: Refund): void {
   const { refundAmount, returnedPoints = 0 } = refund;
   if (returnedPoints > 0) toast(returnedPointsText(order, returnedPoints), "success");
   // A dish that points had paid.
