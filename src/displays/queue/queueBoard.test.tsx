@@ -42,24 +42,30 @@ it("catches up with what happened while its line was cut, and leaves the till's 
   expect(authStore.getState().token).toBeTruthy();
 });
 
-it("leaves a number to today's orders when nobody has handed over yesterday's", async () => {
+it("leaves a number to the customer who waits for it now, whatever the hour at which numbers begin anew", async () => {
   await signIn();
   const { orders } = kinds(backEnd.context.store);
-  const yesterday = new Date(Date.now() - 86_400_000).toISOString();
 
-  const take = async (status: "PREPARING" | "READY", createdAt?: string) => {
+  const take = async (number: string, status: "PREPARING" | "READY", hoursAgo: number) => {
     const { order } = await createOrder(saleOf("bistro", "Soupe"));
-    orders.patch("bistro", order.id, { displayOrderNumber: "44", status, ...(createdAt ? { createdAt } : {}) });
+    const createdAt = new Date(Date.now() - hoursAgo * 3_600_000).toISOString();
+    orders.patch("bistro", order.id, { displayOrderNumber: number, status, createdAt });
   };
 
-  await take("READY", yesterday);
-  await take("PREPARING", yesterday);
-  // Two tills that count for themselves.
-  await take("READY");
-  await take("PREPARING");
+  // Nobody has handed them over.
+  await take("44", "READY", 24);
+  await take("44", "PREPARING", 6);
+  await take("44", "PREPARING", 0);
+  // Two tills that count for themselves. One may have sold before midnight.
+  await take("45", "READY", 0.5);
+  await take("45", "PREPARING", 0);
   render(<QueueDisplayPage />);
-  const called = (name: string) => within(screen.getByRole("region", { name })).queryAllByText("44").length;
-  await vi.waitFor(() => expect([called("En preparation"), called("Pret !")]).toEqual([1, 1]));
+  const called = (name: string) =>
+    within(screen.getByRole("region", { name }))
+      .queryAllByText(/^4[45]$/)
+      .map(({ textContent }) => textContent);
+
+  await vi.waitFor(() => expect([called("En preparation").sort(), called("Pret !")]).toEqual([["44", "45"], ["45"]]));
 });
 
 it("says what to do where nobody has signed in", () => {

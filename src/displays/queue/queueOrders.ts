@@ -17,8 +17,8 @@ export interface QueueOrder {
   serviceMode?: string | undefined;
   paymentMethod?: string | undefined;
   kioskName?: string | undefined;
-  /** When the day began on which it was taken, in milliseconds. */
-  day: number;
+  /** In milliseconds. Not a number where the server does not say it. */
+  takenAt: number;
   /** When the board heard that the order was handed over, in milliseconds. */
   completedAt?: number | undefined;
   recalledAt?: number | undefined;
@@ -43,7 +43,7 @@ function toQueueOrder(source: Record<string, unknown>, status: QueueOrder["statu
     serviceMode: text(source.serviceMode),
     paymentMethod: text(source.paymentMethod),
     kioskName: text(source.kioskName) ?? text(asRecord(source.kiosk).name),
-    day: new Date(asText(source.createdAt) ?? "").setHours(0, 0, 0, 0),
+    takenAt: Date.parse(asText(source.createdAt) ?? ""),
   };
 }
 
@@ -145,12 +145,23 @@ export const splitQueueColumns = (orders: readonly QueueOrder[]) => ({
 
 export const queueNumber = (order: QueueOrder): string => order.takeawayNumber || getDisplayOrderNumber(order);
 
+/** Two tills may use the same numbers at the same time: then both customers are called. */
+const WAITING_MS = 4 * 3_600_000;
+
 /**
- * Numbers begin anew each day: what nobody has handed over leaves the board to a later day's order of its number, whose
- * customer would come for the wrong one. On one day two tills may use the same numbers, and both customers are called.
+ * Numbers come again, mostly on the next day. What nobody has handed over leaves the board to a later order of its
+ * number, whose customer would come for the wrong one.
  */
-export const withoutFormerDays = (orders: readonly QueueOrder[]): readonly QueueOrder[] =>
-  orders.filter((order) => !orders.some((other) => other.day > order.day && queueNumber(other) === queueNumber(order)));
+export function withoutForgotten(orders: readonly QueueOrder[]): readonly QueueOrder[] {
+  const latest = new Map<string, number>();
+
+  for (const order of orders) {
+    const number = queueNumber(order);
+    if (order.takenAt > (latest.get(number) ?? 0)) latest.set(number, order.takenAt);
+  }
+
+  return orders.filter((order) => !((latest.get(queueNumber(order)) ?? 0) - order.takenAt > WAITING_MS));
+}
 
 export function queueSourceLabel(order: QueueOrder): string {
   const source = (order.source ?? "").toUpperCase();

@@ -12,7 +12,7 @@ import {
   type QueueEvent,
   type QueueOrder,
   sweepCompleted,
-  withoutFormerDays,
+  withoutForgotten,
 } from "./queueOrders";
 
 const EVENTS: readonly QueueEvent[] = ["order:created", "order:updated", "order:refunded", "order:recalled"];
@@ -57,7 +57,7 @@ export function useQueueOrders(onReady: () => void): readonly QueueOrder[] | und
     let retry: ReturnType<typeof setTimeout> | undefined;
 
     const show = (next: readonly QueueOrder[]) => {
-      current = withoutFormerDays(next);
+      current = withoutForgotten(next);
       setOrders(current);
     };
 
