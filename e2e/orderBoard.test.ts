@@ -5,7 +5,7 @@ import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
 import { demoClient } from "../server/testing/demoClient";
 import { SIMULATOR_SETTING } from "../server/tpe/simulator";
-import { centreOf, knowAdditions, openTill, startTill, type Till } from "./harness";
+import { centreOf, knowAdditions, openTill, placeOf, startTill, type Till } from "./harness";
 
 let till: Till;
 let page: Page;
@@ -121,4 +121,17 @@ it("says on a tablet which dish is sent to the kitchen, and all that it is, also
   await second.getByRole("button", { name: "Modifier la commande" }).waitFor();
   await second.waitForTimeout(300);
   expect(Math.abs((await centreOf(card)).x - x)).toBeLessThan(20);
+});
+
+it("asks before it cancels an unpaid order, and hears the answer though the hand slips on it", async () => {
+  await playCustomers(["counter", "cola"], { url: till.server.url, say: () => undefined });
+  const cancelled = () => orders().filter(({ status }) => status === "CANCELLED").length;
+  await column(page, "Attente paiement").getByRole("button", { name: "Annuler", exact: true }).first().click();
+  const { x, y } = await placeOf(page.getByRole("alertdialog").getByRole("button", { name: "Annuler la commande" }));
+  expect(cancelled()).toBe(0);
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 20, y, { steps: 4 });
+  await page.mouse.up();
+  await expect.poll(cancelled).toBe(1);
 });

@@ -12,7 +12,9 @@ interface SortableOrderCardProps extends OrderCardProps {
   order: Placed<Order>;
 }
 
-const isFixed = ({ target }: SyntheticEvent) => target instanceof Element && target.closest("[data-no-drag]") !== null;
+/** What is pressed in a dialog that the card has opened is heard here too: a slow finger would carry the card away. */
+const isFixed = ({ target, currentTarget }: SyntheticEvent) =>
+  target instanceof Element && (!currentTarget.contains(target) || target.closest("[data-no-drag]") !== null);
 
 /** A card that can be dragged, and that others can be dropped on. Its place in the column is drawn by the column. */
 export const SortableOrderCard = memo(function SortableOrderCard({ column, ...card }: SortableOrderCardProps) {
