@@ -87,7 +87,7 @@ describe("the customer of an order", () => {
     const { chosen } = openDialog();
     await userEvent.type(await screen.findByPlaceholderText("Nom ou telephone..."), "Zoé Lemoine{Enter}");
     await userEvent.click(await button('Creer "Zoé Lemoine"'));
-    const phone = screen.getByPlaceholderText("Telephone");
+    const phone = await screen.findByPlaceholderText("Telephone");
     await userEvent.type(phone, "12345");
     await userEvent.click(await button("Creer le client"));
     expect(screen.getByRole("alert").textContent).toBe("Numero de telephone invalide");
