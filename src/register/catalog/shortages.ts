@@ -42,6 +42,10 @@ export function unitsOf(lines: readonly Taken[]): ReadonlyMap<string, number> {
   return units;
 }
 
+/** Whether these lines take something of which there are only so many. */
+export const takesCounted = (lines: readonly Taken[], menu: ReadonlyMap<string, Product>): boolean =>
+  [...unitsOf(lines).keys()].some((id) => typeof menu.get(id)?.stock?.quantity === "number");
+
 export interface Shortage {
   name: string;
   /** So many can be sold. */

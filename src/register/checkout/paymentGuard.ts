@@ -12,6 +12,8 @@ import { serviceModeStore } from "@/register/serviceModeStore";
 import { CartStore } from "../cart/CartStore";
 import { hasGroupConflict } from "../cart/groupConflict";
 import { promisePrices } from "../cart/promisedPrices";
+import { catalogStore } from "../catalog/catalogStore";
+import { takesCounted } from "../catalog/shortages";
 import { editingOrderStore } from "../editing/editingOrderStore";
 import { checkoutStore } from "./checkoutStore";
 import { hasBegunSplit } from "./sharedBill";
@@ -85,6 +87,10 @@ export function openPayment(): PaymentStep {
 
   if (step === "pay") {
     promisePrices();
+    // A colleague may have sold the last ones a moment ago. When the server refuses the order, a terminal that the till
+    // does not reach has taken the money already.
+    const { menuItemById, loadMenu } = catalogStore.getState();
+    if (takesCounted(CartStore.getState().items, menuItemById)) void loadMenu({ silent: true });
 
     if (hasBegunSplit()) {
       checkoutStore.setState({ dialog: "split-payment", isPayLaterOpen: false, splitFromId: null });

@@ -10,10 +10,13 @@ import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
+import { shortagesOf } from "../catalog/shortages";
 import { editingOrderStore } from "../editing/editingOrderStore";
 import { loadOrderIntoCart } from "../page/editedOrder";
+import { closeCheckoutDialogs } from "./checkoutStore";
 import { saveEditWithoutPayment } from "./edits/saveEdit";
 import { payLater } from "./payLater";
+import { openPayment } from "./paymentGuard";
 import { processOrder } from "./processOrder";
 
 let backEnd: BackEnd;
@@ -57,6 +60,29 @@ it("has an edited order paid by card at a plain server, which only names its gro
     total: order.totalAmount,
     tip: 3,
   });
+});
+
+it("hears as the payment opens of the last ones that a colleague has just sold", async () => {
+  const { products } = kinds(backEnd.context.store);
+  const left = (quantity: number) =>
+    products.patch(COMPTOIR.id, "fondant", {
+      stock: { quantity, isAvailable: true, temporaryUnavailableUntil: null },
+    });
+  const ring = (menuItemId: string) => CartStore.getState().addItem({ menuItemId, name: menuItemId, price: 8.5 });
+  const shortages = () =>
+    [...shortagesOf(CartStore.getState().items, [], catalogStore.getState().menuItemById).values()].map(
+      ({ most }) => most,
+    );
+
+  left(4);
+  await catalogStore.getState().loadMenu();
+  for (let count = 0; count < 3; count += 1) ring("fondant");
+  left(2);
+  expect(shortages()).toEqual([]);
+  expect(openPayment()).toBe("pay");
+  await vi.waitFor(() => expect(shortages()).toEqual([2]));
+  closeCheckoutDialogs();
+  CartStore.getState().clear();
 });
 
 it("collects from the list what has a tip, also where the server does not repeat it as the payment begins", async () => {
