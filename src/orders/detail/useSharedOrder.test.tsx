@@ -3,6 +3,7 @@ import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
 import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
+import { isPaid } from "@/core/orders/orderActs";
 import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
@@ -126,6 +127,32 @@ it.each([
     editingOrderStore.getState().exitEditMode();
   }
 });
+
+it.each([
+  { name: "four beers for three", items: BEERS, guests: DRINKERS, parts: [3.93, 3.62, 3.62, 3.63] },
+  {
+    name: "six beers with a discount",
+    items: { ipa: 6 },
+    more: { discount: { type: "amount", value: 1.97 } },
+    guests: Array.from({ length: 6 }, () => [/^IPA/]),
+    parts: [3.67, 3.67, 3.67, 3.67, 3.67, 3.68],
+  },
+])(
+  "knows who has paid for what when friends leave one after the other: $name",
+  async ({ items, more, guests, parts }) => {
+    const order = await orderOf(items, more);
+
+    for (const guest of guests) {
+      await payApart(order, [guest], inPanel);
+      cleanup();
+    }
+
+    expect(moneyInHandOf(order.id).parts.map(({ amount }) => amount)).toEqual(parts);
+    await inPanel(order);
+    await press("Valider le paiement");
+    await waitFor(async () => expect(isPaid(await fetchOrder(order.id))).toBe(true));
+  },
+);
 
 it("knows the deals where the page was opened on the orders", async () => {
   expect(await payApart(await orderOf(LUNCH), EATERS, inPanelAtOnce)).toEqual([20, 15.9]);

@@ -131,7 +131,7 @@ describe("a bill shared by items", () => {
   });
 });
 
-it("asks the last friend for the cents that are over, though the till has forgotten what the others paid for", () => {
+it("asks the last friend for the cents that are over, though nobody knows which dishes the others paid for", () => {
   let remaining = 26;
 
   const asked = Array.from({ length: 6 }, () => {

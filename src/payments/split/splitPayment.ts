@@ -68,6 +68,7 @@ interface SharedBill {
   selection: SplitSelection;
 }
 
+/** So much may rounding leave of a bill once all have paid. */
 const CENTS_OVER = 0.05;
 
 /**
@@ -96,8 +97,8 @@ export function personSubtotal({
   const ratio = total / worth;
   const share = shareOf({ lines, deals, savingsAlone, paid, left: remaining, ratio }, selection);
   const [over, others] = [remaining - share, (worths.at(-1) ?? 0) * ratio];
-  // After the dialog was closed, nobody knows which dishes are paid. Where the sum says that all others are, this one
-  // pays the cents that rounding has left: nobody would come for them.
+  // Of money that was given by amount, or at a table, nobody knows for which dishes. Where the sum says that all others
+  // are paid, this one pays the cents that rounding has left: nobody would come for them.
   return over < CENTS_OVER && others > over + CENTS_OVER ? remaining : share;
 }
 

@@ -114,7 +114,8 @@ export function useSplitPayment(input: SplitPaymentInput) {
   const takenOf = (some: readonly PaymentLine[]) => sumOf(some.filter(({ method }) => method !== "CARD"));
   const booked = isPayNow ? payments : withoutSurplus(payments, round2(cartTotal - paidBefore));
   const paidQty = (cartId: string) => (isPayNow ? 0 : paidUnits(payments, cartId));
-  const leftOf = (item: SplitItem) => item.quantity - paidQty(item.cartId);
+  // One that was paid for may have been taken off the order since.
+  const leftOf = (item: SplitItem) => Math.max(0, item.quantity - paidQty(item.cartId));
   const hasSelection = selectedUnits(selection) > 0;
 
   const subtotalOf = () => {

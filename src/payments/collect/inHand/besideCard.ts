@@ -8,7 +8,7 @@ import { sumOf } from "../../split/splitPayment";
 import type { OrderPayment } from "../collection";
 import { openChargeOf } from "../openCollections";
 import { counterOf } from "./chargeRest";
-import { moneyInHandOf, paidByCard } from "./moneyInHand";
+import { moneyInHandOf, paidByCard, partLegs } from "./moneyInHand";
 
 /** What was handed over beside the card. */
 export const besideCard = (lines: readonly PaymentLine[] = []): PaymentLine[] =>
@@ -18,7 +18,7 @@ export const besideCard = (lines: readonly PaymentLine[] = []): PaymentLine[] =>
 function partsBeside(order: OrderPayment["order"]) {
   const asked = openChargeOf(order.id)?.payments.find((payment) => payment.order.id === order.id)?.details;
   const credits = asked?.payments?.filter(({ method }) => method === "CREDIT_NOTE") ?? [];
-  return { creditNoteCode: asked?.creditNoteCode, parts: [...credits, ...moneyInHandOf(order.id).parts] };
+  return { creditNoteCode: asked?.creditNoteCode, parts: [...credits, ...partLegs(moneyInHandOf(order.id))] };
 }
 
 /** Said wherever an order can be paid of which a part was received. */

@@ -2,7 +2,7 @@ import { round2 } from "@/core/lib/money";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { sumOf } from "../../split/splitPayment";
 import type { OrderPayment } from "../collection";
-import { cardLegs, moneyInHandOf, paidByCard } from "./moneyInHand";
+import { cardLegs, moneyInHandOf, paidByCard, partLegs } from "./moneyInHand";
 
 /** What was paid on a terminal that the payment does not ask. */
 export const counterOf = (lines: readonly PaymentLine[]): number =>
@@ -36,7 +36,7 @@ export function withoutPaid(payment: OrderPayment, cardAmount: number): { paymen
   // Whoever shares the payment out has counted it, as the till had said.
   if (!last || (chosen && counterOf(chosen) >= paidByCard(money))) return { payment, cardAmount };
 
-  const others = chosen ? chosen.filter(({ method }) => method !== "CARD") : money.parts;
+  const others = chosen ? chosen.filter(({ method }) => method !== "CARD") : partLegs(money);
   const legs = [...others, ...cardLegs(money)];
   const rest = round2((chosen ? sumOf(chosen) : cardAmount) - sumOf(legs));
   const { amount, ...card } = last;

@@ -2,7 +2,7 @@ import { isRecord } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { storedRecords } from "@/core/lib/storedRecords";
 import type { PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails";
-import { sumOf } from "../../split/splitPayment";
+import { type RecordedPayment, sumOf } from "../../split/splitPayment";
 import type { OrderPayment } from "../collection";
 
 /** A card that this till's terminal has charged. */
@@ -11,6 +11,9 @@ export interface PaidCard extends Pick<PaymentDetails, "providerPaymentId" | "ca
   tpeTransactionId: string;
 }
 
+/** What a guest has handed over, and for which dishes, as far as anybody knows. */
+type ReceivedPart = PaymentLine & Pick<RecordedPayment, "selection">;
+
 /**
  * What customers have given for an order, and is in no book: the card of another guest was refused, or the order was
  * changed while a card was charged. The server awaits the whole payment, and only this till knows of that money.
@@ -18,7 +21,7 @@ export interface PaidCard extends Pick<PaymentDetails, "providerPaymentId" | "ca
 export interface MoneyInHand {
   orderId: string;
   /** Cash, vouchers, cards of another terminal. */
-  parts: PaymentLine[];
+  parts: ReceivedPart[];
   cards: PaidCard[];
   /** The order has ended without it: what is to be given back, until somebody has closed that message. */
   toGiveBack?: string;
@@ -49,21 +52,25 @@ export const forgetCards = (orderId: string): void => keepMoneyInHand({ ...money
 
 export const paidByCard = ({ cards }: MoneyInHand): number => sumOf(cards);
 
+/** As legs of the next payment: no server hears of dishes. */
+export const partLegs = ({ parts }: MoneyInHand): PaymentLine[] =>
+  parts.map(({ method, amount }) => ({ method, amount }));
+
 export const transactionsOf = ({ cards }: MoneyInHand): string =>
   cards.map(({ tpeTransactionId }) => tpeTransactionId).join(" + ");
 
-/** As legs of the next payment, which has one card of its own: these are booked like those of another terminal. */
+/** The same of the cards. That payment has one of its own: these are booked like those of another terminal. */
 export const cardLegs = ({ cards }: MoneyInHand): PaymentLine[] =>
   cards.map(({ amount }) => ({ method: "COUNTER", amount }));
 
 /** What is left of these lines once money that was given in one way is off. */
-function without(lines: readonly PaymentLine[], off: PaymentLine): PaymentLine[] {
+function without(lines: readonly ReceivedPart[], off: PaymentLine): ReceivedPart[] {
   let left = off.amount;
 
-  return lines.flatMap(({ method, amount }) => {
+  return lines.flatMap(({ method, amount, selection }) => {
     const known = method === off.method ? Math.min(amount, left) : 0;
     left = round2(left - known);
-    return amount > known ? [{ method, amount: round2(amount - known) }] : [];
+    return amount > known ? [{ method, amount: round2(amount - known), ...(selection ? { selection } : {}) }] : [];
   });
 }
 
@@ -71,14 +78,14 @@ function without(lines: readonly PaymentLine[], off: PaymentLine): PaymentLine[]
  * What was handed over beside the cards, which stand among these lines as `cardLegs` has them. No card is charged
  * before the end, and a credit note is not used up by a payment that was refused.
  */
-const partsOf = (lines: readonly PaymentLine[], cards: readonly PaidCard[]): PaymentLine[] =>
+const partsOf = (lines: readonly ReceivedPart[], cards: readonly PaidCard[]): ReceivedPart[] =>
   without(
     lines.filter(({ method }) => method !== "CARD" && method !== "CREDIT_NOTE"),
     { method: "COUNTER", amount: sumOf(cards) },
   );
 
 /** Without any, the guests have their money back. What a card has paid stays: only the terminal gives that back. */
-export function keepReceived(orderId: string, payments: readonly PaymentLine[]): void {
+export function keepReceived(orderId: string, payments: readonly ReceivedPart[]): void {
   const { cards } = moneyInHandOf(orderId);
   keepMoneyInHand({ orderId, cards, parts: partsOf(payments, cards) });
 }

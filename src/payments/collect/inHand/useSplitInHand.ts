@@ -21,6 +21,7 @@ export function useSplitInHand(
       [orderId],
     ),
     isKept: true,
-    initialTab: payments.length > 0 ? "amount" : "items",
+    // It goes on as the last one paid: where nobody knows for which dishes, the others would pay for theirs twice.
+    initialTab: payments.length > 0 && !payments.at(-1)?.selection ? "amount" : "items",
   };
 }
