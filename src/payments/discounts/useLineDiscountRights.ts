@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { isGivenAway } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
 import { getPermissions, type Permissions, usePermissions } from "@/core/permissions/usePermissions";
+import { authStore } from "@/core/session/authStore";
 import { type DiscountRoles, isDiscountRoleAllowed } from "@/pricing/salesRules/salesRules";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 
@@ -29,6 +30,15 @@ const getLineDiscountRights = (): LineDiscountRights =>
 export function mayGive(discount: LineDiscount, price: number): boolean {
   const rights = getLineDiscountRights();
   return isGivenAway(price, discount) ? rights.offer : rights.discount;
+}
+
+/**
+ * Whether somebody else has given this on a dish of that price: one more of the dish is not theirs. Of a dish that was
+ * ordered before, no server says who did.
+ */
+export function isOfColleague(discount: LineDiscount | null | undefined, price: number): boolean {
+  if (!discount) return false;
+  return discount.grantedBy ? discount.grantedBy !== authStore.getState().user?.id : !mayGive(discount, price);
 }
 
 /** What the signed-in member may take off a line or an order. */

@@ -1,4 +1,5 @@
 import type { CustomerDisplayCommand } from "@/core/display/displayCommands";
+import { round2 } from "@/core/lib/money";
 import type { Product } from "@/core/menu/menu";
 import { notifStore } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
@@ -20,11 +21,13 @@ interface CommandContext {
 
 /** The customer adds to their own lines; taking away is the cashier's. */
 function raiseQuantity(cartId: string, quantity: number): boolean {
-  const { items, updateQuantity } = CartStore.getState();
+  const { items, updateQuantity, addItem } = CartStore.getState();
   const line = items.find((candidate) => candidate.cartId === cartId);
   if (line?.addedBy !== "customer" || quantity <= line.quantity) return false;
 
-  updateQuantity(cartId, quantity);
+  // What the house has offered them is one.
+  if (line.lineDiscount) addItem({ ...line, price: round2(line.price - (line.tierDelta ?? 0)) });
+  else updateQuantity(cartId, quantity);
   return true;
 }
 

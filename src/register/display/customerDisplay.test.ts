@@ -401,6 +401,13 @@ describe("what the customer may do to the cart", () => {
       applyCustomerCommand({ type: "set-quantity", cartId, quantity }, context);
 
     expect([set(own.cartId, 3), set(own.cartId, 2), set(soup.cartId, 2)]).toEqual([true, false, false]);
+    cart().setLineDiscount(own.cartId, { type: "free", value: 0 });
+    expect(set(own.cartId, 4)).toBe(true);
+    expect(cart().items.map(({ quantity, lineDiscount }) => [quantity, lineDiscount?.type])).toEqual([
+      [1, undefined],
+      [3, "free"],
+      [1, undefined],
+    ]);
     await flow().start({ loyaltyEnabled: false, tipEnabled: false, onReportError: () => undefined });
     expect([set(own.cartId, 4), applyCustomerCommand(add("cola"), context)]).toEqual([false, false]);
   });

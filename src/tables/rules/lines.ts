@@ -135,8 +135,11 @@ export function withOneMore(lines: readonly TableLine[], item: NewTableItem, new
 
   const isTarget = (line: TableLine) => {
     if (!lineDiscount) return isMergeableLine(line, added);
+    // Given by somebody else, it stands in their name.
     const isSameDiscount =
-      line.lineDiscount?.type === lineDiscount.type && line.lineDiscount.value === lineDiscount.value;
+      line.lineDiscount?.type === lineDiscount.type &&
+      line.lineDiscount.value === lineDiscount.value &&
+      line.lineDiscount.grantedBy === lineDiscount.grantedBy;
 
     return (
       isSameDiscount && isOpenForMore(line) && isSameProduct(line, added) && isSameAmount(priceOfOne(line), item.price)

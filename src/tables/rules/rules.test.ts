@@ -68,6 +68,12 @@ it("adds a unit only to a line that says the same to the kitchen and to the gues
       true,
     ],
     [
+      "the same discount, of a colleague",
+      { price: 9, originalPrice: 10, lineDiscount: { ...percent(10), grantedBy: "karim" } },
+      { lineDiscount: { ...percent(10), grantedBy: "lea" } },
+      false,
+    ],
+    [
       "another discount",
       { price: 9, originalPrice: 10, lineDiscount: percent(10) },
       { lineDiscount: amount(1) },

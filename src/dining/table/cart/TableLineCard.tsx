@@ -24,9 +24,8 @@ export interface TableLineCardProps {
   isNoteOpen: boolean;
   /** Missing for a product that the menu no longer has. */
   onShowInfo?: (() => void) | undefined;
-  onDecrement: () => void;
-  onIncrement: () => void;
-  onRemove: () => void;
+  onLess: () => void;
+  onMore: () => void;
   onToggleNote: () => void;
   onToggleHold: () => void;
   onNoteChange: (note: string) => void;
@@ -120,8 +119,8 @@ export function TableLineCard(props: TableLineCardProps) {
           <LineQuantity
             quantity={quantity}
             labels={[tr("Retirer"), tr("Moins"), tr("Plus")]}
-            onLess={quantity <= 1 ? props.onRemove : props.onDecrement}
-            onMore={props.onIncrement}
+            onLess={props.onLess}
+            onMore={props.onMore}
           />
         )
       }

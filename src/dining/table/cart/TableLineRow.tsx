@@ -7,6 +7,7 @@ import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import type { Placed } from "@/ui/page/useGaps";
 import { callKeptDish } from "./callKeptDish";
+import { addOneMore, takeOneLess } from "./oneMore";
 import { TableLineCard } from "./TableLineCard";
 
 /** What is asked of one line, in a dialog of its own. */
@@ -50,9 +51,8 @@ export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps)
       shortage={shortage}
       isNoteOpen={isNoteOpen}
       onShowInfo={product && (() => onShowInfo(product))}
-      onDecrement={() => store.updateItemQty(tableId, line.id, -1)}
-      onIncrement={() => store.updateItemQty(tableId, line.id, 1)}
-      onRemove={() => store.removeItem(tableId, line.id)}
+      onLess={() => takeOneLess(tableId, line)}
+      onMore={() => addOneMore(tableId, line)}
       onToggleNote={() => onNote(isNoteOpen ? null : line.id)}
       onNoteChange={(note) => store.setItemNote(tableId, line.id, note)}
       onToggleHold={() => store.setItemHold(tableId, line.id, !line.isHeld)}

@@ -6,6 +6,7 @@ import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import type { DiscountRoles } from "@/pricing/salesRules/salesRules";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -109,7 +110,7 @@ it("gives a beer that was taken off by mistake its price again", async () => {
   expect(cartTotals().total).toBe(6);
 });
 
-describe("where only managers may offer", () => {
+describe("where a colleague has offered a dish", () => {
   const lines = () => CartStore.getState().items.map((line) => [line.quantity, line.lineDiscount?.type]);
   const offer = (quantity?: number) =>
     CartStore.getState().setLineDiscount(
@@ -119,11 +120,11 @@ describe("where only managers may offer", () => {
     );
   const ring = () => CartStore.getState().addItem({ menuItemId: "blonde", name: "Blonde pression", price: 4 });
 
-  function asCashier(work: () => void) {
+  function asCashier(work: () => void, discountRoles: DiscountRoles = "ALL") {
     const [{ user }, { rules }] = [authStore.getState(), salesRulesStore.getState()];
     act(() => {
-      authStore.setState({ user: user && { ...user, role: "CASHIER" } });
-      salesRulesStore.setState({ rules: { ...rules, discountRoles: "OWNER_MANAGER" } });
+      authStore.setState({ user: user && { ...user, id: "lea", role: "CASHIER" } });
+      salesRulesStore.setState({ rules: { ...rules, discountRoles } });
     });
 
     try {
@@ -155,6 +156,20 @@ describe("where only managers may offer", () => {
       press("Un de moins");
       expect(lines()).toEqual([[2, "free"]]);
     });
+  });
+
+  it.each<[DiscountRoles, number]>([
+    ["ALL", 0],
+    ["OWNER_MANAGER", 4],
+  ])("where %s may offer, one more of a beer that was ordered as a gift costs %s", async (roles, total) => {
+    const items = [{ menuItemId: "blonde", quantity: 1, lineDiscount: { type: "free" as const, value: 0 } }];
+    const { order } = await createOrder({ restaurantId: COMPTOIR.id, items });
+    editingOrderStore.getState().enterEditMode(order);
+    loadOrderIntoCart(order);
+    render(<Cart />);
+    asCashier(() => press("Un de plus"), roles);
+    expect(cartTotals().total).toBe(total);
+    editingOrderStore.getState().exitEditMode();
   });
 
   it("takes off the offered beer, and none of those that were ordered with it", () => {

@@ -2,7 +2,7 @@ import { isSameJson } from "@/core/lib/json";
 import { isSameAmount, round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import { formatMoney, tr } from "@/i18n";
-import { mayGive } from "@/payments/discounts/useLineDiscountRights";
+import { isOfColleague } from "@/payments/discounts/useLineDiscountRights";
 import { type CartLine, cartKey, uniqueCartId } from "@/pricing/cartLine";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { sellableProduct } from "../../catalog/cartPrices";
@@ -41,10 +41,6 @@ function comesBack(items: readonly CartLine[], cartId: string): boolean {
   return ordered !== undefined && parts.reduce((sum, { quantity }) => sum + quantity, 0) < ordered.quantity;
 }
 
-/** A manager has given its discount, and whoever is at the till may not. */
-const isOfManager = ({ lineDiscount, price }: CartLine): boolean =>
-  Boolean(lineDiscount && !mayGive(lineDiscount, price));
-
 /** What was added of a line since, at another price. Where one of three beers is offered, the others stand above it. */
 const addedSince = (items: readonly CartLine[], line: CartLine): CartLine | undefined => {
   const { editingOrder } = editingOrderStore.getState();
@@ -62,7 +58,7 @@ const addedSince = (items: readonly CartLine[], line: CartLine): CartLine | unde
 /**
  * One more of a dish that was ordered before happy hour, or in it, costs what its tile says now. What was ordered keeps
  * its price, so the new ones are a line of their own, and the person is told why. So is one more of a drink that a
- * manager has offered: nobody else gives another one away.
+ * colleague has offered: nobody gives another one away in their name.
  */
 export function addOneMore(cartId: string): void {
   const cart = CartStore.getState();
@@ -80,8 +76,9 @@ export function addOneMore(cartId: string): void {
       ? priceNow(sellableProduct(product), { ...line, quantity: 1 }, serviceModeStore.getState().mode)
       : former;
   const isSamePrice = isSameAmount(price, former);
-  const isAsBefore = (isSamePrice && !isOfManager(line)) || comesBack(items, cartId) || isLineBeingPaid(cartId);
-  if (isAsBefore) return updateQuantity(cartId, line.quantity + 1);
+  const isApart = !isSamePrice || isOfColleague(line.lineDiscount, line.price);
+
+  if (!isApart || comesBack(items, cartId) || isLineBeingPaid(cartId)) return updateQuantity(cartId, line.quantity + 1);
 
   const more = addedSince(items, line);
   if (more) return updateQuantity(more.cartId, more.quantity + 1);
@@ -111,6 +108,7 @@ export function takeOneLess(cartId: string): void {
   if (!line) return;
 
   const isOrdered = isLineOf(editingOrderStore.getState().editingOrder, cartId);
-  const less = ((isOrdered || isOfManager(line)) && addedSince(items, line)) || line;
+  const isAddedApart = isOrdered || isOfColleague(line.lineDiscount, line.price);
+  const less = (isAddedApart && addedSince(items, line)) || line;
   updateQuantity(less.cartId, less.quantity - 1);
 }
