@@ -29,12 +29,3 @@ export function apiErrorMessage(error: unknown, fallback: string): string {
 
   return details.length > 0 ? `${main} (${details.slice(0, 3).join(", ")})` : main;
 }
-
-/**
- * Says who can go on where this member may not. A plain server asks whoever sends an order, or takes its money, for the
- * right to a discount, though a manager has given it.
- */
-export const withWhoMay = (error: unknown, told: string): string =>
-  told && failedAnswer(error).status === 403
-    ? `${told.replace(/\.$/, "")}. ${tr("Un responsable peut continuer avec son code.")}`
-    : told;

@@ -6,7 +6,8 @@ export const coreTexts = {
     "It may be saved already: check before sending it again.",
   "Le serveur n'a pas répondu : vérifiez le résultat avant de recommencer.":
     "The server did not answer: check the result before you try again.",
-  "Un responsable peut continuer avec son code.": "A manager can continue with their PIN.",
+  "Quelqu'un qui en a le droit peut continuer avec son code.":
+    "Somebody who has the right can continue with their PIN.",
   "J'ai vérifié": "I have checked",
   "Le fichier de données du serveur est abîmé : prévenez la personne qui s'en occupe, avant que des ventes ne soient perdues.":
     "The server's data file is damaged: tell whoever looks after it, before sales are lost.",

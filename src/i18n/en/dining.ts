@@ -427,7 +427,7 @@ export const diningTexts = {
   "C’est réglé": "It is settled",
   "La table {{p0}} a été encaissée sur l’autre caisse": "Table {{p0}} was collected on the other till",
   "Serveur injoignable : l’addition ne peut pas être encaissée.": "Server unreachable: the bill cannot be collected.",
-  "{{p0}} La table ne peut pas être soldée.": "{{p0}} The table cannot be settled.",
+  "La table ne peut pas être soldée : {{p0}}": "The table cannot be settled: {{p0}}",
   "{{n}} article « Plus tard » n’est pas encore parti en cuisine : il se paie une fois envoyé.":
     "{{n}} “later” item has not gone to the kitchen yet: it is paid once sent.",
   "{{n}} articles « Plus tard » ne sont pas encore partis en cuisine : ils se paient une fois envoyés.":

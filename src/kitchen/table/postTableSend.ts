@@ -1,11 +1,12 @@
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { reportError } from "@/core/errors/reportError";
 import { isAnswerAwaited } from "@/core/http/failures";
-import { apiErrorMessage, withWhoMay } from "@/core/http/serverMessages";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { readActiveOrders } from "@/core/orders/service/orderService";
 import { readTableNote } from "@/core/orders/texts/tableNote";
+import { withWhoMay } from "@/core/permissions/withWhoMay";
 import { tr } from "@/i18n";
 import { tellNotShown } from "@/kitchen/spoken/kitchenWord";
 import { isChangePressed, joinOrderNotes } from "@/tables/rules/lines";

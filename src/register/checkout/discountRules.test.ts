@@ -52,7 +52,7 @@ it("says who collects what the owner discounted, where the server lets no cashie
   CartStore.getState().setDiscount({ type: "percent", value: 10 });
   await as("lea");
   await processOrder("CASH");
-  expect([toasts(), allOrders()]).toEqual([[expect.stringMatching(/réservées.*Un responsable peut continuer/)], []]);
+  expect([toasts(), allOrders()]).toEqual([[expect.stringMatching(/réservées.*peut continuer/)], []]);
   await as("claire");
 });
 

@@ -3,7 +3,6 @@ import { ConnectionStore, isServerSilent, probeServerReachable } from "@/core/co
 import { untilAnswered, whileServerAnswers } from "@/core/connection/serverSilence";
 import { reportError } from "@/core/errors/reportError";
 import { isAnswerAwaited, isNetworkError } from "@/core/http/failures";
-import { withWhoMay } from "@/core/http/serverMessages";
 import { isLess, round2 } from "@/core/lib/money";
 import { wait } from "@/core/lib/wait";
 import { toast } from "@/core/notify/notifStore";
@@ -23,6 +22,7 @@ import {
   totalMismatchMessage,
   tpeUnavailableMessage,
 } from "@/core/payments/paymentRules";
+import { withWhoMay } from "@/core/permissions/withWhoMay";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { tellChange } from "@/payments/collect/messages/tellReturn";

@@ -282,7 +282,7 @@ const UnreadBill = ({ problem, onRetry }: { problem: string | undefined; onRetry
     <TriangleAlert aria-hidden size={18} className="shrink-0" />
     <span className="min-w-0 flex-1 py-1">
       {problem
-        ? tr("{{p0}} La table ne peut pas être soldée.", { p0: problem })
+        ? tr("La table ne peut pas être soldée : {{p0}}", { p0: problem })
         : tr("Serveur injoignable : une personne peut payer sa part, mais la table ne peut pas être soldée.")}
     </span>
     <POSButton variant="ghost" size="sm" onClick={onRetry} className="shrink-0 text-warning">

@@ -1,11 +1,12 @@
 import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
-import { apiErrorMessage, withWhoMay } from "@/core/http/serverMessages";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { round2 } from "@/core/lib/money";
 import { isOlder, type Order } from "@/core/orders/order";
 import { isPaid, isUnpaid } from "@/core/orders/orderActs";
 import { amountToPay } from "@/core/orders/owedFor";
 import { fetchOrder } from "@/core/orders/service/orderService";
+import { withWhoMay } from "@/core/permissions/withWhoMay";
 import { onLogout } from "@/core/session/restaurantSession";
 import { withDue } from "@/payments/credits/withDue";
 import { depositOn, discountElsewhere, unpaidOrderIds } from "@/tables/rules/money";
