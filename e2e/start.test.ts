@@ -8,7 +8,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR, demoPassword } from "../server/demo/signIn";
 import { kinds } from "../server/model";
-import { keptOnDevice, openProfile, startTill, type Till, unlock, watchErrors } from "./harness";
+import { keptOnDevice, openProfile, openTill, startTill, type Till, unlock, watchErrors } from "./harness";
 
 let till: Till;
 beforeAll(async () => {
@@ -71,6 +71,29 @@ it("comes by itself when the server went away while the page was loading", async
   await page.goto(till.server.url);
   await page.getByLabel("Email").waitFor();
   expect(lost).toBeGreaterThan(1);
+});
+
+it("reports failures over other connections than its calls, so that a silent line cannot take them all", async () => {
+  const reports = new Set<number | undefined>();
+  const calls = new Set<number | undefined>();
+  let isIll = false;
+  const watched = await startTill({
+    extend: (app) =>
+      void app.addHook("onRequest", async ({ url, socket }, reply) => {
+        (url === "/api/client-errors" ? reports : calls).add(socket.remotePort);
+        if (isIll && url.startsWith("/api/admin/")) return reply.status(500).send({});
+      }),
+  });
+
+  try {
+    const page = await openTill(watched);
+    isIll = true;
+    await page.reload();
+    await expect.poll(() => reports.size).toBeGreaterThan(0);
+    expect([...reports].filter((port) => calls.has(port))).toEqual([]);
+  } finally {
+    await watched.close();
+  }
 });
 
 /**

@@ -1,7 +1,7 @@
 import { createStore } from "zustand/vanilla";
 import { replayAdminMutations } from "@/core/adminQueue/adminReplay";
 import { sessionOpenedAt, SOLD_UNOPENED_KEY } from "@/core/cash/openedAt";
-import { reportError, setReportsInVain } from "@/core/errors/reportError";
+import { reportError } from "@/core/errors/reportError";
 import { HEALTH_PATH, onServerAnswer } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";
 import { storage } from "@/core/lib/storage";
@@ -16,7 +16,6 @@ import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDeta
 import { authStore } from "@/core/session/authStore";
 import { signedInRestaurant } from "@/core/session/authStore";
 import { isSameRestaurant, onLogout } from "@/core/session/restaurantSession";
-import { absoluteApiUrl, MAKER_API_URL } from "@/core/session/serverUrl";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { probeServerHealth, wasSilent } from "../http/health";
@@ -350,12 +349,6 @@ onServerAnswer((isAnswering, url) => {
   if (!isAnswering && ConnectionStore.getState().isServerReachable) tryLater();
   hearOfServer(isAnswering);
 });
-
-setReportsInVain(
-  () =>
-    !ConnectionStore.getState().isServerReachable &&
-    absoluteApiUrl(MAKER_API_URL) === absoluteApiUrl(authStore.getState().apiUrl),
-);
 
 /** Whether a call would only keep somebody waiting. The watch over the network finds out by itself when that ends. */
 export const isServerSilent = (): boolean => !ConnectionStore.getState().isServerReachable && wasSilent();

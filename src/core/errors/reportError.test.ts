@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { ConnectionStore } from "@/core/connection/connectionStore";
 import { type ClientErrorReport, errorLog, reportError, setCrashCapture } from "./reportError";
 
 const fetched = vi.fn((_url: string, _request: RequestInit) => Promise.reject(new Error("no network")));
@@ -65,13 +64,4 @@ it("cuts long texts, takes any thrown value, and prefers the crash-report servic
       .map((report) => report.message)
       .slice(2),
   ).toEqual(["posted after all"]);
-});
-
-it("holds no connection to a server that is out of reach", () => {
-  const { markServerReachable, markServerUnreachable } = ConnectionStore.getState();
-  markServerUnreachable();
-  reportError("D", "in vain");
-  markServerReachable();
-  reportError("D", "heard");
-  expect(reports().map((report) => report.message)).toEqual(["heard"]);
 });

@@ -23,18 +23,7 @@ export const setCrashCapture = (next: CaptureError | undefined): void => {
   capture = next;
 };
 
-let isInVain = () => false;
-
-/** The connection says here when the maker's server is out of reach. */
-export const setReportsInVain = (next: () => boolean): void => {
-  isInVain = next;
-};
-
 function post(context: string, message: string, error: unknown, now: number) {
-  // A browser opens six connections to a server, and a request that may outlive its page cannot be taken back. Reports
-  // that nobody answers would hold them all, and the till would not hear that its server is there again.
-  if (isInVain()) return;
-
   const stack = error instanceof Error ? error.stack : undefined;
   const url = globalThis.location?.href;
   const ua = globalThis.navigator?.userAgent;
@@ -54,6 +43,10 @@ function post(context: string, message: string, error: unknown, now: number) {
       headers: { "Content-Type": "application/json" },
       body: JSON.stringify(report),
       keepalive: true,
+      // A browser opens six connections to a server, and keeps that of a request that may outlive its page until
+      // somebody answers, also when it is given up. On a dead line reports would take them all, and the till would not
+      // hear that its server is there again. Those without credentials have connections of their own.
+      credentials: "omit",
     })
     .catch(() => undefined);
 }
