@@ -1,6 +1,7 @@
 import { ArrowLeft, Mail, WifiOff } from "lucide-react";
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
+import { probeServerReachable } from "@/core/connection/connectionStore";
 import { toast } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { membersWithPinHere } from "@/core/staff/offlinePin";
@@ -228,6 +229,8 @@ interface LockStepProps {
 function LockStep({ view, team, isOffline, known, signedInId, setView }: LockStepProps) {
   if (view.name === "pick") {
     const pick = (member: StaffMember) => {
+      // A line that has died says nothing by itself: the till finds out while the digits are typed.
+      void probeServerReachable();
       const go = () => setView({ name: member.pinSet ? "pin" : "approver", member });
       if (member.id === signedInId) go();
       else guardedNavigate(go);

@@ -15,8 +15,10 @@ import { StaffLockScreen } from "./StaffLockScreen";
 vi.setConfig({ testTimeout: 30_000 });
 
 let server: BackEnd;
+/** A line that has died: nothing is refused, and nothing answered. */
+let silence: Promise<void> | undefined;
 beforeAll(async () => {
-  server = await openPageOnBackEnd();
+  server = await openPageOnBackEnd({ extend: (app) => void app.addHook("onRequest", async () => silence) });
 });
 afterAll(() => server.dispose());
 
@@ -159,6 +161,32 @@ it("does not open for a pulled network cable: only who has used a PIN here goes 
   await screen.findByText(/Ana peut continuer/);
   expect(screen.getByRole("button", { name: /Léo/ })).toHaveProperty("disabled", true);
   expect(isLocked()).toBe(true);
+});
+
+it("does not keep anybody waiting for a line that dies while the till is locked", async () => {
+  add("Ana", "ADMIN", "1111");
+  signIn("Ana");
+  lock();
+  await press(/Ana/);
+  await type("1111");
+  await waitFor(() => expect(localStorage.getItem("caisse_staff_pin_checks")).toContain(people.get("Ana")));
+  lock();
+  await screen.findByRole("button", { name: /Ana/ });
+  await wait(300);
+  let answerAll = () => {};
+  silence = new Promise((resolve) => (answerAll = resolve));
+
+  try {
+    const start = Date.now();
+    await press(/Ana/);
+    await type("1111");
+    await waitFor(() => expect(isLocked()).toBe(false), { timeout: 20_000 });
+    // A call of its own is given up after ten.
+    expect(Date.now() - start).toBeLessThan(8000);
+  } finally {
+    silence = undefined;
+    answerAll();
+  }
 });
 
 it("changes the person at the till without the server, each into a session of their own", async () => {
