@@ -1,6 +1,7 @@
 import { CalendarDays, LoaderCircle, Plus } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { useStore } from "zustand";
+import { businessToday } from "@/core/business/today";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
@@ -39,10 +40,16 @@ function Cards({ reservations, children }: CardsProps) {
 
 /** Who comes on a day: taken, seated and followed from here. */
 export function ReservationsPage() {
-  /** None for today, which is another day the next morning: a tablet at the entrance always shows this page. */
-  const [chosen, setChosen] = useState<string>();
-  const day = chosen ?? todayKey();
-  const setDay = (next: string) => setChosen(next === todayKey() ? undefined : next);
+  const [day, setDay] = useState(todayKey);
+  const today = businessToday();
+  const [seenToday, setSeenToday] = useState(today);
+
+  // A tablet at the entrance shows this page day and night: what was today or still to come is past in the morning.
+  if (today !== seenToday) {
+    setSeenToday(today);
+    if (seenToday <= day && day < today) setDay(today);
+  }
+
   const { reservations, isLastSeen, hasFailed, reload, replace } = useDayReservations(day);
   const [filter, setFilter] = useState<ReservationFilterKey>("ALL");
   const [dialog, setDialog] = useState<{ edited?: Reservation } | null>(null);

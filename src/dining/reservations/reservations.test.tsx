@@ -2,11 +2,11 @@ import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testi
 import { IDBFactory } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { replayAdminMutations } from "@/core/adminQueue/adminMutations";
+import { businessStore } from "@/core/business/businessStore";
 import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
-import { shiftDateKey } from "@/core/time";
 import type { NewReservation } from "@/tables/reservations/reservation";
 import { createReservation, listReservations, updateReservation } from "@/tables/reservations/reservationsClient";
 import { todayKey } from "@/ui/date";
@@ -193,17 +193,36 @@ it("follows what colleagues take on other tills, and keeps the list when it cann
   }
 });
 
-it("shows the guests of today on a page that was left open overnight", async () => {
-  await createReservation(guests("Petit", { date: shiftDateKey(todayKey(), -1) }));
+it("shows the guests of today on a page that was left open overnight, and a day to come until it is over", async () => {
+  for (const date of ["2026-12-16", "2026-12-17", "2026-12-19", "2026-12-20"])
+    await createReservation(guests(`Guests of ${date}`, { date }));
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
 
-  try {
-    render(<ReservationsPage />);
-    await vi.waitFor(() => screen.getByText("Aucune reservation pour cette date"));
-    vi.setSystemTime(Date.now() + 20 * 3_600_000);
+  const shownAt = async (time: string) => {
+    vi.setSystemTime(new Date(time));
     await act(() => vi.advanceTimersByTime(60_000));
-    await vi.waitFor(() => screen.getByText("Petit"));
+    // The list of another day takes a moment to come.
+    await act(() => new Promise((resolve) => setTimeout(resolve, 200)));
+    return (await screen.findByText(/^Guests of/)).textContent;
+  };
+
+  try {
+    vi.setSystemTime(new Date("2026-12-16T19:00"));
+    businessStore.getState().applyConfig({ dayStartMinutes: 300 });
+    render(<ReservationsPage />);
+    expect(await shownAt("2026-12-16T23:00")).toBe("Guests of 2026-12-16");
+    // The last of them are still there.
+    expect(await shownAt("2026-12-17T00:30")).toBe("Guests of 2026-12-16");
+    expect(await shownAt("2026-12-17T10:00")).toBe("Guests of 2026-12-17");
+    fireEvent.click(screen.getByRole("button", { name: /^Date/ }));
+    fireEvent.click(await screen.findByRole("button", { name: /19 décembre/ }));
+    expect(await shownAt("2026-12-18T10:00")).toBe("Guests of 2026-12-19");
+    expect(await shownAt("2026-12-20T10:00")).toBe("Guests of 2026-12-20");
+    fireEvent.click(screen.getByRole("button", { name: /^Date/ }));
+    fireEvent.click(await screen.findByRole("button", { name: /16 décembre/ }));
+    expect(await shownAt("2026-12-21T10:00")).toBe("Guests of 2026-12-16");
   } finally {
+    businessStore.getState().applyConfig({ dayStartMinutes: 0 });
     vi.useRealTimers();
   }
 });
