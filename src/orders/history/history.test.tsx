@@ -399,6 +399,8 @@ it("turns what is typed into a question for the server", () => {
   const evening = { dateFrom: "2026-03-02", dateTo: "2026-03-02", timeFrom: "22:00", timeTo: "01:30" };
   const untilClosing = { from: local("2026-03-02T22:00:00"), to: local("2026-03-03T01:30:59.999") };
   expect(query(evening)).toEqual(untilClosing);
+  expect(query({ ...evening, timeFrom: "" })).toEqual({ ...untilClosing, from: local("2026-03-02T02:00:00") });
+  expect(query({ ...evening, dateTo: "2026-03-03" })).toEqual(untilClosing);
   businessStore.getState().applyConfig({ dayStartMinutes: 0 });
   expect(query(evening)).toEqual(untilClosing);
   expect(query({ minTotal: "12,5", maxTotal: "0" })).toEqual({ minTotal: 12.5, maxTotal: 0 });

@@ -41,11 +41,11 @@ const startOf = (day: string, time: string): Date => (time ? instant(day, `${tim
 const endOf = (day: string, time: string): Date =>
   time ? instant(day, `${time}:59.999`) : new Date(boundsOfDay(day).end.getTime() - 1);
 
-/** From 22:00 to 02:00 ends on the day after. */
+/** One evening from 22:00 to 02:00 ends on the day after. */
 function endOfRange({ dateFrom, dateTo, timeFrom, timeTo }: HistoryFilters): Date {
   const end = endOf(dateTo, timeTo);
-  const endsBeforeStart = dateFrom !== "" && end < startOf(dateFrom, timeFrom);
-  return endsBeforeStart ? endOf(shiftDateKey(dateTo, -1), timeTo) : end;
+  const isNextDay = dateFrom === dateTo && end < startOf(dateFrom, timeFrom);
+  return isNextDay ? endOf(shiftDateKey(dateTo, -1), timeTo) : end;
 }
 
 function amountBound<K extends "minTotal" | "maxTotal">(name: K, text: string): Partial<Record<K, number>> {
