@@ -129,16 +129,16 @@ export function CashOpeningDialog({ text, setText, error, setError, onLeave }: C
           </div>
 
           <ClosedElsewhereNote />
-          <div className="my-5 text-center">
-            {storage.get(SOLD_UNOPENED_KEY) && (
-              <p className="font-bold">{tr("Tout l'argent du tiroir, fond compris")}</p>
-            )}
-            <output className="block truncate font-display text-5xl font-bold tabular-nums" dir="ltr">
-              {text} <span className="text-muted">{currencySymbol()}</span>
-            </output>
-          </div>
+          <output className="my-5 block truncate text-center font-display text-5xl font-bold tabular-nums" dir="ltr">
+            {text} <span className="text-muted">{currencySymbol()}</span>
+          </output>
 
-          <FloatPresets amount={amount} onChoose={count.choose} />
+          {storage.get(SOLD_UNOPENED_KEY) ? (
+            // In the place of the usual floats: whoever taps one by heart has the cash of before as a surplus in the Z.
+            <p className="grid h-11 place-items-center font-bold">{tr("Tout l'argent du tiroir, fond compris")}</p>
+          ) : (
+            <FloatPresets amount={amount} onChoose={count.choose} />
+          )}
           <AmountPad onKey={(key) => count.type((current) => typeAmount(current, key))} className="mt-3" />
 
           {error && (

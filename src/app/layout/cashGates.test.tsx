@@ -103,22 +103,26 @@ it("keeps what was counted when the server fails while it opens the drawer", asy
 
 it("has all the money of the drawer counted where the till has sold before it could be opened", async () => {
   const isWholeDrawer = () => screen.queryByText("Tout l'argent du tiroir, fond compris") !== null;
+  const usualFloat = () => screen.queryByRole("button", { name: "100 €" });
   const { addToOfflineQueue, markServerReachable, markServerUnreachable } = ConnectionStore.getState();
   cashSessionStore.getState().clearSession();
   render(<CashOpeningGate />, {
     wrapper: ({ children }) => <MemoryRouter initialEntries={["/manual"]}>{children}</MemoryRouter>,
   });
-  expect([question() !== null, isWholeDrawer()]).toEqual([true, false]);
+  expect([usualFloat() !== null, isWholeDrawer()]).toEqual([true, false]);
   act(markServerUnreachable);
   const coffee = { menuItemId: "custom-1", name: "Café", price: 2, quantity: 1 };
   addToOfflineQueue({ restaurantId: "bistro", items: [coffee] }, "CASH");
   act(markServerReachable);
-  await waitFor(() => expect(ConnectionStore.getState().offlineQueue).toEqual([]));
-  expect(isWholeDrawer()).toBe(true);
+  // Its cash is in the count: a server that heard of it after the opening might add it once more.
+  expect([ConnectionStore.getState().offlineQueue.length, question()]).toEqual([1, null]);
+  await waitFor(() => expect(question()).not.toBeNull());
+  expect(ConnectionStore.getState().offlineQueue).toEqual([]);
+  expect([usualFloat(), isWholeDrawer()]).toEqual([null, true]);
   fireEvent.click(screen.getByRole("button", { name: /^Ouvrir la caisse/ }));
   await waitFor(() => expect(question()).toBeNull());
   act(() => cashSessionStore.getState().clearSession());
-  expect([question() !== null, isWholeDrawer()]).toEqual([true, false]);
+  expect([usualFloat() !== null, isWholeDrawer()]).toEqual([true, false]);
 });
 
 it("asks for the float where an order of the past is paid, and not where it is looked at", async () => {
