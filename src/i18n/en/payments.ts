@@ -163,8 +163,8 @@ export const paymentsTexts = {
   "Aucun mouvement sur la periode.": "No movement in the period.",
   "Aucun rapport charge": "No report loaded",
   "Aucune commande réglée pour l'instant.": "No order paid so far.",
-  "Cherché parmi les {{p0}} dernières commandes : une plus ancienne est dans l’historique.":
-    "Looked through the latest {{p0}} orders: an older one is in the history.",
+  "Cherché parmi les {{p0}} dernières commandes : une plus ancienne serait dans l’historique.":
+    "Looked through the latest {{p0}} orders: an older one would be in the history.",
   "Aucune commande à encaisser.": "No order to collect payment for.",
   "Aucune session clôturée.": "No closed session.",
   "Aucune session de caisse ouverte": "No cash session open",

@@ -138,7 +138,7 @@ export function UnpaidOrdersTab() {
         {isCutOff && !isLastSeen && view === "open" && (
           // Beside a few debts too: their sum would pass for all that is owed.
           <p className="text-center text-sm text-muted">
-            {tr("Cherché parmi les {{p0}} dernières commandes : une plus ancienne est dans l’historique.", {
+            {tr("Cherché parmi les {{p0}} dernières commandes : une plus ancienne serait dans l’historique.", {
               p0: LATEST_ORDERS,
             })}
           </p>
