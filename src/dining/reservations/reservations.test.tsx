@@ -207,20 +207,20 @@ it("shows the guests of today on a page that was left open overnight, and a day 
   };
 
   try {
-    vi.setSystemTime(new Date("2026-12-16T19:00"));
+    vi.setSystemTime(new Date("2026-12-16T19:00+01:00"));
     businessStore.getState().applyConfig({ dayStartMinutes: 300 });
     render(<ReservationsPage />);
-    expect(await shownAt("2026-12-16T23:00")).toBe("Guests of 2026-12-16");
+    expect(await shownAt("2026-12-16T23:00+01:00")).toBe("Guests of 2026-12-16");
     // The last of them are still there.
-    expect(await shownAt("2026-12-17T00:30")).toBe("Guests of 2026-12-16");
-    expect(await shownAt("2026-12-17T10:00")).toBe("Guests of 2026-12-17");
+    expect(await shownAt("2026-12-17T00:30+01:00")).toBe("Guests of 2026-12-16");
+    expect(await shownAt("2026-12-17T10:00+01:00")).toBe("Guests of 2026-12-17");
     fireEvent.click(screen.getByRole("button", { name: /^Date/ }));
     fireEvent.click(await screen.findByRole("button", { name: /19 décembre/ }));
-    expect(await shownAt("2026-12-18T10:00")).toBe("Guests of 2026-12-19");
-    expect(await shownAt("2026-12-20T10:00")).toBe("Guests of 2026-12-20");
+    expect(await shownAt("2026-12-18T10:00+01:00")).toBe("Guests of 2026-12-19");
+    expect(await shownAt("2026-12-20T10:00+01:00")).toBe("Guests of 2026-12-20");
     fireEvent.click(screen.getByRole("button", { name: /^Date/ }));
     fireEvent.click(await screen.findByRole("button", { name: /16 décembre/ }));
-    expect(await shownAt("2026-12-21T10:00")).toBe("Guests of 2026-12-16");
+    expect(await shownAt("2026-12-21T10:00+01:00")).toBe("Guests of 2026-12-16");
   } finally {
     businessStore.getState().applyConfig({ dayStartMinutes: 0 });
     vi.useRealTimers();
