@@ -343,13 +343,15 @@ it("taps what lies beside a list that still rolls, though to the browser that on
   expect(clicks()).toEqual(["tea"]);
 });
 
-it("taps the button that stands still at the foot of a list that rolls", () => {
+it("taps the button that stands still at the foot of a list that rolls, and not one that still rolls to its top", () => {
   control("page").style.overflow = "auto";
   Object.defineProperty(control("page"), "scrollHeight", { value: 900 });
-  control("pay").style.position = "sticky";
+  control("price").outerHTML = `<button id="head"></button>`;
+  control("head").style.cssText = "position: sticky; top: 0; bottom: auto";
+  control("pay").style.cssText = "position: sticky; bottom: 0";
   isFrozen = true;
 
-  for (const touched of ["tea", "pay"]) {
+  for (const touched of ["tea", "head", "pay"]) {
     tap("edge", 60, 25);
     tap(touched);
   }

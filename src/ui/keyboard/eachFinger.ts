@@ -17,16 +17,16 @@ interface Tap extends Touched {
 
 /**
  * To the browser, the first touch after a flick only stops what rolls, wherever it lies. People mean that on what moves
- * alone, and not on the button that stands still at the foot of a long cart. A field is left to the browser all the
- * same: nobody else opens what belongs to it.
+ * alone, and not on the button that stands still at the foot of a long cart. What sticks to the top rolls until it is
+ * there. A field is left to the browser all the same: nobody else opens what belongs to it.
  */
 function onlyStops({ control }: Tap, flick: Tap): boolean {
   if (control.matches("input, select, textarea")) return true;
   const flicked = document.elementFromPoint(flick.x, flick.y);
 
   for (let each: Element | null = control; each; each = each.parentElement) {
-    const { overflow, position } = getComputedStyle(each);
-    if (position === "sticky") return false;
+    const { overflow, position, bottom } = getComputedStyle(each);
+    if (position === "sticky" && bottom !== "auto") return false;
 
     const canScroll = each === document.scrollingElement || /auto|scroll/.test(overflow);
     const isLonger = each.scrollHeight > each.clientHeight || each.scrollWidth > each.clientWidth;
