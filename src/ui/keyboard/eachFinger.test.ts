@@ -29,10 +29,12 @@ const control = (id: string): HTMLElement => {
   return found;
 };
 
+const controls = (): Element[] => [...document.querySelectorAll("#page [id]")];
+
 beforeEach(() => {
   document.body.innerHTML = `<main id="page"><button id="tea"></button><button id="pay"></button><button id="edge"></button><input id="price"></main>`;
   // Each control lies a hundred pixels further to the right.
-  document.elementFromPoint = (x) => document.querySelectorAll("#page > *")[Math.floor(x / 100)] ?? null;
+  document.elementFromPoint = (x) => controls()[Math.floor(x / 100)] ?? null;
   now += 10_000;
   browser = { clicks: "never" };
   heard.length = 0;
@@ -55,7 +57,7 @@ function send(target: EventTarget, event: Event, more = {}): void {
 
 const POINTERS = { start: "pointerdown", move: "pointermove", end: "pointerup" };
 
-const indexOf = (id: string): number => [...control("page").children].indexOf(control(id));
+const indexOf = (id: string): number => controls().indexOf(control(id));
 
 /** Each control has a finger of its own, where no other is named. */
 function touch(type: keyof typeof POINTERS, id: string, moved = 0, finger = indexOf(id)): void {
@@ -229,24 +231,37 @@ it("does first what the first finger has touched, though it leaves last, and wai
 });
 
 it.each([
-  ["tea", "pay"],
-  ["pay", "tea"],
-])("presses the dish that a category brings under the other thumb, where %s is left first", async (...left) => {
-  control("page").dataset.taps = "choose";
-  control("tea").dataset.taps = "look";
-  const cake = document.createElement("button");
-  cake.id = "cake";
-  control("tea").addEventListener("click", () => queueMicrotask(() => control("pay").replaceWith(cake)));
-  for (const id of ["tea", "pay"]) touch("start", id);
+  ["a dish", "tea", "pay"],
+  ["a dish", "pay", "tea"],
+  ["a part", "tea", "pay"],
+  ["a part", "pay", "tea"],
+])(
+  "presses the dish that a category brings where the other thumb touches %s of the one before, and %s is left first",
+  async (touched, ...left) => {
+    const tabs = document.createElement("nav");
+    tabs.dataset.taps = "look";
+    tabs.append(control("tea"), ...(touched === "a part" ? [control("pay")] : []));
+    control("page").dataset.taps = "choose";
+    control("page").prepend(tabs);
+    const cake = document.createElement("button");
+    cake.id = "cake";
+    control("tea").addEventListener("click", () =>
+      queueMicrotask(() => {
+        control("pay").remove();
+        tabs.after(cake);
+      }),
+    );
+    for (const id of ["tea", "pay"]) touch("start", id);
 
-  for (const id of left) {
-    now += 60;
-    touch("end", id, 0, ["tea", "pay"].indexOf(id));
-    await new Promise((done) => setTimeout(done));
-  }
+    for (const id of left) {
+      now += 60;
+      touch("end", id, 0, ["tea", "pay"].indexOf(id));
+      await new Promise((done) => setTimeout(done));
+    }
 
-  expect(clicks()).toEqual(["tea", "cake"]);
-});
+    expect(clicks()).toEqual(["tea", "cake"]);
+  },
+);
 
 it("goes back by heart to the category that the other thumb is still leaving", async () => {
   const tabs = ["tea", "pay"].map(control);

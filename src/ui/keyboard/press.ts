@@ -64,11 +64,12 @@ export const isSame = ({ control, meaning }: Press, target: EventTarget | null):
 
 /**
  * Who knows the way touches a dish of a category while the other thumb still leaves that category, or before the page
- * has drawn it: they mean what comes there.
+ * has drawn it: they mean what comes there, also in the room that the parts of the category before have left.
  */
-export const isMeant = (press: Press, target: EventTarget | null): boolean =>
-  isSame(press, target) ||
-  (press.looks !== looks &&
-    press.place?.dataset.taps === "choose" &&
-    target instanceof Element &&
-    placeOf(target) === press.place);
+export function isMeant(press: Press, target: EventTarget | null): boolean {
+  if (isSame(press, target)) return true;
+
+  const place = target instanceof Element ? placeOf(target) : null;
+  if (press.looks === looks || place?.dataset.taps !== "choose") return false;
+  return press.place === place || (place.contains(press.place) && !press.control.isConnected);
+}
