@@ -79,10 +79,11 @@ function touch(type: keyof typeof POINTERS, id: string, moved = 0, finger = inde
   const event = new Event(`touch${type}`, at);
   send(target, event, { touches: [...fingers.values()], changedTouches: [changed] });
   for (const click of overdue) click();
-  const isTap = type === "end" && moved === 0 && now - since < 500;
+  const isTap = type === "end" && moved < 15 && now - since < 500;
   if (!isTap || event.defaultPrevented || (wereSeveral && browser.clicks === "never")) return;
 
-  const click = () => send(target, new MouseEvent("click", { ...at, cancelable: true, detail: 1 }));
+  const clicked = (moved > 0 && document.elementFromPoint(at.clientX, 0)) || target;
+  const click = () => send(clicked, new MouseEvent("click", { ...at, cancelable: true, detail: 1 }));
   if (isFrozen || (wereSeveral && browser.clicks !== "at once")) late.push(click);
   else click();
 }
@@ -374,17 +375,22 @@ it("taps the button that stands still at the foot of a list that rolls, and not 
   expect(clicks()).toEqual(["pay"]);
 });
 
-it("taps what a finger came down on, though it strays over the border, beside another one or after a flick", () => {
-  // Each tap begins five pixels before the end of its control.
-  document.elementFromPoint = (x) => document.querySelectorAll("#page > *")[Math.floor((x + 45) / 100)] ?? null;
-  isFrozen = true;
-  tap("edge", 60, 25);
-  tap("tea", 60, 10);
-  touch("start", "edge");
-  now += 900;
-  tap("pay", 60, 10);
-  expect(clicks()).toEqual(["tea", "pay"]);
-});
+it.each(["never", "at once"] as const)(
+  "taps what a finger came down on, though it strays over the border, where the browser clicks beyond it %s",
+  (kind) => {
+    browser = { clicks: kind };
+    // Each tap begins five pixels before the end of its control.
+    document.elementFromPoint = (x) => controls()[Math.floor((x + 45) / 100)] ?? null;
+    // After a flick, and beside another finger.
+    isFrozen = kind === "never";
+    tap("edge", 60, 25);
+    tap("tea", 60, 10);
+    touch("start", "edge");
+    now += 900;
+    tap("pay", 60, 10);
+    expect(clicks()).toEqual(["tea", "pay"]);
+  },
+);
 
 it("leaves the field that is being typed before the button does its work", () => {
   const price = control("price");

@@ -160,7 +160,8 @@ export function countEachFinger(): () => void {
       if (!areSeveral && !before) continue;
 
       tap.endedAt = now;
-      tapped.add(controlOf(document.elementFromPoint(tap.x, tap.y)) ?? tap.control);
+      // Where the finger has strayed over a border, the browser may click what lies beyond it.
+      for (const at of [tap, { x, y }]) tapped.add(controlOf(document.elementFromPoint(at.x, at.y)) ?? tap.control);
       if (event.cancelable) event.preventDefault();
       goOn(now);
     }
