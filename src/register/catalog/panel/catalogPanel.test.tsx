@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
+import { cleanup, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
 import type { MenuCategory, Product } from "@/core/menu/menu";
@@ -120,12 +120,16 @@ it("does not draw its tiles again when only the screen around it changes", () =>
 });
 
 it("leaves the tabs of the next category their room at once, for a second thumb touches a dish before the next frame", () => {
-  const tabs = document.createElement("div");
-  const { result, rerender } = renderHook(useAreaSize, { initialProps: "Desserts" });
-  act(() => void result.current[0](tabs));
+  const Tabs = ({ category }: { category: string }) => {
+    const [ref, size] = useAreaSize(category);
+    return <nav ref={ref}>{size?.height}</nav>;
+  };
+
+  const { rerender } = render(<Tabs category="Desserts" />);
+  const tabs = screen.getByRole("navigation");
   vi.spyOn(tabs, "clientHeight", "get").mockReturnValue(44);
-  rerender("Entrées");
-  expect(result.current[1]?.height).toBe(44);
+  rerender(<Tabs category="Entrées" />);
+  expect(tabs.textContent).toBe("44");
 });
 
 it("shows a category from its top, also one that was left scrolled down", () => {

@@ -1,4 +1,4 @@
-import { type RefCallback, useCallback, useLayoutEffect, useRef, useState } from "react";
+import { type RefCallback, useCallback, useState } from "react";
 import { flushSync } from "react-dom";
 
 export interface AreaSize {
@@ -12,19 +12,14 @@ export interface AreaSize {
  */
 export function useAreaSize(content?: unknown): [ref: RefCallback<HTMLElement>, size: AreaSize | null] {
   const [size, setSize] = useState<AreaSize | null>(null);
-  const area = useRef<HTMLElement>(null);
-  const measure = useCallback(() => {
-    if (!area.current) return;
-    const { clientWidth: width, clientHeight: height } = area.current;
-    setSize((known) => (known?.width === width && known.height === height ? known : { width, height }));
-  }, []);
-
-  useLayoutEffect(measure, [measure, content]);
-
   const ref = useCallback(
     (element: HTMLElement | null) => {
-      area.current = element;
       if (!element) return;
+
+      const measure = () => {
+        const { clientWidth: width, clientHeight: height } = element;
+        setSize((known) => (known?.width === width && known.height === height ? known : { width, height }));
+      };
 
       // The browser tells of a new size just before it paints: laid out at once, nothing is seen to jump.
       const sizes = new ResizeObserver(() => flushSync(measure));
@@ -32,7 +27,8 @@ export function useAreaSize(content?: unknown): [ref: RefCallback<HTMLElement>, 
       measure();
       return () => sizes.disconnect();
     },
-    [measure],
+    // oxlint-disable-next-line react/exhaustive-deps -- another `ref` is called anew, and so measures
+    [content],
   );
 
   return [ref, size];
