@@ -11,8 +11,13 @@ const scaleOf = (width: number, height: number): number =>
 export function useDisplayScale(): void {
   useLayoutEffect(() => {
     const { style, classList } = document.documentElement;
-    const fit = () =>
-      style.setProperty("--display-scale", scaleOf(globalThis.innerWidth, globalThis.innerHeight).toFixed(3));
+
+    const fit = () => {
+      const scale = scaleOf(globalThis.innerWidth, globalThis.innerHeight);
+      style.setProperty("--display-scale", scale.toFixed(3));
+      // For parts of the screen's height: `vh` is enlarged with the page in some browsers, and not in others.
+      style.setProperty("--display-height", `${globalThis.innerHeight / scale}px`);
+    };
 
     fit();
     classList.add("customer-display");
@@ -22,6 +27,7 @@ export function useDisplayScale(): void {
       globalThis.removeEventListener("resize", fit);
       classList.remove("customer-display");
       style.removeProperty("--display-scale");
+      style.removeProperty("--display-height");
     };
   }, []);
 }

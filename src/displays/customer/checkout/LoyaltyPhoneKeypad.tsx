@@ -60,7 +60,7 @@ export function LoyaltyPhoneKeypad({ disabled, onSubmit, onSkip }: LoyaltyPhoneK
       <div className="grid gap-3">
         <div
           dir="ltr"
-          className="grid grid-cols-3 gap-3 landscape:auto-rows-[minmax(3.5rem,calc(11vh/var(--display-scale)))] portrait:auto-rows-[minmax(3.5rem,calc(8vh/var(--display-scale)))]"
+          className="grid grid-cols-3 gap-3 landscape:auto-rows-[minmax(3.5rem,calc(var(--display-height)*0.11))] portrait:auto-rows-[minmax(3.5rem,calc(var(--display-height)*0.08))]"
         >
           {DIGITS.map((digit) => key(digit, () => type(digit)))}
           {key(tr("Effacer"), () => setDigits(""), { isOff: digits === "", className: "text-2xl" })}

@@ -16,7 +16,7 @@ const UpsellProductCard = ({ product, onPick }: { product: Product; onPick: (pro
     <DisplayImage
       src={product.image}
       name={product.name}
-      className="aspect-4/3 max-h-[calc(30vh/var(--display-scale))] w-full bg-surface-2 text-6xl text-muted"
+      className="aspect-4/3 max-h-[calc(var(--display-height)*0.3)] w-full bg-surface-2 text-6xl text-muted"
     />
     <span className="flex w-full flex-1 flex-col gap-1 p-4">
       <span className="line-clamp-2 font-display text-2xl leading-tight font-semibold break-words">{product.name}</span>

@@ -22,7 +22,7 @@ export function PreviewComposer({ preview }: { preview: DisplayPreview }) {
           <DisplayImage
             src={image}
             name={name}
-            className="h-[calc(26vh/var(--display-scale))] w-full rounded-lg bg-white text-8xl text-varno-green-900"
+            className="h-[calc(var(--display-height)*0.26)] w-full rounded-lg bg-white text-8xl text-varno-green-900"
           />
           <h1 className="font-display text-3xl leading-tight font-bold break-words">{name}</h1>
           {description && <p className="line-clamp-2 text-lg text-muted">{description}</p>}

@@ -15,7 +15,7 @@ export const PreviewInfoSheet = ({
     <DisplayImage
       src={image}
       name={name}
-      className="h-full max-h-[560px] min-h-60 w-full min-w-0 flex-1 rounded-xl bg-white text-[10rem] text-varno-green-900 shadow-raised [@media(max-width:900px)]:max-h-[calc(38vh/var(--display-scale))] [@media(max-width:900px)]:flex-none"
+      className="h-full max-h-[560px] min-h-60 w-full min-w-0 flex-1 rounded-xl bg-white text-[10rem] text-varno-green-900 shadow-raised [@media(max-width:900px)]:max-h-[calc(var(--display-height)*0.38)] [@media(max-width:900px)]:flex-none"
       imageClassName="max-h-[92%] max-w-[92%]"
     />
     <div className="w-full min-w-0 flex-1">
