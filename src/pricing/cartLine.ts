@@ -1,6 +1,7 @@
 import { uuid } from "@/core/lib/ids";
 import { isSameAmount, round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
+import { optionsKey } from "@/core/orders/optionKey";
 import { CUSTOM_ITEM_PREFIX, type LineDiscount, type SelectedOption } from "@/core/orders/order";
 import type { ComboChoice } from "@/core/orders/service/orderRequest";
 
@@ -52,12 +53,7 @@ export const isComboLine = (line: { comboMenuId?: string | null }): boolean => B
 
 /** Two taps with the same key are the same thing to sell, whatever the order in which its options were chosen. */
 export const cartKey = (menuItemId: string, options?: readonly SelectedOption[]): string =>
-  options?.length
-    ? `${menuItemId}:${options
-        .map((option) => option.id)
-        .sort()
-        .join(",")}`
-    : menuItemId;
+  options?.length ? `${menuItemId}:${optionsKey(options)}` : menuItemId;
 
 export function uniqueCartId(id: string, lines: readonly { cartId: string }[]): string {
   const taken = new Set(lines.map((line) => line.cartId));

@@ -111,6 +111,15 @@ it("keeps changes of sent dishes to the table until they are sent, then tells th
   expect(ticket).toMatch(/2x\s+Burger du\s+Comptoir\s+> \+ SANS Oignons/);
 });
 
+it("takes it for a change when an option that is a dish itself is made without something else", () => {
+  const half = (id: string) => [option("half", "Half", { subOptions: [option(id, id, { removed: true })] })];
+  const burger = { ...lineNamed(BURGER.name), selectedOptions: half("onions") };
+  stageLineOptions(T1, burger, half("olives"), 16.5);
+  expect(countPendingModifications(lines())).toBe(1);
+  stageLineOptions(T1, burger, half("onions"), 16.5);
+  expect(countPendingModifications(lines())).toBe(0);
+});
+
 it.each([
   ["our back end", true],
   ["a plain server, which is not told", false],

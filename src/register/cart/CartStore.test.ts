@@ -72,6 +72,16 @@ describe("adding products", () => {
     expect(new Set(cart().items.map((line) => line.cartId)).size).toBe(3);
   });
 
+  it("keeps apart what an option that is a dish itself is made without", () => {
+    const half = (...without: string[]) => ({
+      ...burger(),
+      selectedOptions: [{ id: "half", name: "Half", price: 0, subOptions: burger(...without).selectedOptions }],
+    });
+
+    for (const dish of [half(), half("onions"), half("olives"), half("olives")]) cart().addItem(dish);
+    expect(cart().items.map(({ quantity }) => quantity)).toEqual([1, 1, 2]);
+  });
+
   it.each<[string, (id: string) => void]>([
     ["a note", (id) => cart().setItemNote(id, "bien chaud")],
     ["a discount", (id) => cart().setLineDiscount(id, { type: "free", value: 0 })],

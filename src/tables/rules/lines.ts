@@ -1,5 +1,6 @@
 import { isSameAmount, round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
+import { optionsKey } from "@/core/orders/optionKey";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import { withPartsJoined } from "@/pricing/partsJoined";
 import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
@@ -41,13 +42,6 @@ export const joinOrderNotes = (notes: ReadonlyArray<string | null | undefined>):
     .filter(Boolean)
     .join(NOTES);
 
-/** The same for the same options, in whatever order they were chosen. */
-export const optionIdKey = ({ selectedOptions = [] }: Pick<TableLine, "selectedOptions">): string =>
-  selectedOptions
-    .map(({ id }) => id)
-    .sort()
-    .join(",");
-
 /** What one of them alone would cost, before the line's discount. */
 const priceOfOne = ({ originalPrice, price, tierDelta = 0 }: TableLine) => (originalPrice ?? price) - tierDelta;
 
@@ -71,7 +65,7 @@ const isOpenForMore = (line: Pick<TableLine, "sent" | "isHeld" | "wantedIn" | "n
 const isSameProduct = (
   line: Pick<TableLine, "menuItemId" | "selectedOptions">,
   other: Pick<TableLine, "menuItemId" | "selectedOptions">,
-) => line.menuItemId === other.menuItemId && optionIdKey(line) === optionIdKey(other);
+) => line.menuItemId === other.menuItemId && optionsKey(line.selectedOptions) === optionsKey(other.selectedOptions);
 
 /** Whether two lines can be one without the kitchen or the guest seeing a difference. */
 export const isMergeableLine = (line: TableLine, other: TableLine): boolean =>

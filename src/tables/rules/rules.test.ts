@@ -54,6 +54,12 @@ it("adds a unit only to a line that says the same to the kitchen and to the gues
       { selectedOptions: [option("b"), option("a")] },
       true,
     ],
+    [
+      "an option that is a dish, made without something else",
+      { selectedOptions: [{ ...option("a"), subOptions: [option("olives")] }] },
+      { selectedOptions: [{ ...option("a"), subOptions: [option("onions")] }] },
+      false,
+    ],
     ["a note of blanks", { note: "  " }, {}, true],
     ["a note", { note: "sans sel" }, {}, false],
     ["held", { isHeld: true }, {}, false],

@@ -1,3 +1,4 @@
+import { optionKey } from "@/core/orders/optionKey";
 import type { SelectedOption } from "@/core/orders/order";
 import type { TableLine } from "@/tables/store/tableData";
 
@@ -19,7 +20,7 @@ export interface SentQuantity {
 }
 
 const optionTexts = (options: readonly SelectedOption[] = []) =>
-  options.map(({ id, removed }) => `${id}:${removed ? 1 : 0}`).sort();
+  options.map((option) => `${optionKey(option)}:${option.removed ? 1 : 0}`).sort();
 
 /** Whether both lists choose and leave out the same, in whatever order. */
 export const sameOptionSet = (

@@ -1,4 +1,5 @@
 import { sentDiscount } from "@/core/orders/discount";
+import { optionKey } from "@/core/orders/optionKey";
 import type { OrderItem, SelectedOption } from "@/core/orders/order";
 import { updateOrderItems } from "@/core/orders/service/orderService";
 import { noteSent } from "@/core/orders/service/saidDishes";
@@ -54,12 +55,12 @@ export async function replaceTableLine(
   };
 
   const done = await atBackendLine(session, line, quantity, {
-    key: `table-options-${line.id}-${optionKey(selectedOptions)}`,
+    key: `table-options-${line.id}-${keyOf(selectedOptions)}`,
     isWhole: true,
     write: async ({ orderId, lineId }) => {
       // The server's line has another id once this is done: until then it is the same change, however late it is made
       // again.
-      const key = `table-options-${lineId}-${optionKey(selectedOptions)}`;
+      const key = `table-options-${lineId}-${keyOf(selectedOptions)}`;
       return placeIn(orderId, (await updateOrderItems(orderId, { remove: [lineId], add: [added] }, key, table)).items);
     },
     read: (before, order) => {
@@ -75,9 +76,9 @@ export async function replaceTableLine(
   return done?.answer ?? null;
 }
 
-const optionKey = (options: readonly SelectedOption[]) =>
+const keyOf = (options: readonly SelectedOption[]) =>
   options
-    .map(({ id, removed }) => (removed ? `-${id}` : id))
+    .map((option) => (option.removed ? `-${option.id}` : optionKey(option)))
     .sort()
     .join(",")
     .slice(0, 120);

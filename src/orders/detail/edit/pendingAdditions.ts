@@ -1,4 +1,5 @@
 import { round2 } from "@/core/lib/money";
+import { optionsKey } from "@/core/orders/optionKey";
 import type { Order, OrderDiscount, OrderItem, SelectedOption } from "@/core/orders/order";
 import type { OrderItemsEdit } from "@/core/orders/service/orderService";
 import type { CartLine } from "@/pricing/cartLine";
@@ -18,26 +19,13 @@ export interface PendingAddition {
   selectedOptions?: SelectedOption[];
 }
 
-const keyOf = (productId: string, options: readonly SelectedOption[]): string =>
-  `${productId}:${options
-    .map(({ id, subOptions }) =>
-      subOptions?.length
-        ? `${id}(${subOptions
-            .map((option) => option.id)
-            .sort()
-            .join(",")})`
-        : id,
-    )
-    .sort()
-    .join(",")}`;
-
 export function withAddition(
   additions: readonly PendingAddition[],
   product: { id: string; name: string },
   price: number,
   options: SelectedOption[] = [],
 ): PendingAddition[] {
-  const key = keyOf(product.id, options);
+  const key = `${product.id}:${optionsKey(options)}`;
   if (additions.some((each) => each.key === key)) return withQuantity(additions, key, 1);
 
   return [
