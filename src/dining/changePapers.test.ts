@@ -17,6 +17,7 @@ import {
   fireOrderItem,
   updateOrderItems,
 } from "@/core/orders/service/orderService";
+import { orderFrom } from "@/core/orders/service/saidDishes";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { resumeKitchenChanges, tellTakenBack, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
@@ -316,6 +317,23 @@ describe.each([
       await reprintKitchenTicket(order);
       expect(await papers()).toEqual([expect.stringMatching(/1x Burger du Comptoir .*ALLERGIE sésame/)]);
       expect(tableStore.getState().sessions[T2]?.items).toMatchObject([{ note: "ALLERGIE sésame" }]);
+    });
+
+    it("the board says an allergy of such a dish too, though the server's news of it comes before the answer", async () => {
+      const [burger] = tableStore.getState().sessions[T1]?.items ?? [];
+      if (burger) stageLineOptions(T1, burger, [option("bleu", "Bleu")], 16.5);
+      const orderId = burger?.backendOrderId ?? "";
+      ordersStore.setState({ isInitialized: true });
+
+      holdAnswer = async (url) => {
+        const record = kinds(backEnd.context.store).orders.get(restaurantId, orderId);
+        if (url.endsWith("/items")) ordersStore.getState().onOrderUpdated(orderFrom(record));
+      };
+
+      await sendTableModifications(T1);
+      const shown = ordersStore.getState().orders.find(({ id }) => id === orderId);
+      expect(shown?.items).toMatchObject([{ options: [{ name: "Bleu" }], note: "sans sel" }]);
+      ordersStore.setState({ isInitialized: false, orders: [] });
     });
 
     it.each([

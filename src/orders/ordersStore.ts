@@ -13,7 +13,13 @@ import { isPaid, isUnpaid } from "@/core/orders/orderActs";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { balanceOf } from "@/core/orders/owedFor";
 import { cacheOrder } from "@/core/orders/service/orderCaches";
-import { fetchActiveOrders, fetchOrder, fireOrderItem, unansweredRefunds } from "@/core/orders/service/orderService";
+import {
+  fetchActiveOrders,
+  fetchOrder,
+  fireOrderItem,
+  onDishesWritten,
+  unansweredRefunds,
+} from "@/core/orders/service/orderService";
 import { orderFrom } from "@/core/orders/service/saidDishes";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { rejectCounterPayment } from "@/core/payments/counterPayments";
@@ -31,7 +37,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel } from "@/tables/tableName";
 // The end of a card payment may come after a reload, before any order is looked at.
 import "./money/collectBalance";
-import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./liveOrders";
+import { applyOrderEvent, type OrderEvent, replaceOrder, withNews, withoutOrder } from "./liveOrders";
 import { onOrderPaid, type OrderPrints, takeMoney } from "./money/collectOrder";
 
 const MAX_PENDING_EVENTS = 500;
@@ -376,6 +382,10 @@ export function followRefusal(error: unknown): void {
   if (isRecord(order)) ordersStore.getState().onOrderUpdated(orderFrom(order));
 }
 
+onDishesWritten((order) => {
+  ordersStore.setState(({ orders }) => ({ orders: withNews(orders, order) }));
+  tellListeners(order);
+});
 onOrderPaid((paid) => {
   ordersStore.setState(({ orders }) => ({ orders: replaceOrder(orders, paid) }));
   releaseSettled(paid);
