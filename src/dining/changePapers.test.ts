@@ -333,6 +333,19 @@ describe.each([
       await sendTableModifications(T1);
       const shown = ordersStore.getState().orders.find(({ id }) => id === orderId);
       expect(shown?.items).toMatchObject([{ options: [{ name: "Bleu" }], note: "sans sel" }]);
+
+      // Nor does the answer to a move come before the news of the order that the dish is in now.
+      holdAnswer = async (url) => {
+        const moved = kinds(backEnd.context.store).orders.list(restaurantId).at(-1);
+        if (url.endsWith("/split") && moved) ordersStore.getState().onOrderCreated(orderFrom(moved));
+      };
+
+      const [line] = tableStore.getState().sessions[T1]?.items ?? [];
+      if (line) await transferTableLine(T1, line, 1, T2, "T2");
+      const movedTo = tableStore.getState().sessions[T2]?.items[0]?.backendOrderId;
+      expect(ordersStore.getState().orders.find(({ id }) => id === movedTo)?.items).toMatchObject([
+        { note: "sans sel" },
+      ]);
       ordersStore.setState({ isInitialized: false, orders: [] });
     });
 

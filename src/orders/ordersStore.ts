@@ -20,7 +20,7 @@ import {
   onDishesWritten,
   unansweredRefunds,
 } from "@/core/orders/service/orderService";
-import { orderFrom } from "@/core/orders/service/saidDishes";
+import { onDishFollowed, orderFrom, withSaid } from "@/core/orders/service/saidDishes";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { rejectCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
@@ -382,9 +382,15 @@ export function followRefusal(error: unknown): void {
   if (isRecord(order)) ordersStore.getState().onOrderUpdated(orderFrom(order));
 }
 
-onDishesWritten((order) => {
+function showAsSaid(order: Order): void {
   ordersStore.setState(({ orders }) => ({ orders: withNews(orders, order) }));
   tellListeners(order);
+}
+
+onDishesWritten(showAsSaid);
+onDishFollowed((lineId) => {
+  const order = ordersStore.getState().orders.find(({ items }) => items.some(({ id }) => id === lineId));
+  if (order) showAsSaid(cacheOrder(withSaid(order)));
 });
 onOrderPaid((paid) => {
   ordersStore.setState(({ orders }) => ({ orders: replaceOrder(orders, paid) }));

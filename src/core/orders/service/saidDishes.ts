@@ -81,15 +81,25 @@ export function noteSent(order: Pick<Order, "items">, dishes: readonly SentDish[
   }
 }
 
+export const withSaid = (order: Order): Order =>
+  order.items.some(({ id }) => known.has(id)) ? { ...order, items: order.items.map(asSaid) } : order;
+
 /** The till's order out of the server's, whichever call or event brought it. `sent`: the dishes that it answers to. */
 export function orderFrom(serverOrder: object, sent: readonly SentDish[] = []): Order {
   const order = normalizeOrder(serverOrder);
   noteSent(order, sent);
-  return order.items.some(({ id }) => known.has(id)) ? { ...order, items: order.items.map(asSaid) } : order;
+  return withSaid(order);
 }
+
+const listeners: Array<(lineId: string) => void> = [];
+
+/** Hears of the line that such a dish has by now. The server's news of its order may have come before. */
+export const onDishFollowed = (listener: (lineId: string) => void): void => void listeners.push(listener);
 
 /** The dish has another line by now: it was moved to another table, or a part of it was discounted. */
 export function followDish(lineId: string, to: string | undefined): void {
   const said = known.get(lineId);
-  if (said && to && to !== lineId) records.put({ ...said, lineId: to });
+  if (!said || !to || to === lineId) return;
+  records.put({ ...said, lineId: to });
+  for (const listener of listeners) listener(to);
 }
