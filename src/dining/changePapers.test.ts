@@ -127,14 +127,19 @@ describe.each([
     return fetchOrder(order.id);
   }
 
-  it("the cook of a dish that is an option reads what it is made without, from the counter and from a table", async () => {
+  /** A burger with an option that is a dish itself, made without onions. */
+  function composedDish() {
     const { optionGroups } = kinds(backEnd.context.store);
     const sauces = optionGroups.get(restaurantId, "sauces");
     const items = sauces.items.map((item) => ({ ...item, productId: "burger-vegetal", includedFree: true }));
     optionGroups.put(restaurantId, { ...sauces, items });
     const withoutOnions = { ...option("i-oignon", "Sans Oignons"), removed: true };
     const part = { ...option("s-mayo", "Mayonnaise · Sans Oignons"), subOptions: [withoutOnions] };
-    const dish = { ...BURGER, selectedOptions: [part] };
+    return { part, dish: { ...BURGER, selectedOptions: [part] } };
+  }
+
+  it("the cook of a dish that is an option reads what it is made without, from the counter and from a table", async () => {
+    const { part, dish } = composedDish();
 
     CartStore.getState().addItem(dish);
     await processOrder("COUNTER");
@@ -188,6 +193,18 @@ describe.each([
         ),
       ]);
       expect(out[0]).not.toContain("Plat du chef");
+    });
+
+    it("says in the end what an added dish is made without, though the first answer was lost", async () => {
+      const { dish } = composedDish();
+      const order = await edit();
+      CartStore.getState().addItem(dish);
+      await withLostAnswer();
+      expect(await saveEditWithoutPayment()).toBe(true);
+      expect((await papers()).at(-1)).toContain("Mayonnaise · Sans Oignons");
+      expect((await fetchOrder(order.id)).items.flatMap(({ options = [] }) => options.map(({ name }) => name))).toEqual(
+        ["Mayonnaise · Sans Oignons"],
+      );
     });
 
     it("for a dish that is wanted at another time than its ticket says", async () => {

@@ -5,6 +5,7 @@ import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem } from "@/core/orders/or
 import { stageOf } from "@/core/orders/orderActs";
 import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
 import { fetchOrder, fullEditOrder } from "@/core/orders/service/orderService";
+import { asOnMenu } from "@/core/orders/texts/leftOutName";
 import type { ChangedWait } from "@/kitchen/changes/openChanges";
 import { type CartLine, isComboLine } from "@/pricing/cartLine";
 import type { CartState } from "@/register/cart/cartDraft";
@@ -29,7 +30,7 @@ function optionsOf(line: CartLine | OrderItem) {
 }
 
 /** What a full edit writes of a line. Free-text lines are sent at their price after its discount. */
-function textOf(line: CartLine | OrderItem): string {
+function textOf(line: CartLine | OrderItem, named: (option: string) => string): string {
   const { menuItemId, name, quantity, note, isHeld, courseNumber, lineDiscount } = line;
   const isCustom = menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
   const discountValue = lineDiscount?.type === "free" ? 0 : lineDiscount?.value;
@@ -39,7 +40,7 @@ function textOf(line: CartLine | OrderItem): string {
     isCustom ? name : menuItemId,
     quantity,
     optionsOf(line)
-      .map((option) => option.name)
+      .map((option) => named(option.name))
       .sort(),
     note?.trim() ?? "",
     Boolean(isHeld),
@@ -48,8 +49,14 @@ function textOf(line: CartLine | OrderItem): string {
   ]);
 }
 
-const sameLines = (some: ReadonlyArray<CartLine | OrderItem>, others: ReadonlyArray<CartLine | OrderItem>): boolean =>
-  some.map(textOf).sort().join() === others.map(textOf).sort().join();
+function sameLines(
+  some: ReadonlyArray<CartLine | OrderItem>,
+  others: ReadonlyArray<CartLine | OrderItem>,
+  named = (option: string) => option,
+): boolean {
+  const textsOf = (lines: typeof some) => lines.map((line) => textOf(line, named)).sort();
+  return textsOf(some).join() === textsOf(others).join();
+}
 
 /**
  * Dishes that were called for since the register took the order up: written back as they were, they would be held
@@ -80,7 +87,8 @@ function isAsSent(taken: Order, now: Order, { discount }: RegisterOrderInput): b
 
   return (
     sent !== null &&
-    sameLines(sent, now.items) &&
+    // Without that answer the till does not know what the server's own names leave out.
+    sameLines(sent, now.items, asOnMenu) &&
     [taken.discountValue ?? 0, discount?.value ?? 0].includes(now.discountValue ?? 0)
   );
 }
