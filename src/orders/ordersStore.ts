@@ -13,14 +13,8 @@ import { isPaid, isUnpaid } from "@/core/orders/orderActs";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { balanceOf } from "@/core/orders/owedFor";
 import { cacheOrder } from "@/core/orders/service/orderCaches";
-import {
-  fetchActiveOrders,
-  fetchOrder,
-  fireOrderItem,
-  onDishesWritten,
-  unansweredRefunds,
-} from "@/core/orders/service/orderService";
-import { onDishFollowed, orderFrom, withSaid } from "@/core/orders/service/saidDishes";
+import { fetchActiveOrders, fetchOrder, fireOrderItem, unansweredRefunds } from "@/core/orders/service/orderService";
+import { onSaid, orderFrom, withSaid } from "@/core/orders/service/saidDishes";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { rejectCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
@@ -37,7 +31,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { tableLabel } from "@/tables/tableName";
 // The end of a card payment may come after a reload, before any order is looked at.
 import "./money/collectBalance";
-import { applyOrderEvent, type OrderEvent, replaceOrder, withNews, withoutOrder } from "./liveOrders";
+import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./liveOrders";
 import { onOrderPaid, type OrderPrints, takeMoney } from "./money/collectOrder";
 
 const MAX_PENDING_EVENTS = 500;
@@ -382,15 +376,14 @@ export function followRefusal(error: unknown): void {
   if (isRecord(order)) ordersStore.getState().onOrderUpdated(orderFrom(order));
 }
 
-function showAsSaid(order: Order): void {
-  ordersStore.setState(({ orders }) => ({ orders: withNews(orders, order) }));
-  tellListeners(order);
-}
+onSaid(() => {
+  const { orders } = ordersStore.getState();
+  const said = orders.map(withSaid);
+  const changed = said.filter((order, index) => order !== orders[index]);
+  if (changed.length === 0) return;
 
-onDishesWritten(showAsSaid);
-onDishFollowed((lineId) => {
-  const order = ordersStore.getState().orders.find(({ items }) => items.some(({ id }) => id === lineId));
-  if (order) showAsSaid(cacheOrder(withSaid(order)));
+  ordersStore.setState({ orders: said });
+  for (const order of changed) tellListeners(cacheOrder(order));
 });
 onOrderPaid((paid) => {
   ordersStore.setState(({ orders }) => ({ orders: replaceOrder(orders, paid) }));

@@ -35,23 +35,9 @@ const MAX_ACTIVE_PAGES = 3;
 const MAX_READS_AGAIN = 3;
 const READS_AT_ONCE = 4;
 
-const listeners: Array<(order: Order) => void> = [];
-
-/**
- * Hears of every order that the till has just written dishes to. The server's own news of it may have come first: by
- * then the till did not know yet which line is the dish of which it has said something.
- */
-export const onDishesWritten = (listener: (order: Order) => void): void => void listeners.push(listener);
-
-/**
- * The order of an answer, checked, normalised and remembered for when the server is out of reach. `sent`: the dishes
- * that the till has written to it.
- */
-function takeOrder(answer: unknown, sent: readonly SentDish[] = []): Order {
-  const order = cacheOrder(orderFrom(parseOrderResponse(asRecord(answer).order), sent));
-  if (sent.length > 0) for (const listener of listeners) listener(order);
-  return order;
-}
+/** The order of an answer, checked, normalised and remembered for when the server is out of reach. */
+const takeOrder = (answer: unknown, sent: readonly SentDish[] = []): Order =>
+  cacheOrder(orderFrom(parseOrderResponse(asRecord(answer).order), sent));
 
 const takeOrders = (answer: unknown): Order[] =>
   parseOrderListResponse(asRecord(answer).orders).map((order) => orderFrom(order));

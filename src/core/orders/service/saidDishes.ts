@@ -36,6 +36,12 @@ const readAll = (): ReadonlyMap<string, SaidDish> => new Map(records.read().map(
 let known = readAll();
 records.watch(() => (known = readAll()));
 
+/**
+ * The server's news of an order may come before the answer that tells which line the dish is: whoever shows orders lays
+ * what was said into them anew.
+ */
+export const onSaid = records.watch;
+
 function asSaid(item: OrderItem): OrderItem {
   const said = known.get(item.id);
   if (!said) return item;
@@ -81,6 +87,7 @@ export function noteSent(order: Pick<Order, "items">, dishes: readonly SentDish[
   }
 }
 
+/** The same order where nothing was said of its dishes. */
 export const withSaid = (order: Order): Order =>
   order.items.some(({ id }) => known.has(id)) ? { ...order, items: order.items.map(asSaid) } : order;
 
@@ -91,15 +98,8 @@ export function orderFrom(serverOrder: object, sent: readonly SentDish[] = []): 
   return withSaid(order);
 }
 
-const listeners: Array<(lineId: string) => void> = [];
-
-/** Hears of the line that such a dish has by now. The server's news of its order may have come before. */
-export const onDishFollowed = (listener: (lineId: string) => void): void => void listeners.push(listener);
-
 /** The dish has another line by now: it was moved to another table, or a part of it was discounted. */
 export function followDish(lineId: string, to: string | undefined): void {
   const said = known.get(lineId);
-  if (!said || !to || to === lineId) return;
-  records.put({ ...said, lineId: to });
-  for (const listener of listeners) listener(to);
+  if (said && to && to !== lineId) records.put({ ...said, lineId: to });
 }
