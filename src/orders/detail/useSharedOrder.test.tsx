@@ -154,6 +154,23 @@ it.each([
   },
 );
 
+it("gives a friend both back who has paid in two ways, also after the others have paid", async () => {
+  const order = await orderOf(BEERS);
+  await inPanel(order);
+  const dialog = within(await screen.findByRole("dialog", { name: "Paiement scindé" }));
+  fireEvent.click(dialog.getByRole("button", { name: /^Blanche/ }));
+  fireEvent.change(dialog.getByLabelText("Montant de ce paiement"), { target: { value: "1" } });
+  for (const way of [/^Espèces/, /^TPE externe/]) fireEvent.click(dialog.getByRole("button", { name: way }));
+  cleanup();
+  await payApart(order, [[/^IPA/]], inPanel);
+  cleanup();
+
+  await inPanel(order);
+  fireEvent.click((await screen.findAllByLabelText("Supprimer ce paiement"))[0] as HTMLElement);
+  expect(moneyInHandOf(order.id).parts).toMatchObject([{ method: "CASH", amount: 3.62 }]);
+  await screen.findByRole("button", { name: "Blanche en bouteille 33 cl, 0 sur 1 sélectionné(s)" });
+});
+
 it("knows the deals where the page was opened on the orders", async () => {
   expect(await payApart(await orderOf(LUNCH), EATERS, inPanelAtOnce)).toEqual([20, 15.9]);
 });

@@ -839,7 +839,7 @@ describe("a shared bill of which one card was refused", () => {
     await press(/^3 parts/);
     await press("Espèces");
     fireEvent.click(screen.getByText("Fermer"));
-    expect(moneyInHandOf(shared.id).parts).toEqual([
+    expect(moneyInHandOf(shared.id).parts).toMatchObject([
       { method: "CASH", amount: 1 },
       { method: "CASH", amount: 0.4 },
     ]);

@@ -12,7 +12,7 @@ export interface PaidCard extends Pick<PaymentDetails, "providerPaymentId" | "ca
 }
 
 /** What a guest has handed over, and for which dishes, as far as anybody knows. */
-type ReceivedPart = PaymentLine & Pick<RecordedPayment, "selection">;
+export type ReceivedPart = PaymentLine & Partial<Pick<RecordedPayment, "selection" | "group">>;
 
 /**
  * What customers have given for an order, and is in no book: the card of another guest was refused, or the order was
@@ -67,10 +67,10 @@ export const cardLegs = ({ cards }: MoneyInHand): PaymentLine[] =>
 function without(lines: readonly ReceivedPart[], off: PaymentLine): ReceivedPart[] {
   let left = off.amount;
 
-  return lines.flatMap(({ method, amount, selection }) => {
-    const known = method === off.method ? Math.min(amount, left) : 0;
+  return lines.flatMap((line) => {
+    const known = line.method === off.method ? Math.min(line.amount, left) : 0;
     left = round2(left - known);
-    return amount > known ? [{ method, amount: round2(amount - known), ...(selection ? { selection } : {}) }] : [];
+    return line.amount > known ? [{ ...line, amount: round2(line.amount - known) }] : [];
   });
 }
 
