@@ -65,8 +65,7 @@ export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
   return (
     <ModalShell
       title={tr("Entrée de stock")}
-      onClose={onClose}
-      onEscape={() => guardedNavigate(onClose)}
+      onClose={() => guardedNavigate(onClose)}
       footer={
         <POSButton disabled={isSaving || productId === "" || !quantity} onClick={() => void save()} className="w-full">
           {isSaving ? tr("Enregistrement...") : tr("Enregistrer l’entrée")}

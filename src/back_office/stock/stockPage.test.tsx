@@ -213,6 +213,15 @@ it.each([
   expect(stockOf("frites")?.quantity).toBe(28);
 });
 
+it("asks before the cross drops a delivery that was counted", async () => {
+  open("/stock");
+  await press("Entrée de stock");
+  fireEvent.change(await screen.findByLabelText("Quantité reçue"), { target: { value: "24" } });
+  await press("Fermer");
+  await press("Annuler");
+  expect(screen.getByLabelText("Quantité reçue")).toHaveProperty("value", "24");
+});
+
 it("takes off sale what one tap chose and nobody confirmed, when the panel is left for another product", async () => {
   setStock("frites", { quantity: 4 });
   open("/stock");
