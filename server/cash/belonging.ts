@@ -22,16 +22,22 @@ function hasDrawer(store: Store, restaurantId: string, deviceId: string, at: str
 
 /**
  * The till in whose closing a payment is. What the office gives back, or changes, is in the closing of the till that
- * took the money; when that one is closed, of another that is open, or else of the next session.
+ * took the money; when that one is closed, of another that is open, or else of the next session. What a customer has
+ * paid outside, as on the web, is in no closing, so what goes back there would be missing in one.
  */
-function tillOf(store: Store, restaurantId: string, { kind, deviceId, at, orderId }: PaymentRecord): string | null {
-  const mayBeOfOffice = kind === "REFUND" || kind === "ADJUSTMENT";
-  if (!mayBeOfOffice || (deviceId !== null && hasDrawer(store, restaurantId, deviceId, at))) return deviceId;
+function tillOf(
+  store: Store,
+  restaurantId: string,
+  { kind, method, amount, deviceId, at, orderId }: PaymentRecord,
+): string | null {
+  if (kind !== "REFUND" && kind !== "ADJUSTMENT") return deviceId;
 
   const soldOn = kinds(store)
     .payments.list(restaurantId, { state: orderId })
     .find((leg) => leg.kind === "SALE")?.deviceId;
 
+  if (soldOn === null && amount <= 0 && method !== "CASH") return null;
+  if (deviceId !== null && hasDrawer(store, restaurantId, deviceId, at)) return deviceId;
   if (soldOn && openSessionOf(store, restaurantId, soldOn)) return soldOn;
 
   const [open] = cashKinds(store).openSessions.list(restaurantId, { limit: 1 });

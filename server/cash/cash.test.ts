@@ -526,6 +526,30 @@ it("has what the office gives back in the closing of a till", async () => {
   expect(await closeTill(await openTill("till-5", 0), 0)).toMatchObject({ totalRevenue: -22, cashDifference: 0 });
 });
 
+it("has nothing of what a customer paid outside, whoever gives it back", async () => {
+  clock = new Date("2026-05-13T10:00:00Z");
+  const session = await openTill("till-6", 0);
+  await sell({}, "CASH", {}, "till-6");
+
+  for (const request of [{}, { deviceId: "till-6" }]) {
+    const { order } = (
+      await call("POST", "/api/outside/orders", {
+        source: "CLICK_COLLECT",
+        serviceMode: "TAKEAWAY",
+        isPaid: true,
+        items: [{ productId: "steak", quantity: 1 }],
+        idempotencyKey: `web ${request.deviceId ?? ""}`,
+      })
+    ).body;
+
+    expect((await call("POST", `/api/admin/orders/${order.id}/refund`, request)).body.refundAmount).toBe(22);
+  }
+
+  const { sales, ...report } = await closeTill(session, 22);
+  expect(report).toMatchObject({ totalRevenue: 22, totalCard: 0, totalRefunds: 0, cashDifference: 0 });
+  expect(sales).toMatchObject({ netSales: 22, vat: [{ rate: 10, ht: 20, tva: 2 }] });
+});
+
 it("adds up to the cent whatever part of the orders was given back", () => {
   const line = (grossUnitPrice: number, taxRate: number, groupAmount: number) => ({
     grossUnitPrice,
