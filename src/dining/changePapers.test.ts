@@ -366,6 +366,20 @@ describe.each([
       ordersStore.setState({ isInitialized: false, orders: [] });
     });
 
+    // Our back end writes that ticket: server/orders/kitchen/kitchenPaper.test.ts.
+    it.runIf(plain)("says which of two alike dishes is meant that were ordered one after the other", async () => {
+      const items = tableStore.getState().addLinesToTable(T1, [BURGER]);
+      await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items });
+      await printed();
+      shell.clear(KITCHEN);
+      const [unsalted] = tableStore.getState().sessions[T1]?.items ?? [];
+      if (unsalted) stageLineOptions(T1, unsalted, [option("bleu", "Bleu")], 16.5);
+      await sendTableModifications(T1);
+      expect(await papers()).toEqual([
+        expect.stringMatching(/1x Burger du Comptoir > sans sel > - Saignant > \+ Bleu/),
+      ]);
+    });
+
     it.each([
       ["its own answers are lost", false],
       ["no answer comes any more once it is done", true],

@@ -210,6 +210,42 @@ it("writes what is changed at a table at one moment on one ticket, and what come
   expect(papers).toEqual([`Terrasse été / ${line} / ${line}`, `Terrasse été / ${line}`]);
 });
 
+it("says which of two alike dishes is meant that the guests of a table ordered one after the other", async () => {
+  const rare = { productId: "bavette", quantity: 1, selectedOptions: [{ id: "saignant" }, { id: "g-frites" }] };
+  const orders = [
+    await orderIn("at a table", { items: [{ ...rare, note: "ALLERGIE ail" }] }),
+    await orderIn("at a table", { items: [rare] }),
+    // Other guests have that table by another name, and such a dish too.
+    await orderIn("at a table", { items: [{ ...rare, note: "sans sel" }] }),
+  ];
+  const [allergic, other] = orders;
+  const openedAt = new Date(clock).toISOString();
+  const table = { tableId: "t4", tableName: "Terrasse 4", openedAt, status: "OPEN", covers: 2, taken: 0, left: 39.8 };
+  await call("PUT", "/api/admin/table-holds", {
+    deviceId: "tablet",
+    revision: 1,
+    tables: [
+      { ...table, sessionId: "t4", joinedIds: [], revision: 1, orderIds: [allergic?.id, other?.id], session: {} },
+    ],
+    closed: [],
+    known: ["t4"],
+    givenUp: [],
+    received: [],
+  });
+  const change = (order: Known | undefined, id: string, note?: string) =>
+    papersOf(() =>
+      call("PATCH", `/api/orders/${order?.id}/items`, {
+        remove: [order?.items[0]?.id],
+        add: [{ ...rare, note, selectedOptions: [{ id }, { id: "g-frites" }] }],
+      }),
+    ).finally(() => (clock += 3000));
+
+  expect(await change(allergic, "bleu", "ALLERGIE ail")).toEqual([
+    "Terrasse 4 / 1 Bavette à l'échalote > Frites maison > ALLERGIE ail > - Saignant > + Bleu",
+  ]);
+  expect(await change(other, "bien-cuit")).toEqual(["Terrasse 4 / 1 Bavette à l'échalote > - Saignant > + Bien cuit"]);
+});
+
 it("names the ticket of guests whom the waiters' app has seated elsewhere since, and of no others", async () => {
   const move = (id: string, toTableId: string) =>
     call("POST", `/api/admin/table-bills/${id}/relocate`, { toTableId }).then(() => (clock += 3000));

@@ -201,7 +201,7 @@ export function tellKitchen(desk: Desk, before: OrderRecord, after: OrderRecord,
 
   const ticketTable = ticketTableOf(desk, after);
   const hasMoved = whereEaten(desk, after).table !== ticketTable;
-  const lines = onTicketOf(hasMoved ? ticketTable : undefined, kitchenPaper(before, after, desk.now, reason)).map(
+  const lines = onTicketOf(hasMoved ? ticketTable : undefined, kitchenPaper(desk, before, after, reason)).map(
     (line) => ({
       ...line,
       orderNumber: after.displayOrderNumber,

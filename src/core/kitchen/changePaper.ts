@@ -91,13 +91,13 @@ function withWait(options: readonly TicketOption[]): readonly TicketOption[] {
 function toTellApart(
   { name: title, options }: TicketLine,
   dish: OrderItem | undefined,
-  had: readonly OrderItem[],
+  cooked: readonly OrderItem[],
 ): TicketOption[] {
   if (!dish || title.startsWith(ADDED_LINE_PREFIX) || title.startsWith(REMOVED_LINE_PREFIX)) return [];
   // Where another cook reads the change, this one would have a ticket with nothing new on it.
   if (dish.comboMenuId || options.some(({ productId }) => productId)) return [];
 
-  const couldBe = had.filter((former) => {
+  const couldBe = cooked.filter((former) => {
     const labels = new Set(kitchenOptionLabels(former));
 
     return (
@@ -167,19 +167,22 @@ interface SaidOfChange {
   reasonFor?: (dish: OrderItem) => string | undefined;
   /** Nobody has taken a remark off. An order that has it no more was not told of it. */
   keepsNotes?: boolean;
+  /** What else the cooks have of the same table: its guests ordered more than once, or have joined others. */
+  beside?: readonly CookedOrder[];
 }
 
 /** What the kitchen must hear of the difference between two states of an order that it has. */
 export function changePaper(
   before: CookedOrder,
   after: CookedOrder,
-  { reasonFor = () => undefined, keepsNotes = false }: SaidOfChange = {},
+  { reasonFor = () => undefined, keepsNotes = false, beside = [] }: SaidOfChange = {},
 ): PaperLine[] {
   // What was handed over is eaten; a dish that is added to it has still to be made.
   const isServed = before.status === "COMPLETED";
   const isServiceNews = Boolean(before.serviceMode && after.serviceMode) && before.serviceMode !== after.serviceMode;
   const had = dishesOf(before, isServiceNews);
   const has = after.status === "CANCELLED" ? [] : dishesOf(after, isServiceNews);
+  const cooked = [...had, ...beside.flatMap((order) => dishesOf(order, false))];
   const called = has.filter((dish) => had.some((former) => isCalled(former, dish)));
   const others = (dishes: readonly OrderItem[]) =>
     dishes.filter(({ id }) => !called.some((dish) => dish.id === id)).map(compared);
@@ -196,7 +199,7 @@ export function changePaper(
     const reason = isRemoved && dish && reasonFor(dish);
     const options = reason ? [...line.options, word(`Motif: ${reason}`)] : withWait(calledFor(line, dish));
     const dropped = keepsNotes ? [] : droppedNote(former, dish);
-    return [paperLine(line, dish, [...toTellApart(line, dish, had), ...options, ...dropped])];
+    return [paperLine(line, dish, [...toTellApart(line, dish, cooked), ...options, ...dropped])];
   });
 
   return [

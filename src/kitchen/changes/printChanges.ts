@@ -51,7 +51,8 @@ function ticketTableOf({ after, said: { table } }: MadeChange): string | undefin
   return left === (table?.name || bill?.tableName) ? undefined : left;
 }
 
-function paperOf(change: MadeChange): PaperLine[] {
+/** `made`: all that goes on one ticket, and at a table its other orders too. */
+function paperOf(change: MadeChange, made: readonly MadeChange[]): PaperLine[] {
   const {
     before,
     after,
@@ -69,7 +70,11 @@ function paperOf(change: MadeChange): PaperLine[] {
   // At a table a sent dish keeps its remark, and the answer that says so may have been lost.
   const lines = onTicketOf(
     ticketTableOf(change),
-    changePaper(narrowed(before), narrowed(after), { reasonFor, keepsNotes: dishes !== undefined }),
+    changePaper(narrowed(before), narrowed(after), {
+      reasonFor,
+      keepsNotes: dishes !== undefined,
+      beside: made.filter((other) => other !== change).map((other) => other.before),
+    }),
   );
 
   // Elsewhere the number stands on top.
@@ -104,7 +109,9 @@ const isToMake = ({ name, options }: PaperLine) =>
  */
 export async function printKitchenModification(made: readonly MadeChange[]): Promise<void> {
   for (const { after } of made) noteTimes(after, after.updatedAt);
-  const changes = made.map((change) => ({ ...change, lines: paperOf(change) })).filter(({ lines }) => lines.length > 0);
+  const changes = made
+    .map((change) => ({ ...change, lines: paperOf(change, made) }))
+    .filter(({ lines }) => lines.length > 0);
   const lines = changes.flatMap((change) => {
     const orderId = change.after.id;
     const papers = papersOf(orderId);
