@@ -84,34 +84,41 @@ function withWait(options: readonly TicketOption[]): readonly TicketOption[] {
   return [word(bare(wait)), ...options.filter((option) => option !== wait && bare(option) !== LATER)];
 }
 
+const OTHER_THAN = "AUTRE QUE: ";
+
 /**
  * What stays of a dish that changes, where the change alone could be said of another one too: of two rare steaks, the
- * one with the salad is wanted well done.
+ * one with the salad is wanted well done. One without a remark is told from those that have one, also where it goes.
  */
 function toTellApart(
   { name: title, options }: TicketLine,
   dish: OrderItem | undefined,
+  was: OrderItem | undefined,
   cooked: readonly OrderItem[],
 ): TicketOption[] {
-  if (!dish || title.startsWith(ADDED_LINE_PREFIX) || title.startsWith(REMOVED_LINE_PREFIX)) return [];
+  if (!dish || title.startsWith(ADDED_LINE_PREFIX)) return [];
+
+  const isRemoved = title.startsWith(REMOVED_LINE_PREFIX);
   // Where another cook reads the change, this one would have a ticket with nothing new on it.
-  if (dish.comboMenuId || options.some(({ productId }) => productId)) return [];
+  if (!isRemoved && (dish.comboMenuId || options.some(({ productId }) => productId))) return [];
 
   const couldBe = cooked.filter((former) => {
     const labels = new Set(kitchenOptionLabels(former));
+    const fits = ({ name }: TicketOption) =>
+      isRemoved ? labels.has(name) : labels.has(name.slice(2)) === name.startsWith("- ");
 
-    return (
-      former.menuItemId === dish.menuItemId &&
-      options.every(({ name }) => (name.startsWith("- ") ? labels.has(name.slice(2)) : !labels.has(name.slice(2))))
-    );
+    return former.menuItemId === dish.menuItemId && options.every(fits);
   });
 
   if (new Set(couldBe.map(kitchenLineKey)).size < 2) return [];
 
   const changed = new Set(options.map(({ name }) => name));
-  const kept = kitchenOptionLabels(dish).filter((label) => !changed.has(`+ ${label}`));
+  const kept = isRemoved ? [] : kitchenOptionLabels(dish).filter((label) => !changed.has(`+ ${label}`));
   const note = dish.note?.trim();
-  return [...kept, ...(note && !changed.has(`NOTE: ${note}`) ? [note] : [])].map(word);
+  if (note && !changed.has(`NOTE: ${note}`)) kept.push(note);
+  // The cook may still have the remark that it has no more.
+  const others = note || was?.note?.trim() ? [] : couldBe.flatMap((former) => former.note?.trim() || []);
+  return [...kept, ...[...new Set(others)].map((other) => OTHER_THAN + other)].map(word);
 }
 
 function calledFor({ options }: TicketLine, dish: OrderItem | undefined): TicketOption[] {
@@ -131,7 +138,7 @@ const WORDS: ReadonlySet<string> = new Set([LATER, NOW, ...Object.values(SERVICE
 /** Said of the whole dish: where several cooks make a combo, each of them has to read it. */
 function isForAll({ name }: Pick<TicketOption, "name">): boolean {
   const said = name.replace(/^[-+] /, "");
-  return /^(NOTE|Motif): /.test(said) || WORDS.has(said) || WAIT.test(said);
+  return /^(NOTE|Motif): /.test(said) || said.startsWith(OTHER_THAN) || WORDS.has(said) || WAIT.test(said);
 }
 
 /** Default choices stand on no ticket, but somebody makes them. */
@@ -199,7 +206,7 @@ export function changePaper(
     const reason = isRemoved && dish && reasonFor(dish);
     const options = reason ? [...line.options, word(`Motif: ${reason}`)] : withWait(calledFor(line, dish));
     const dropped = keepsNotes ? [] : droppedNote(former, dish);
-    return [paperLine(line, dish, [...toTellApart(line, dish, cooked), ...options, ...dropped])];
+    return [paperLine(line, dish, [...toTellApart(line, dish, former, cooked), ...options, ...dropped])];
   });
 
   return [

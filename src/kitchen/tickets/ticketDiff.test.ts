@@ -40,27 +40,37 @@ describe("what the kitchen hears of a changed order", () => {
     expect(buildKitchenModificationLines(before, before)).toEqual([]);
   });
 
-  it("names the remark that was taken off, and whose it was", () => {
-    const beer = (id: string, size: string, note?: string): OrderItem => ({
-      id,
-      menuItemId: "blonde",
-      name: "Blonde",
-      quantity: 1,
-      unitPrice: 4,
-      totalPrice: 4,
-      options: [option(size)],
-      isHeld: false,
-      firedAt: null,
-      courseNumber: null,
-      ...(note ? { note } : {}),
-    });
-    const papers = (...items: OrderItem[]) =>
-      changePaper(
-        { status: "PREPARING", items: [beer("1", "Demi"), beer("2", "Pinte", "bien froid")] },
-        { status: "PREPARING", items },
-      ).map(({ name, options }) => [name, ...options.map((said) => said.name)]);
+  const beer = (id: string, size: string, note?: string): OrderItem => ({
+    id,
+    menuItemId: "blonde",
+    name: "Blonde",
+    quantity: 1,
+    unitPrice: 4,
+    totalPrice: 4,
+    options: [option(size)],
+    isHeld: false,
+    firedAt: null,
+    courseNumber: null,
+    ...(note ? { note } : {}),
+  });
+  const papers = (had: OrderItem[], ...items: OrderItem[]) =>
+    changePaper({ status: "PREPARING", items: had }, { status: "PREPARING", items }).map(({ name, options }) => [
+      name,
+      ...options.map((said) => said.name),
+    ]);
 
-    expect(papers(beer("1", "Demi"), beer("2", "Pinte"))).toEqual([["Blonde", "Pinte", "- NOTE: bien froid"]]);
-    expect(papers(beer("1", "Demi"), beer("2", "Pinte", "tiède"))).toEqual([["Blonde", "Pinte", "NOTE: tiède"]]);
+  it("names the remark that was taken off, and whose it was", () => {
+    const had = [beer("1", "Demi"), beer("2", "Pinte", "bien froid")];
+    expect(papers(had, beer("1", "Demi"), beer("2", "Pinte"))).toEqual([["Blonde", "Pinte", "- NOTE: bien froid"]]);
+    expect(papers(had, beer("1", "Demi"), beer("2", "Pinte", "tiède"))).toEqual([["Blonde", "Pinte", "NOTE: tiède"]]);
+  });
+
+  it("tells the dish without a remark from the one that has an allergy", () => {
+    const allergic = beer("2", "Demi", "ALLERGIE gluten");
+    const had = [beer("1", "Demi"), allergic];
+    const not = "AUTRE QUE: ALLERGIE gluten";
+    expect(papers(had, beer("1", "Pinte"), allergic)).toEqual([["Blonde", not, "- Demi", "+ Pinte"]]);
+    expect(papers(had, allergic)).toEqual([["RETIRE: Blonde", not, "Demi"]]);
+    expect(papers(had, beer("1", "Demi"))).toEqual([["RETIRE: Blonde", "Demi", "NOTE: ALLERGIE gluten"]]);
   });
 });
