@@ -441,6 +441,17 @@ describe.each([
       expect(paper).not.toContain("Bon:");
     });
 
+    it("so they do once the counter has changed such a dish", async () => {
+      await transferTable(T1, T2);
+      const [{ backendOrderId = "", backendLineId = "" } = {}] = tableStore.getState().sessions[T2]?.items ?? [];
+      const add = [{ productId: BURGER.menuItemId, quantity: 1, selectedOptions: [option("a-point", "À point")] }];
+      followTableOrder(await updateOrderItems(backendOrderId, { remove: [backendLineId], add }, uuid()));
+      const burger = tableStore.getState().sessions[T2]?.items.find((line) => line.name === BURGER.name);
+      if (burger) stageLineOptions(T2, burger, [option("bleu", "Bleu")], 16.5);
+      await sendTableModifications(T2);
+      expect((await papers()).join()).toMatch(/- À point > \+ Bleu > Bon: TABLE T1/);
+    });
+
     it("so they do when the waiters' app has moved them before this till took their table", async () => {
       const { bill } = (
         await getClient().post<{ data: { bill: { id: string } } }>("/api/waiter/bills", { tableName: "T1" })

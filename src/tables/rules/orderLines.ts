@@ -106,6 +106,8 @@ export function followedOrder(
 
   // An option that was changed here gives the dish another line at the server.
   const isUnsettled = own.some(isWaiting);
+  // The cooks go on looking for the order where its ticket says.
+  const { ticketTableId } = own.find((line) => line.ticketTableId) ?? {};
   const added = isUnsettled
     ? []
     : order.items.flatMap((item): TableLine[] =>
@@ -120,6 +122,7 @@ export function followedOrder(
                 sent: true,
                 backendOrderId: order.id,
                 backendLineId: item.id,
+                ...(ticketTableId ? { ticketTableId } : {}),
                 ...fieldsOf(item),
               },
             ],
