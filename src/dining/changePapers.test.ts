@@ -161,6 +161,27 @@ describe.each([
     expect(await papers()).toEqual([reads, expect.stringMatching(/RETIRE: Burger .*Mayonnaise · Sans Oignons/)]);
   });
 
+  // A till of our back end says the remark with the dish.
+  it.runIf(plain)("a dish to which another till gives other options keeps its remark here", async () => {
+    const order = await cooking([{ ...BURGER, note: "ALLERGIE ail" }]);
+    const colleague = demoClient(backEnd);
+    const { menuItemId: productId, quantity } = BURGER;
+
+    const change = async (selectedOptions: object[]) => {
+      const remove = (await fetchOrder(order.id)).items.map(({ id }) => id);
+      const add = [{ productId, quantity, selectedOptions }];
+      expect(await colleague("PATCH", `/api/orders/${order.id}/items`, { remove, add })).toMatchObject({ status: 200 });
+      return (await fetchOrder(order.id)).items.map(({ note }) => note);
+    };
+
+    const rare = [option("bleu", "Bleu")];
+    expect(await change(rare)).toEqual(["ALLERGIE ail"]);
+    await reprintKitchenTicket(await fetchOrder(order.id));
+    expect(await papers()).toEqual([expect.stringMatching(/Bleu .*ALLERGIE ail/)]);
+    // With the same options, somebody has taken the remark off.
+    expect(await change(rare)).toEqual([undefined]);
+  });
+
   describe("an order that is edited in the register", () => {
     async function edit(): Promise<Order> {
       const order = await cooking([FRITES, { menuItemId: "custom-1", name: "Plat du chef", price: 9, quantity: 1 }]);

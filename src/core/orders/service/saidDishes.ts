@@ -80,10 +80,41 @@ export function noteSent(order: Pick<Order, "items">, dishes: readonly SentDish[
     if (!line) continue;
 
     const options = composedOptions(dish, line);
-    const note = line.note ? undefined : dish.note;
+    // After a lost answer the order is read, and may have it from here already.
+    const note = line.note && line.note !== dish.note ? undefined : dish.note;
     if (options || note) records.put({ lineId: line.id, ...(note ? { note } : {}), ...(options ? { options } : {}) });
     // Somebody has changed the order, and taken the remark off.
     else if (known.has(line.id)) records.drop(line.id);
+  }
+}
+
+const optionNames = ({ options = [] }: OrderItem): string =>
+  options
+    .map(({ name }) => name)
+    .sort()
+    .join();
+
+/** The orders that have a remark on some dish, as they were last heard. */
+const remarked = new Map<string, readonly OrderItem[]>();
+
+/**
+ * Another till has given a dish other options: its new line has no remark, and this till has heard what was said of the
+ * former one. Where the options are the same, somebody has taken the remark off.
+ */
+function keepRemarks({ id, status, items }: Order): void {
+  const before = remarked.get(id) ?? [];
+  const isIn = (lines: readonly OrderItem[], line: OrderItem) => lines.some((other) => other.id === line.id);
+  const added = items.filter((line) => !line.note && !isIn(before, line));
+
+  for (const gone of before.filter((line) => line.note && !isIn(items, line))) {
+    const at = added.findIndex(
+      (line) =>
+        line.menuItemId === gone.menuItemId &&
+        line.quantity === gone.quantity &&
+        optionNames(line) !== optionNames(gone),
+    );
+    const [line] = at < 0 || status === "CANCELLED" ? [] : added.splice(at, 1);
+    if (line && gone.note) records.put({ lineId: line.id, note: gone.note });
   }
 }
 
@@ -94,8 +125,12 @@ export const withSaid = (order: Order): Order =>
 /** The till's order out of the server's, whichever call or event brought it. `sent`: the dishes that it answers to. */
 export function orderFrom(serverOrder: object, sent: readonly SentDish[] = []): Order {
   const order = normalizeOrder(serverOrder);
+  if (!knowsAdditions()) keepRemarks(order);
   noteSent(order, sent);
-  return withSaid(order);
+  const said = withSaid(order);
+  if (said.items.some(({ note }) => note)) remarked.set(said.id, said.items);
+  else remarked.delete(said.id);
+  return said;
 }
 
 /** The dish has another line by now: it was moved to another table, or a part of it was discounted. */
