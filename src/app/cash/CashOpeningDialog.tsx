@@ -10,10 +10,12 @@ import { amountAfterKey, typeAmount } from "@/payments/cash/amountKeypad";
 import { AmountPad } from "@/payments/cash/AmountPad";
 import { FloatPresets } from "@/payments/cash/FloatPresets";
 import { useTypedAmount } from "@/payments/cash/useTypedAmount";
+import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { DialogBody, DialogFrame, useConfirm } from "@/ui/dialogs";
 import { useHandTyping } from "@/ui/keyboard";
 import { cn, ds, POSButton } from "@/ui/kit";
+import { useIsShown } from "@/ui/page/useIsShown";
 
 function openingErrorText(error: unknown): string {
   const { status } = failedAnswer(error);
@@ -59,18 +61,28 @@ interface CashOpeningDialogProps extends ReturnType<typeof useOpeningCount> {
 export function CashOpeningDialog({ text, setText, error, setError, onLeave }: CashOpeningDialogProps) {
   const id = useId();
   const { confirm, dialog } = useConfirm();
-  const isOpening = useStore(cashSessionStore, (state) => state.isOpening);
+  const [isSending, setSending] = useState(false);
+  const isOpening = useStore(cashSessionStore, (state) => state.isOpening) || isSending;
+  const isShown = useIsShown();
   const amount = Number(text) || 0;
   // What is typed after the question has come back is a new count too.
   const count = useTypedAmount(text, setText, "0");
 
   const open = async () => {
     setError("");
+    setSending(true);
+    // What was sold without the server is in this count, and a plain server may take what arrives after the opening for
+    // more cash. The question itself cannot wait for it: it would come and go under the fingers with each try.
+    await sendUnsentMoney();
+    // It gave way to the next customers, whose cash is not in the count: whoever has counted presses again.
+    if (!isShown.current) return;
 
     try {
       await cashSessionStore.getState().openSession(Number(count.latest.current) || 0);
     } catch (failure) {
       setError(openingErrorText(failure));
+    } finally {
+      setSending(false);
     }
   };
 

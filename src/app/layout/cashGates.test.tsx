@@ -113,14 +113,36 @@ it("has all the money of the drawer counted where the till has sold before it co
   act(markServerUnreachable);
   const coffee = { menuItemId: "custom-1", name: "Café", price: 2, quantity: 1 };
   addToOfflineQueue({ restaurantId: "bistro", items: [coffee] }, "CASH");
+  const posts: string[] = [];
+  let isLosing = true;
+
+  backEnd.faults.dropAnswer = ({ method, url }) => {
+    if (method === "POST") posts.push(url);
+    return isLosing && url === "/api/orders";
+  };
+
   act(markServerReachable);
-  // Its cash is in the count: a server that heard of it after the opening might add it once more.
-  expect([ConnectionStore.getState().offlineQueue.length, question()]).toEqual([1, null]);
-  await waitFor(() => expect(question()).not.toBeNull());
-  expect(ConnectionStore.getState().offlineQueue).toEqual([]);
   expect([usualFloat(), isWholeDrawer()]).toEqual([null, true]);
-  fireEvent.click(screen.getByRole("button", { name: /^Ouvrir la caisse/ }));
+
+  // The network has just come back, and the sale takes several tries. The question stays under the fingers.
+  for (const [key, isTrying] of [
+    ["2", false],
+    ["7", true],
+  ] as const) {
+    fireEvent.click(screen.getByRole("button", { name: key }));
+    await waitFor(() => expect(ConnectionStore.getState().isProcessingQueue).toBe(isTrying));
+  }
+
+  fireEvent.click(screen.getByRole("button", { name: "5" }));
+  const open = screen.getByRole("button", { name: /^Ouvrir la caisse/ });
+  expect(open.textContent).toMatch(/ 275,00/);
+  isLosing = false;
+  fireEvent.click(open);
   await waitFor(() => expect(question()).toBeNull());
+  // Its cash is in the count: a server that heard of it after the opening might add it once more.
+  const booked = ["/api/payments/counter/confirm", "/api/admin/cash/open"];
+  expect(posts.filter((url) => booked.includes(url))).toEqual(booked);
+  backEnd.faults.dropAnswer = () => false;
   act(() => cashSessionStore.getState().clearSession());
   expect([usualFloat() !== null, isWholeDrawer()]).toEqual([true, false]);
 });

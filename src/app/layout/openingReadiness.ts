@@ -36,17 +36,14 @@ function useMayOpenCash(): boolean {
 /**
  * Whether the opening float may be asked for now. The question gives way when the server goes: it could not be
  * answered, and the till sells offline meanwhile. It comes back with the server, but not between a customer and
- * their payment. The sales that were made without the server go first: their cash is counted with the float, and a
- * plain server may take what arrives after the opening for more of it. Nor is it asked in training: the drawer would
- * open with whatever was typed for practice.
+ * their payment. Nor is it asked in training: the drawer would open with whatever was typed for practice.
  */
 export function useMayAskForFloat(): boolean {
   const isKnown = useStore(readinessStore, (state) => state.isKnown);
   const isServerReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
-  const isSending = useStore(ConnectionStore, (state) => state.isProcessingQueue);
   const isTraining = useStore(trainingModeStore, (state) => state.isTraining);
   const mayOpen = useMayOpenCash();
-  return !useIsPaymentOpen() && mayOpen && isKnown && isServerReachable && !isSending && !isTraining;
+  return !useIsPaymentOpen() && mayOpen && isKnown && isServerReachable && !isTraining;
 }
 
 /** Puts the question to the server until it has answered. */
