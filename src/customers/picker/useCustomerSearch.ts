@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { useCustomerApiClient } from "../client/customerApiClient";
 import { searchCustomers } from "../customerService";
 import { customerTranslate } from "../i18n";
@@ -49,6 +50,18 @@ export function useCustomerSearch(text: string) {
     pause.current = setTimeout(() => void searchRef.current(), TYPING_PAUSE_MS);
     return () => clearTimeout(pause.current);
   }, [wanted]);
+
+  // The server is back: "unavailable" would stand there until somebody types on.
+  const hasFailed = state.error !== null;
+  useEffect(
+    () =>
+      hasFailed
+        ? ConnectionStore.subscribe((now, before) => {
+            if (now.retryTick !== before.retryTick) void searchRef.current();
+          })
+        : undefined,
+    [hasFailed],
+  );
 
   useEffect(
     () => () => {

@@ -1,6 +1,7 @@
-import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { refundOrder } from "@/core/orders/service/orderService";
@@ -129,6 +130,19 @@ describe("the customer of an order", () => {
     backEnd.faults.dropAnswer = () => false;
     await userEvent.type(field, "{Enter}");
     await button(/Paul Marchand/);
+  });
+
+  it("is found without another key once the server is back", async () => {
+    const { markServerReachable, markServerUnreachable } = ConnectionStore.getState();
+    backEnd.faults.dropAnswer = ({ url }) => url.includes("search=") || url === "/health";
+    openDialog();
+    await userEvent.type(await screen.findByPlaceholderText("Nom ou telephone..."), "Paul");
+    await screen.findByRole("alert");
+    act(markServerUnreachable);
+    backEnd.faults.dropAnswer = () => false;
+    act(markServerReachable);
+    await button(/Paul Marchand/);
+    expect(screen.queryByRole("alert")).toBeNull();
   });
 
   it("is not put on whatever order comes next when the dialog was closed meanwhile", async () => {
