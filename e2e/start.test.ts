@@ -8,7 +8,17 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR, demoPassword } from "../server/demo/signIn";
 import { kinds } from "../server/model";
-import { keptOnDevice, openProfile, openTill, startTill, type Till, unlock, watchErrors } from "./harness";
+import {
+  fetchedAhead,
+  keptOnDevice,
+  openProfile,
+  openTill,
+  signIn,
+  startTill,
+  type Till,
+  unlock,
+  watchErrors,
+} from "./harness";
 
 let till: Till;
 beforeAll(async () => {
@@ -62,6 +72,22 @@ it("keeps every file on the device but the reader of iPhone photos, and that one
   expect([reader, others]).toEqual([expect.stringMatching(/heic/), []]);
   await page.evaluate(async (file) => void (await (await fetch(file)).blob()), reader);
   await expect.poll(away).toEqual([]);
+});
+
+it("has its menu without a network though its register was never opened", async () => {
+  const device = await till.newDevice();
+  const page = await device.newPage();
+  await page.goto(till.server.url);
+  await signIn(page);
+  await unlock(page);
+  await page.getByRole("dialog", { name: "Ouverture de caisse" }).waitFor();
+  await Promise.all([keptOnDevice(page), fetchedAhead(page)]);
+
+  await device.setOffline(true);
+  await page.reload();
+  await page.getByRole("button", { name: "Caisse", exact: true }).click();
+  await page.getByRole("button", { name: /^Desserts/i }).waitFor();
+  await device.close();
 });
 
 it("comes by itself when the server went away while the page was loading", async () => {

@@ -3,6 +3,7 @@ import { wait } from "@/core/lib/wait";
 import { customerCreation } from "@/customers/picker/CustomerSelect";
 import { getKitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
+import { catalogStore } from "./catalog/catalogStore";
 
 /** The floor plan and the kitchen's tickets come with it: too much to wait for before the first sale. */
 export const sendToTableDialog = lazyComponent(() =>
@@ -83,8 +84,8 @@ export const loadKitchenChanges = () => import("@/kitchen/changes/kitchenChanges
 const FIRST_SALE_MS = 2500;
 
 /**
- * Fetches what a sale needs after its payment, whatever page is open: nothing is then missing when the network goes, or
- * when an update of the program takes the files of this page away.
+ * Fetches what a sale needs, whatever page is open: nothing is then missing when the network goes, or when an update of
+ * the program takes the files of this page away.
  */
 export function prefetchLazyParts(): () => void {
   const timer = setTimeout(() => {
@@ -95,6 +96,9 @@ export function prefetchLazyParts(): () => void {
       .then(({ loadChangePrints }) => loadChangePrints())
       .catch(() => undefined);
     getKitchenPrinter().catch(() => undefined);
+    // Whoever signs in at home, and opens the register where there is no network, would have nothing to sell.
+    const { categories, loadMenu } = catalogStore.getState();
+    if (categories.length === 0) void loadMenu({ silent: true });
   }, FIRST_SALE_MS);
 
   return () => clearTimeout(timer);
