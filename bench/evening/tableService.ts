@@ -102,18 +102,22 @@ export class TableService {
     await this.cashier.page.waitForFunction((end) => location.hash.endsWith(end), `/table-${table}`);
   }
 
+  /** The lines say so themselves. */
+  private isSent(): Promise<true | undefined> {
+    const toSend = this.cashier.page
+      .getByRole("button", { name: /^(Envoyer .*(cuisine|modifications)|Envoi\.)/ })
+      .first();
+
+    return toSend.waitFor({ state: "detached", timeout: A_MOMENT_MS }).then(
+      () => true as const,
+      () => undefined,
+    );
+  }
+
   async order(dishes: readonly Touch[] = [...pick(this.random, DISHES), ...pick(this.random, DISHES)]): Promise<void> {
     await this.touch([...dishes, { write: "Note pour toute la commande", text: this.mark }]);
     await this.touch([tap(SEND)]);
-    // The lines say themselves that they were sent.
-    const toSend = this.cashier.page.getByRole("button", { name: /^(Envoyer en cuisine|Envoi\.)/ }).first();
-    const isSent = () =>
-      toSend.waitFor({ state: "detached", timeout: A_MOMENT_MS }).then(
-        () => true,
-        () => undefined,
-      );
-
-    await this.until(isSent, [tap(SEND)]);
+    await this.until(() => this.isSent(), [tap(SEND)]);
   }
 
   async giveDiscount(percent: number): Promise<void> {
@@ -125,11 +129,12 @@ export class TableService {
     const { heard } = this.cashier;
     const from = heard.length;
     await this.touch([{ tap: "^Annuler un article$", at: `^(\\d+× )?${name}` }, tap("^Annuler 1 article")]);
-    await this.untilSaid(new RegExp(`1 × ${name}.* annulé|${name}.* un collègue l.a modifié`), [
-      tap("^Envoyer.* modifications"),
-    ]);
+    const press = [tap("^Envoyer.* modifications")];
+    await this.touch(press);
+    const isChanged = () => heard.slice(from).some((said) => said.includes("un collègue l"));
+    await this.until(async () => isChanged() || (await this.isSent()), press);
     // They have looked at what the colleague did, and still want it.
-    if (heard.slice(from).some((said) => said.includes("un collègue l"))) await this.cancelDish(name);
+    if (isChanged()) await this.cancelDish(name);
   }
 
   /** Everything was cancelled, and nobody sits there any more. */
