@@ -42,14 +42,16 @@ records.watch(() => (known = readAll()));
  */
 export const onSaid = records.watch;
 
+/** The same item where it says all that already. */
 function asSaid(item: OrderItem): OrderItem {
-  const said = known.get(item.id);
-  if (!said) return item;
+  const { note, options: named = {} } = known.get(item.id) ?? {};
+  const isUnnamed = item.options?.some(({ name }) => named[name]);
+  if (!isUnnamed && (!note || item.note)) return item;
 
   return {
     ...item,
-    ...(said.note && !item.note ? { note: said.note } : {}),
-    ...(item.options ? { options: item.options.map((option) => ({ ...option, ...said.options?.[option.name] })) } : {}),
+    ...(note && !item.note ? { note } : {}),
+    ...(item.options ? { options: item.options.map((option) => ({ ...option, ...named[option.name] })) } : {}),
   };
 }
 
@@ -102,7 +104,9 @@ const remarked = new Map<string, readonly OrderItem[]>();
  * former one. Where the options are the same, somebody has taken the remark off.
  */
 function keepRemarks({ id, status, items }: Order): void {
-  const before = remarked.get(id) ?? [];
+  const before = remarked.get(id);
+  if (!before || status === "CANCELLED" || knowsAdditions()) return;
+
   const isIn = (lines: readonly OrderItem[], line: OrderItem) => lines.some((other) => other.id === line.id);
   const added = items.filter((line) => !line.note && !isIn(before, line));
 
@@ -113,19 +117,21 @@ function keepRemarks({ id, status, items }: Order): void {
         line.quantity === gone.quantity &&
         optionNames(line) !== optionNames(gone),
     );
-    const [line] = at < 0 || status === "CANCELLED" ? [] : added.splice(at, 1);
+    const [line] = at < 0 ? [] : added.splice(at, 1);
     if (line && gone.note) records.put({ lineId: line.id, note: gone.note });
   }
 }
 
-/** The same order where nothing was said of its dishes. */
-export const withSaid = (order: Order): Order =>
-  order.items.some(({ id }) => known.has(id)) ? { ...order, items: order.items.map(asSaid) } : order;
+/** The same order where that changes nothing: whoever shows it does not draw it again. */
+export function withSaid(order: Order): Order {
+  const items = order.items.map(asSaid);
+  return items.some((item, index) => item !== order.items[index]) ? { ...order, items } : order;
+}
 
 /** The till's order out of the server's, whichever call or event brought it. `sent`: the dishes that it answers to. */
 export function orderFrom(serverOrder: object, sent: readonly SentDish[] = []): Order {
   const order = normalizeOrder(serverOrder);
-  if (!knowsAdditions()) keepRemarks(order);
+  keepRemarks(order);
   noteSent(order, sent);
   const said = withSaid(order);
   if (said.items.some(({ note }) => note)) remarked.set(said.id, said.items);
