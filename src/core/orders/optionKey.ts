@@ -1,10 +1,15 @@
 import type { SelectedOption } from "./order";
 
 /**
- * The same for the same options, in whatever order they were chosen. One that is a dish itself counts with what was
- * chosen of it: the burger of a menu without onions is not the one with them.
+ * The same for the same options, in whatever order they were chosen. What is left out counts too: a kebab is made with
+ * the onions that it usually has, or without them. So does what was chosen of an option that is a dish itself.
  */
 export const optionsKey = (options: readonly SelectedOption[] = []): string => options.map(optionKey).sort().join(",");
 
-export const optionKey = ({ id, subOptions }: SelectedOption): string =>
-  subOptions?.length ? `${id}(${optionsKey(subOptions)})` : id;
+function optionKey({ id, removed, subOptions }: SelectedOption): string {
+  const choice = removed ? `-${id}` : id;
+  return subOptions?.length ? `${choice}(${optionsKey(subOptions)})` : choice;
+}
+
+export const sameOptions = (some?: readonly SelectedOption[], others?: readonly SelectedOption[]): boolean =>
+  optionsKey(some) === optionsKey(others);

@@ -3,6 +3,7 @@ import { isDoneLater } from "@/core/http/failures";
 import { createTurns } from "@/core/lib/turns";
 import { withoutOtherWindows } from "@/core/lib/windowLock";
 import { toast } from "@/core/notify/notifStore";
+import { sameOptions } from "@/core/orders/optionKey";
 import type { SelectedOption } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/service/orderService";
 import { authStore } from "@/core/session/authStore";
@@ -11,7 +12,6 @@ import { tr } from "@/i18n";
 import { type KitchenChange, withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { noteNewLine } from "@/kitchen/tickets/cooksOfOrder";
 import { isChangePressed, unpaidQuantity } from "@/tables/rules/lines";
-import { sameOptionSet } from "@/tables/rules/sentLines";
 import { visitOf } from "@/tables/rules/sessions";
 import { cancelTableLine, isCancellationKnown } from "@/tables/server/cancelLine";
 import { goOnFromColleague, showColleagues } from "@/tables/server/colleagueChange";
@@ -35,7 +35,7 @@ export function stageLineOptions(tableId: string, line: TableLine, options: Sele
   const { setItemOptions, setItemPendingOptions } = tableStore.getState();
   if (!line.sent) return setItemOptions(tableId, line.id, options, unitPrice);
 
-  const isAsSent = sameOptionSet(line.selectedOptions, options);
+  const isAsSent = sameOptions(line.selectedOptions, options);
   setItemPendingOptions(tableId, line.id, isAsSent ? null : { selectedOptions: options, basePrice: unitPrice });
   if (isAsSent) endRefusedChange(line.id);
 }
@@ -167,7 +167,7 @@ async function sendOptionChanges(sending: Sending): Promise<number> {
       if (at.lineId && !at.isHeld) endKeptBack(at.lineId);
       endRefusedChange(line.id);
       // The guest has changed their mind again before the answer came, or has taken it back.
-      if (!sameOptionSet(wanted.selectedOptions, selectedOptions)) setItemPendingOptions(tableId, line.id, wanted);
+      if (!sameOptions(wanted.selectedOptions, selectedOptions)) setItemPendingOptions(tableId, line.id, wanted);
     } catch (error) {
       if (isDoneLater(error)) {
         sending.isUnanswered = true;

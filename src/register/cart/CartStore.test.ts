@@ -72,6 +72,14 @@ describe("adding products", () => {
     expect(new Set(cart().items.map((line) => line.cartId)).size).toBe(3);
   });
 
+  it("keeps apart a dish with what it usually has, and one without that", () => {
+    const kebab = { menuItemId: "kebab", name: "Kebab", price: 8 };
+    const usual = { id: "onions", name: "Oignons", price: 0, isDefault: true };
+    const leftOut = { ...usual, name: "Sans Oignons", isDefault: false, removed: true as const };
+    for (const option of [usual, leftOut, leftOut]) cart().addItem({ ...kebab, selectedOptions: [option] });
+    expect(cart().items.map(({ quantity }) => quantity)).toEqual([1, 2]);
+  });
+
   it("keeps apart what an option that is a dish itself is made without", () => {
     const half = (...without: string[]) => ({
       ...burger(),

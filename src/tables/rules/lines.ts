@@ -1,6 +1,6 @@
 import { isSameAmount, round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
-import { optionsKey } from "@/core/orders/optionKey";
+import { sameOptions } from "@/core/orders/optionKey";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import { withPartsJoined } from "@/pricing/partsJoined";
 import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
@@ -65,7 +65,7 @@ const isOpenForMore = (line: Pick<TableLine, "sent" | "isHeld" | "wantedIn" | "n
 const isSameProduct = (
   line: Pick<TableLine, "menuItemId" | "selectedOptions">,
   other: Pick<TableLine, "menuItemId" | "selectedOptions">,
-) => line.menuItemId === other.menuItemId && optionsKey(line.selectedOptions) === optionsKey(other.selectedOptions);
+) => line.menuItemId === other.menuItemId && sameOptions(line.selectedOptions, other.selectedOptions);
 
 /** Whether two lines can be one without the kitchen or the guest seeing a difference. */
 export const isMergeableLine = (line: TableLine, other: TableLine): boolean =>

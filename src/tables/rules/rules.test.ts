@@ -55,6 +55,12 @@ it("adds a unit only to a line that says the same to the kitchen and to the gues
       true,
     ],
     [
+      "something left out that it usually has",
+      { selectedOptions: [option("a")] },
+      { selectedOptions: [{ ...option("a"), removed: true }] },
+      false,
+    ],
+    [
       "an option that is a dish, made without something else",
       { selectedOptions: [{ ...option("a"), subOptions: [option("olives")] }] },
       { selectedOptions: [{ ...option("a"), subOptions: [option("onions")] }] },

@@ -1,5 +1,4 @@
-import { optionKey } from "@/core/orders/optionKey";
-import type { SelectedOption } from "@/core/orders/order";
+import { sameOptions } from "@/core/orders/optionKey";
 import type { TableLine } from "@/tables/store/tableData";
 
 /** So many units of a line that the kitchen got. */
@@ -19,18 +18,9 @@ export interface SentQuantity {
   ordered?: TableLine;
 }
 
-const optionTexts = (options: readonly SelectedOption[] = []) =>
-  options.map((option) => `${optionKey(option)}:${option.removed ? 1 : 0}`).sort();
-
-/** Whether both lists choose and leave out the same, in whatever order. */
-export const sameOptionSet = (
-  first: readonly SelectedOption[] | undefined,
-  second: readonly SelectedOption[] | undefined,
-): boolean => optionTexts(first).join("|") === optionTexts(second).join("|");
-
 /** Whether the kitchen makes the same of both. */
 export const isSameDish = (line: TableLine, ordered: TableLine): boolean =>
-  sameOptionSet(line.selectedOptions, ordered.selectedOptions) &&
+  sameOptions(line.selectedOptions, ordered.selectedOptions) &&
   (line.note ?? "").trim() === (ordered.note ?? "").trim() &&
   line.lineDiscount?.type === ordered.lineDiscount?.type &&
   line.lineDiscount?.value === ordered.lineDiscount?.value;

@@ -1,5 +1,5 @@
 import { sentDiscount } from "@/core/orders/discount";
-import { optionKey } from "@/core/orders/optionKey";
+import { optionsKey } from "@/core/orders/optionKey";
 import type { OrderItem, SelectedOption } from "@/core/orders/order";
 import { updateOrderItems } from "@/core/orders/service/orderService";
 import { noteSent } from "@/core/orders/service/saidDishes";
@@ -29,6 +29,7 @@ export async function replaceTableLine(
   if (!session) return null;
 
   const { quantity, lineDiscount, pendingOptions } = line;
+  const chosen = optionsKey(selectedOptions).slice(0, 120);
   const productId = line.productId ?? line.menuItemId;
   const note = line.note?.trim();
   const added = {
@@ -55,12 +56,12 @@ export async function replaceTableLine(
   };
 
   const done = await atBackendLine(session, line, quantity, {
-    key: `table-options-${line.id}-${keyOf(selectedOptions)}`,
+    key: `table-options-${line.id}-${chosen}`,
     isWhole: true,
     write: async ({ orderId, lineId }) => {
       // The server's line has another id once this is done: until then it is the same change, however late it is made
       // again.
-      const key = `table-options-${lineId}-${keyOf(selectedOptions)}`;
+      const key = `table-options-${lineId}-${chosen}`;
       return placeIn(orderId, (await updateOrderItems(orderId, { remove: [lineId], add: [added] }, key, table)).items);
     },
     read: (before, order) => {
@@ -75,10 +76,3 @@ export async function replaceTableLine(
 
   return done?.answer ?? null;
 }
-
-const keyOf = (options: readonly SelectedOption[]) =>
-  options
-    .map((option) => (option.removed ? `-${option.id}` : optionKey(option)))
-    .sort()
-    .join(",")
-    .slice(0, 120);
