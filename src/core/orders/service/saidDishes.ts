@@ -14,7 +14,7 @@ interface SaidDish {
   lineId: string;
   /** No server is told that of a dish which gets other options. */
   note?: string;
-  /** The options that are dishes themselves, by what the server calls them. */
+  /** The options that are dishes themselves, by what the server calls them: see `placeAndName`. */
   options?: Readonly<Record<string, Pick<SelectedOption, "name" | "subOptions">>>;
 }
 
@@ -42,16 +42,22 @@ records.watch(() => (known = readAll()));
  */
 export const onSaid = records.watch;
 
+/** A server may call both burgers of a menu the same: then their places tell them apart. */
+const placeAndName = (index: number, name: string): string => `${index} ${name}`;
+
 /** The same item where it says all that already. */
 function asSaid(item: OrderItem): OrderItem {
-  const { note, options: named = {} } = known.get(item.id) ?? {};
-  const isUnnamed = item.options?.some(({ name }) => named[name]);
-  if (!isUnnamed && (!note || item.note)) return item;
+  const said = known.get(item.id);
+  if (!said) return item;
+
+  const { note, options: named = {} } = said;
+  const dishes = (item.options ?? []).map(({ name }, index) => named[name] ?? named[placeAndName(index, name)]);
+  if (!dishes.some(Boolean) && (!note || item.note)) return item;
 
   return {
     ...item,
     ...(note && !item.note ? { note } : {}),
-    ...(item.options ? { options: item.options.map((option) => ({ ...option, ...named[option.name] })) } : {}),
+    ...(item.options ? { options: item.options.map((option, index) => ({ ...option, ...dishes[index] })) } : {}),
   };
 }
 
@@ -65,7 +71,10 @@ function composedOptions(dish: SentDish, { options = [] }: OrderItem): SaidDish[
   const composed = options.flatMap(({ id, name }, index) => {
     const chosen = id ? [choices[index], ...choices].find((choice) => choice?.id === id) : choices[index];
     if (!chosen?.subOptions?.length || leavesOutAlike(chosen.name, name)) return [];
-    return [[name, { name: chosen.name, subOptions: chosen.subOptions }] as const];
+
+    const isShared = options.some((other, place) => place !== index && other.name === name);
+    const key = isShared ? placeAndName(index, name) : name;
+    return [[key, { name: chosen.name, subOptions: chosen.subOptions }] as const];
   });
 
   return composed.length > 0 ? Object.fromEntries(composed) : undefined;
@@ -92,7 +101,7 @@ export function noteSent(order: Pick<Order, "items">, dishes: readonly SentDish[
 
 const optionNames = ({ options = [] }: OrderItem): string =>
   options
-    .map(({ name }) => name)
+    .map(({ name, removed }) => (removed ? `- ${name}` : name))
     .sort()
     .join();
 
@@ -108,17 +117,21 @@ function keepRemarks({ id, status, items }: Order): void {
   if (!before || status === "CANCELLED" || knowsAdditions()) return;
 
   const isIn = (lines: readonly OrderItem[], line: OrderItem) => lines.some((other) => other.id === line.id);
-  const added = items.filter((line) => !line.note && !isIn(before, line));
+  const added = items.filter((line) => !isIn(before, line));
 
   for (const gone of before.filter((line) => line.note && !isIn(items, line))) {
-    const at = added.findIndex(
-      (line) =>
-        line.menuItemId === gone.menuItemId &&
-        line.quantity === gone.quantity &&
-        optionNames(line) !== optionNames(gone),
-    );
-    const [line] = at < 0 ? [] : added.splice(at, 1);
-    if (line && gone.note) records.put({ lineId: line.id, note: gone.note });
+    const alike = added.filter(({ menuItemId }) => menuItemId === gone.menuItemId);
+    // Some servers write all lines of an order anew when one is changed: this one says its remark.
+    const line =
+      alike.find(({ note }) => note === gone.note) ??
+      alike.find(
+        (other) => !other.note && other.quantity === gone.quantity && optionNames(other) !== optionNames(gone),
+      );
+
+    if (!line) continue;
+
+    added.splice(added.indexOf(line), 1);
+    if (!line.note && gone.note) records.put({ lineId: line.id, note: gone.note });
   }
 }
 
