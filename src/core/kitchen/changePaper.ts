@@ -86,9 +86,16 @@ function withWait(options: readonly TicketOption[]): readonly TicketOption[] {
 
 const OTHER_THAN = "AUTRE QUE: ";
 
+/** What another dish has beside all that this one has: nothing of its own tells this one from it. */
+function beyond(dish: OrderItem, other: OrderItem): string[] {
+  const [own, labels] = [kitchenOptionLabels(dish), kitchenOptionLabels(other)];
+  return own.every((label) => labels.includes(label)) ? labels.filter((label) => !own.includes(label)) : [];
+}
+
 /**
  * What stays of a dish that changes, where the change alone could be said of another one too: of two rare steaks, the
- * one with the salad is wanted well done. One without a remark is told from those that have one, also where it goes.
+ * one with the salad is wanted well done. A plain one is told from those that have a remark or more choices, also where
+ * it goes.
  */
 function toTellApart(
   { name: title, options }: TicketLine,
@@ -117,7 +124,8 @@ function toTellApart(
   const note = dish.note?.trim();
   if (note && !changed.has(`NOTE: ${note}`)) kept.push(note);
   // The cook may still have the remark that it has no more.
-  const others = note || was?.note?.trim() ? [] : couldBe.flatMap((former) => former.note?.trim() || []);
+  const isTold = note || was?.note?.trim();
+  const others = isTold ? [] : couldBe.flatMap((former) => former.note?.trim() || beyond(was ?? dish, former));
   return [...kept, ...[...new Set(others)].map((other) => OTHER_THAN + other)].map(word);
 }
 

@@ -73,4 +73,14 @@ describe("what the kitchen hears of a changed order", () => {
     expect(papers(had, allergic)).toEqual([["RETIRE: Blonde", not, "Demi"]]);
     expect(papers(had, beer("1", "Demi"))).toEqual([["RETIRE: Blonde", "Demi", "NOTE: ALLERGIE gluten"]]);
   });
+
+  it("tells the plain dish from the one that leaves something out", () => {
+    const rare = beer("1", "Saignant");
+    const without = { ...rare, id: "2", options: [option("Saignant"), option("Oignons", { removed: true })] };
+    const had = [rare, without];
+    const not = "AUTRE QUE: SANS Oignons";
+    const wellDone = { ...rare, options: [option("Bien cuit")] };
+    expect(papers(had, wellDone, without)).toEqual([["Blonde", not, "- Saignant", "+ Bien cuit"]]);
+    expect(papers(had, without)).toEqual([["RETIRE: Blonde", not, "Saignant"]]);
+  });
 });
