@@ -189,6 +189,23 @@ it("changes a dish once though the answer is lost, and keeps the change until th
   ]);
 });
 
+it("does not take what a guest wants by now for the change whose answer was lost", async () => {
+  // As long as the ids of a menu that a restaurant has made itself.
+  const withSauce = (sauce: string) =>
+    ["Bacon", "Cheddar", "Oignons", "Salade", sauce].map((name) => option(`${"0".repeat(30)}-${name}`, name));
+  const burger = lineNamed(BURGER.name);
+  stageLineOptions(T1, burger, withSauce("Sauce blanche"), 16.5);
+  let isAway = false;
+  backEnd.faults.dropAnswer = ({ url }) => (isAway ||= url.endsWith("/items"));
+  await sendTableModifications(T1);
+  stageLineOptions(T1, lineNamed(BURGER.name), withSauce("Sauce piquante"), 16.5);
+  backEnd.faults.dropAnswer = () => false;
+  await sendTableModifications(T1);
+  const { items } = await fetchOrder(burger.backendOrderId ?? "");
+  const ordered = items.find(({ menuItemId }) => menuItemId === BURGER.menuItemId);
+  expect(lineNamed(BURGER.name).selectedOptions?.at(-1)?.name).toBe(ordered?.options?.at(-1)?.name);
+});
+
 it.each(["before", "after"])(
   "changes a dish once whose guests change tables just %s it is asked of the server",
   async (when) => {

@@ -1,3 +1,4 @@
+import { shortHash } from "@/core/lib/shortHash";
 import { sentDiscount } from "@/core/orders/discount";
 import { optionsKey } from "@/core/orders/optionKey";
 import type { OrderItem, SelectedOption } from "@/core/orders/order";
@@ -29,7 +30,7 @@ export async function replaceTableLine(
   if (!session) return null;
 
   const { quantity, lineDiscount, pendingOptions } = line;
-  const chosen = optionsKey(selectedOptions).slice(0, 120);
+  const change = shortHash(optionsKey(selectedOptions));
   const productId = line.productId ?? line.menuItemId;
   const note = line.note?.trim();
   const added = {
@@ -56,12 +57,12 @@ export async function replaceTableLine(
   };
 
   const done = await atBackendLine(session, line, quantity, {
-    key: `table-options-${line.id}-${chosen}`,
+    key: `table-options-${line.id}-${change}`,
     isWhole: true,
     write: async ({ orderId, lineId }) => {
       // The server's line has another id once this is done: until then it is the same change, however late it is made
       // again.
-      const key = `table-options-${lineId}-${chosen}`;
+      const key = `table-options-${lineId}-${change}`;
       return placeIn(orderId, (await updateOrderItems(orderId, { remove: [lineId], add: [added] }, key, table)).items);
     },
     read: (before, order) => {
