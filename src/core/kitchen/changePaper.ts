@@ -13,6 +13,7 @@ import {
   kitchenLineKey,
   kitchenOptionLabels,
   kitchenOptionLines,
+  optionsBeyond,
   REMOVED_LINE_PREFIX,
   type TicketLine,
   type TicketOption,
@@ -109,10 +110,16 @@ function toTellApart(
   // Where another cook reads the change, this one would have a ticket with nothing new on it.
   if (!isRemoved && (dish.comboMenuId || options.some(({ productId }) => productId))) return [];
 
+  const had = was ? kitchenOptionLabels(was) : [];
   const couldBe = cooked.filter((former) => {
     const labels = new Set(kitchenOptionLabels(former));
-    const fits = ({ name }: TicketOption) =>
-      isRemoved ? labels.has(name) : labels.has(name.slice(2)) === name.startsWith("- ");
+
+    const fits = ({ name }: TicketOption) => {
+      if (isRemoved) return labels.has(name);
+      const [label, isDropped] = [name.slice(2), name.startsWith("- ")];
+      // What comes may be one more of what the dish has.
+      return labels.has(label) ? isDropped || had.includes(label) : !isDropped;
+    };
 
     return former.menuItemId === dish.menuItemId && options.every(fits);
   });
@@ -120,7 +127,8 @@ function toTellApart(
   if (new Set(couldBe.map(kitchenLineKey)).size < 2) return [];
 
   const changed = new Set(options.map(({ name }) => name));
-  const kept = isRemoved ? [] : kitchenOptionLabels(dish).filter((label) => !changed.has(`+ ${label}`));
+  const added = options.map(({ name }) => ({ name: name.replace(/^\+ /, "") }));
+  const kept = isRemoved ? [] : optionsBeyond(added, kitchenOptionLines(dish)).map(({ name }) => name);
   const note = dish.note?.trim();
   if (note && !changed.has(`NOTE: ${note}`)) kept.push(note);
   // The cook may still have the remark that it has no more.

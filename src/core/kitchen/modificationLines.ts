@@ -3,9 +3,9 @@ import {
   expandKitchenUnits,
   type KitchenLine,
   type KitchenUnit,
-  kitchenOptionLabels,
   kitchenOptionLines,
   mergeTicketEntries,
+  optionsBeyond,
   REMOVED_LINE_PREFIX,
   takeUnitByKey,
   type TicketEntry,
@@ -17,15 +17,14 @@ const noteOf = ({ note }: KitchenLine): string => note?.trim() ?? "";
 
 /** What differs between two preparations of the same dish. */
 function changedOptions(before: KitchenLine, after: KitchenLine): TicketOption[] {
-  const had = new Set(kitchenOptionLabels(before));
-  const has = new Set(kitchenOptionLabels(after));
-  const dropped = kitchenOptionLines(before, "- ").filter(({ name }) => !has.has(name.slice(2)));
-  const added = kitchenOptionLines(after, "+ ").filter(({ name }) => !had.has(name.slice(2)));
+  const [had, has] = [kitchenOptionLines(before), kitchenOptionLines(after)];
+  const marked = (mark: string, options: readonly TicketOption[]) =>
+    options.map((option) => ({ ...option, name: mark + option.name }));
   const note = noteOf(after);
 
   return [
-    ...dropped,
-    ...added,
+    ...marked("- ", optionsBeyond(has, had)),
+    ...marked("+ ", optionsBeyond(had, has)),
     ...(note && note !== noteOf(before) ? [{ name: `NOTE: ${note}`, price: 0 as const }] : []),
   ];
 }

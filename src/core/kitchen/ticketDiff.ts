@@ -54,12 +54,26 @@ export const kitchenOptionEntries = ({ options }: KitchenLine): KitchenOptionEnt
 export const kitchenOptionLabels = (line: KitchenLine): string[] =>
   kitchenOptionEntries(line).map(({ label }) => label);
 
-export const kitchenOptionLines = (line: KitchenLine, prefix = ""): TicketOption[] =>
+export const kitchenOptionLines = (line: KitchenLine): TicketOption[] =>
   kitchenOptionEntries(line).map(({ label, productId }) => ({
-    name: prefix + label,
+    name: label,
     price: 0,
     ...(productId ? { productId } : {}),
   }));
+
+/** What the others do not have, or not as often: two scoops of one flavour are two. */
+export function optionsBeyond<T extends { name: string }>(
+  others: ReadonlyArray<{ name: string }>,
+  options: readonly T[],
+): T[] {
+  const known = others.map(({ name }) => name);
+
+  return options.filter(({ name }) => {
+    const index = known.indexOf(name);
+    if (index >= 0) known.splice(index, 1);
+    return index < 0;
+  });
+}
 
 /** Two units with the same key are cooked the same. */
 export const kitchenLineKey = (line: KitchenLine): string =>

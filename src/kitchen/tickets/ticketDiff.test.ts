@@ -59,6 +59,20 @@ describe("what the kitchen hears of a changed order", () => {
       ...options.map((said) => said.name),
     ]);
 
+  it("counts what a dish has more than once", () => {
+    const cup = (id: string, ...flavours: string[]) => ({
+      ...beer(id, ""),
+      options: flavours.map((name) => option(name)),
+    });
+    const had = [cup("1", "Fraise", "Vanille")];
+    expect(papers(had, cup("1", "Vanille", "Vanille"))).toEqual([["Blonde", "- Fraise", "+ Vanille"]]);
+    expect(papers(had, cup("1", "Fraise", "Vanille", "Vanille"))).toEqual([["Blonde", "+ Vanille"]]);
+    const other = cup("2", "Citron", "Fraise");
+    expect(papers([...had, other], cup("1", "Vanille", "Vanille"), other)).toEqual([
+      ["Blonde", "Vanille", "- Fraise", "+ Vanille"],
+    ]);
+  });
+
   it("names the remark that was taken off, and whose it was", () => {
     const had = [beer("1", "Demi"), beer("2", "Pinte", "bien froid")];
     expect(papers(had, beer("1", "Demi"), beer("2", "Pinte"))).toEqual([["Blonde", "Pinte", "- NOTE: bien froid"]]);
