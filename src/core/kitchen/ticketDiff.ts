@@ -1,5 +1,6 @@
 import type { OrderItemOption } from "@/core/orders/order";
 import { leftOutName } from "@/core/orders/texts/leftOutName";
+import { optionsToSay } from "@/core/orders/texts/optionText";
 
 /** Begins the name of a dish that the kitchen must no longer prepare, on a ticket of changes. */
 export const REMOVED_LINE_PREFIX = "RETIRE: ";
@@ -41,10 +42,9 @@ export interface TicketEntry {
   build: () => TicketLine;
 }
 
-/** What the cook must know of the choices: default ones go without saying, unless they were taken out. */
+/** What the cook must know of the choices. */
 export const kitchenOptionEntries = ({ options }: KitchenLine): KitchenOptionEntry[] =>
-  (options ?? [])
-    .filter(({ isDefault, removed }) => !isDefault || removed)
+  optionsToSay(options ?? [])
     .map(({ name, removed, productId }) => ({
       label: removed ? `SANS ${leftOutName(name)}` : name,
       productId: productId ?? null,

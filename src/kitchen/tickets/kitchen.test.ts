@@ -320,11 +320,11 @@ describe("the plan of an order", () => {
       ],
       ["without a main printer", [steak], [], null, ["Froid@p-Froid [RETIRE: lasagnes(tarte)]"]],
       [
-        "a choice that goes without saying",
+        "a usual choice of another cook",
         [line("menu", [{ ...cola, isDefault }])],
         [],
         "P",
-        ["Bar@p-Bar [RETIRE: menu]", "Cuisine@P [RETIRE: menu]"],
+        ["Bar@p-Bar [RETIRE: menu(cola)]", "Cuisine@P [RETIRE: menu]"],
       ],
       [
         "a combo that comes",

@@ -23,6 +23,12 @@ describe("what the kitchen hears of a changed order", () => {
     expect(kitchenLineKey(line("p1", 1, { options, note: " well done " }))).toBe("p1|Bacon|SANS Onion|note:well done");
   });
 
+  it("says a usual choice that is taken twice, or is a dish itself", () => {
+    const usual = (name: string, productId?: string) => option(name, { isDefault: true, productId });
+    const options = [usual("Sauce"), usual("Steak"), usual("Steak"), usual("Cola", "cola")];
+    expect(kitchenLineKey(line("p1", 1, { options }))).toBe("p1|Cola|Steak|Steak|note:");
+  });
+
   it("tells changes, then what goes, then what comes, unit by unit", () => {
     const before = [line("burger", 3, { options: [option("Bacon")] }), line("frites", 1), line("eau", 1)];
     const after = [

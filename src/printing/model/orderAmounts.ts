@@ -1,6 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import { formatDiscountLabel } from "@/core/orders/discount";
 import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
+import { optionsToSay } from "@/core/orders/texts/optionText";
 import type { LoyaltyResult } from "@/core/payments/loyaltyResult";
 import { currencySymbol, tr } from "@/i18n";
 import { type VatTotals, vatBreakdownTotals } from "@/pricing/vat";
@@ -22,16 +23,14 @@ export type ReceiptOrder = Order & {
 const positive = (value: unknown): number =>
   typeof value === "number" && Number.isFinite(value) && value > 0 ? value : 0;
 
-/** What a person chose or took out. Default choices go without saying. */
+/** What a person chose or took out. */
 export const printedOptions = (options: readonly OrderItemOption[] | null | undefined): PrintOption[] =>
-  (options ?? [])
-    .filter(({ isDefault, removed }) => !isDefault || removed)
-    .map(({ name, price, groupName, removed }) => ({
-      name,
-      price,
-      groupName: groupName ?? null,
-      ...(removed ? { removed: true } : {}),
-    }));
+  optionsToSay(options ?? []).map(({ name, price, groupName, removed }) => ({
+    name,
+    price,
+    groupName: groupName ?? null,
+    ...(removed ? { removed: true } : {}),
+  }));
 
 /** Restaurants often begin the name itself with the word. */
 const formulaLabel = (name: string) => (/^formule\b/i.test(name) ? name : `Formule ${name}`.trim());

@@ -7,7 +7,13 @@ import { isExternalLine, isWaiting, unpaidQuantity } from "./lines";
 /** How a table follows what was changed elsewhere on an order that it has. Pure. */
 
 const preparation = ({ options = [], note }: Pick<KitchenLine, "options" | "note">): string =>
-  kitchenLineKey({ menuItemId: "", name: "", quantity: 1, options, note });
+  kitchenLineKey({
+    menuItemId: "",
+    name: "",
+    quantity: 1,
+    options: options.filter(({ isDefault, removed }) => !isDefault || removed),
+    note,
+  });
 
 /**
  * Whether the cook reads the same of both. Table and server write options differently: default ones may be left out,

@@ -3,6 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import { formatDiscountLabel } from "@/core/orders/discount";
+import { optionsToSay } from "@/core/orders/texts/optionText";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { currentTime } from "@/core/time/clock";
 import { trainingModeStore } from "@/core/training/trainingMode";
@@ -41,13 +42,11 @@ function billLine(line: TableLine, taxRate: number, taxParts: BillLine["taxParts
           },
         }
       : {}),
-    options: selectedOptions
-      .filter(({ isDefault }) => !isDefault)
-      .map(({ name: option, price: extra, groupName }) => ({
-        name: option,
-        price: extra,
-        groupName: groupName ?? null,
-      })),
+    options: optionsToSay(selectedOptions).map(({ name: option, price: extra, groupName }) => ({
+      name: option,
+      price: extra,
+      groupName: groupName ?? null,
+    })),
   };
 }
 
