@@ -92,7 +92,9 @@ describe("what is left out", () => {
 
   it.each<[string, OptionGroup, string[], string[]]>([
     ["several defaults", group("MULTIPLE", defaults), ["salade", "autre"], ["salade", "autre", "Sans sauce"]],
-    ["one choice of a default", group("MULTIPLE", defaults, { maxSelect: 1 }), [], []],
+    ["the one usual choice", group("SINGLE", defaults), [], ["Sans sauce"]],
+    ["another one in its place", group("SINGLE", defaults), ["autre"], ["autre"]],
+    ["what is counted", group("QUANTITY", defaults), ["salade", "salade"], ["salade", "salade", "Sans sauce"]],
     ["ingredients", group("INGREDIENT", defaults), ["salade", "autre"], ["Sans sauce"]],
   ])("%s", (_name, of, ids, lines) => {
     const kept = withRemovedOptions(of, chosen(of, ...ids)[of.id] ?? []);

@@ -14,14 +14,17 @@ export const isOptionAvailable = (item: Pick<OptionItem, "isAvailable">): boolea
 
 export const isIngredientGroup = (group: Pick<OptionGroup, "type">): boolean => group.type === "INGREDIENT";
 
-/** Several defaults that can be left out one by one: what is left out is written down as "Sans …". */
-export const hasRemovableDefaults = (group: OptionGroup): boolean =>
-  group.type === "MULTIPLE" &&
-  group.maxSelect !== 1 &&
-  group.items.some((item) => item.isDefault && isOptionAvailable(item));
+/** How many options the group takes. */
+export function groupMaximum(group: Pick<OptionGroup, "type" | "maxSelect">): number {
+  if (isIngredientGroup(group)) return Number.POSITIVE_INFINITY;
+  return group.type === "SINGLE" ? 1 : (group.maxSelect ?? Number.POSITIVE_INFINITY);
+}
 
-export const isRemovableGroup = (group: OptionGroup): boolean =>
-  isIngredientGroup(group) || hasRemovableDefaults(group);
+/** What the dish is made with unless somebody leaves it out: that is written down as "Sans …". */
+export const usualItems = (group: OptionGroup): OptionItem[] =>
+  group.items
+    .filter((item) => isOptionAvailable(item) && (isIngredientGroup(group) || item.isDefault))
+    .slice(0, groupMaximum(group));
 
 /** How many of the group's options are in the price. */
 export const freeOptionAllowance = (group: Pick<OptionGroup, "type" | "freeCount">): number =>
@@ -121,16 +124,19 @@ export function defaultGroupSelection(
     .map((item) => toOptionSelection(group, item));
 }
 
-/** What the line keeps of a group: the choices, and a "Sans …" for each default or ingredient left out. */
+/**
+ * What the line keeps of a group: the choices, and a "Sans …" for each default or ingredient left out. The kitchen
+ * reads nothing of a default that was kept, and would make the dish with it.
+ */
 export function withRemovedOptions(group: OptionGroup, selections: readonly SelectedOption[]): SelectedOption[] {
-  const chosen = new Set(selections.map((option) => option.id));
-  const leftOut = (items: OptionItem[]) =>
-    items.filter((item) => isOptionAvailable(item) && !chosen.has(item.id)).map((item) => removalLine(group, item));
+  const leftOut = usualItems(group)
+    .filter(({ id }) => !selections.some((option) => option.id === id))
+    .map((item) => removalLine(group, item));
 
   // Kept ingredients are what the product is made of anyway.
-  if (isIngredientGroup(group)) return leftOut(group.items);
-  if (hasRemovableDefaults(group)) return [...selections, ...leftOut(group.items.filter((item) => item.isDefault))];
-  return [...selections];
+  if (isIngredientGroup(group)) return leftOut;
+  const isReplaced = selections.length > 0 && groupMaximum(group) === 1;
+  return isReplaced ? [...selections] : [...selections, ...leftOut];
 }
 
 export interface ResolvedOptions {
@@ -150,11 +156,7 @@ export function resolveOptionSelection(
 
   for (const group of product.optionGroups) {
     const available = group.items.filter(isOptionAvailable);
-    const takenOut = available.filter(
-      (item) => isIngredientGroup(group) || (hasRemovableDefaults(group) && item.isDefault),
-    );
-
-    for (const { id } of takenOut) if (removed.has(id)) matched.add(`-${id}`);
+    for (const { id } of usualItems(group)) if (removed.has(id)) matched.add(`-${id}`);
 
     if (isIngredientGroup(group)) {
       selection[group.id] = defaultGroupSelection(group, references);

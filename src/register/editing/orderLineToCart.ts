@@ -1,7 +1,7 @@
 import type { OptionGroup, Product } from "@/core/menu/menu";
 import type { OrderItem, OrderItemOption, SelectedOption } from "@/core/orders/order";
 import type { CartLine } from "@/pricing/cartLine";
-import { isRemovableGroup } from "@/pricing/options";
+import { usualItems } from "@/pricing/options";
 
 export interface LineOptionResolution {
   options?: SelectedOption[];
@@ -26,7 +26,8 @@ function resolveOption(option: OrderItemOption, { optionGroups }: Product): Sele
   const { removed, groupName } = option;
   const name =
     removed && option.name.startsWith(REMOVED_PREFIX) ? option.name.slice(REMOVED_PREFIX.length) : option.name;
-  const found = itemNamed(removed ? optionGroups.filter(isRemovableGroup) : optionGroups, name, groupName);
+  const groups = removed ? optionGroups.filter((group) => usualItems(group).length > 0) : optionGroups;
+  const found = itemNamed(groups, name, groupName);
   if (!found) return null;
 
   return {

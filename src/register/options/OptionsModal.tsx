@@ -5,6 +5,7 @@ import type { OptionGroup, OptionItem, Product } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import {
+  groupMaximum,
   isIngredientGroup,
   type OptionSelectionMap,
   optionsSurcharge,
@@ -17,7 +18,6 @@ import { cn, ds, POSButton } from "@/ui/kit";
 import { catalogProduct } from "./catalogProducts";
 import {
   composeOption,
-  groupMaximum,
   initialSelection,
   isChosen,
   isGroupSatisfied,

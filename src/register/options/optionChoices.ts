@@ -3,18 +3,14 @@ import type { OptionGroup, OptionItem } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
 import {
   defaultGroupSelection,
+  groupMaximum,
   isIngredientGroup,
   isOptionAvailable,
   type OptionSelectionMap,
   toOptionSelection,
   unitMaximum,
+  usualItems,
 } from "@/pricing/options";
-
-/** How many options the group takes. */
-export function groupMaximum(group: OptionGroup): number {
-  if (isIngredientGroup(group)) return Number.POSITIVE_INFINITY;
-  return group.type === "SINGLE" ? 1 : (group.maxSelect ?? Number.POSITIVE_INFINITY);
-}
 
 export const isGroupSatisfied = (group: OptionGroup, chosen: readonly SelectedOption[]): boolean =>
   group.minSelect <= 0 || isIngredientGroup(group) || chosen.length >= group.minSelect;
@@ -35,11 +31,9 @@ function initialChoice(group: OptionGroup, lines: readonly SelectedOption[]): Se
   const isKnown = lines.some((line) => group.items.some(({ id }) => id === line.id));
   const chosen = isKnown
     ? lines.flatMap((line) => chosenBefore(group, line))
-    : group.items
-        .filter((item) => item.isDefault && isOptionAvailable(item))
-        .map((item) => toOptionSelection(group, item));
+    : usualItems(group).map((item) => toOptionSelection(group, item));
 
-  // More defaults than the group allows could never be confirmed as they stand.
+  // More than the group allows could never be confirmed as they stand.
   return withinUnitMaximum(group, chosen).slice(0, groupMaximum(group));
 }
 
