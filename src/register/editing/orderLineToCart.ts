@@ -1,4 +1,4 @@
-import type { OptionGroup, Product } from "@/core/menu/menu";
+import type { OptionGroup, OptionItem, Product } from "@/core/menu/menu";
 import type { OrderItem, OrderItemOption, SelectedOption } from "@/core/orders/order";
 import type { CartLine } from "@/pricing/cartLine";
 import { usualItems } from "@/pricing/options";
@@ -10,35 +10,6 @@ export interface LineOptionResolution {
 }
 
 const REMOVED_PREFIX = "Sans ";
-
-function itemNamed(groups: readonly OptionGroup[], name: string, groupName: string | null | undefined) {
-  for (const group of groups) {
-    const item =
-      !groupName || group.name === groupName ? group.items.find((candidate) => candidate.name === name) : undefined;
-
-    if (item) return { group, item };
-  }
-
-  return undefined;
-}
-
-function resolveOption(option: OrderItemOption, { optionGroups }: Product): SelectedOption | null {
-  const { removed, groupName } = option;
-  const name =
-    removed && option.name.startsWith(REMOVED_PREFIX) ? option.name.slice(REMOVED_PREFIX.length) : option.name;
-  const groups = removed ? optionGroups.filter((group) => usualItems(group).length > 0) : optionGroups;
-  const found = itemNamed(groups, name, groupName);
-  if (!found) return null;
-
-  return {
-    id: found.item.id,
-    name: option.name,
-    price: removed ? 0 : option.price,
-    groupId: found.group.id,
-    groupName: found.group.name,
-    ...(removed ? { removed: true } : {}),
-  };
-}
 
 /** The option as the order has it. The kitchen must still read it, and the back end still knows what it cost. */
 const asOrdered = ({
@@ -60,6 +31,21 @@ const asOrdered = ({
   ...(isDefault ? { isDefault } : {}),
   ...(Array.isArray(subOptions) ? { subOptions: subOptions as SelectedOption[] } : {}),
 });
+
+/** By its id, where the server has that of the menu: a dish that is an option is called by what was chosen of it. */
+function resolveOption(option: OrderItemOption, { optionGroups }: Product): SelectedOption | null {
+  const { id, removed, groupName } = option;
+  const name =
+    removed && option.name.startsWith(REMOVED_PREFIX) ? option.name.slice(REMOVED_PREFIX.length) : option.name;
+  const isNamed = (group: OptionGroup, item: OptionItem) =>
+    item.name === name && (!groupName || group.name === groupName) && (!removed || usualItems(group).length > 0);
+  const choices = optionGroups.flatMap((group) => group.items.map((item) => ({ group, item })));
+  const found = choices.find(({ item }) => item.id === id) ?? choices.find(({ group, item }) => isNamed(group, item));
+
+  return found
+    ? { ...asOrdered(option), id: found.item.id, groupId: found.group.id, groupName: found.group.name }
+    : null;
+}
 
 /** Finds the options of an order's line in the menu as it is now. */
 export function resolveOrderLineOptions(
