@@ -12,6 +12,7 @@ export interface KitchenLine {
   name: string;
   quantity: number;
   note?: string | null;
+  comboMenuId?: string | null;
   options?: ReadonlyArray<Pick<OrderItemOption, "name" | "removed" | "isDefault" | "productId">>;
 }
 
@@ -43,19 +44,21 @@ export interface TicketEntry {
 }
 
 /** What the cook must know of the choices. */
-export const kitchenOptionEntries = ({ options }: KitchenLine): KitchenOptionEntry[] =>
-  optionsToSay(options ?? [])
-    .map(({ name, removed, productId }) => ({
-      label: removed ? `SANS ${leftOutName(name)}` : name,
-      productId: productId ?? null,
-    }))
-    .sort((a, b) => a.label.localeCompare(b.label));
+const chosenEntries = ({ options }: KitchenLine): KitchenOptionEntry[] =>
+  optionsToSay(options ?? []).map(({ name, removed, productId }) => ({
+    label: removed ? `SANS ${leftOutName(name)}` : name,
+    productId: productId ?? null,
+  }));
+
+export const kitchenOptionEntries = (line: KitchenLine): KitchenOptionEntry[] =>
+  chosenEntries(line).sort((a, b) => a.label.localeCompare(b.label));
 
 export const kitchenOptionLabels = (line: KitchenLine): string[] =>
   kitchenOptionEntries(line).map(({ label }) => label);
 
+/** In a combo, what is left out or added stands below the dish that it is about: of two burgers, one has no onions. */
 export const kitchenOptionLines = (line: KitchenLine): TicketOption[] =>
-  kitchenOptionEntries(line).map(({ label, productId }) => ({
+  (line.comboMenuId ? chosenEntries(line) : kitchenOptionEntries(line)).map(({ label, productId }) => ({
     name: label,
     price: 0,
     ...(productId ? { productId } : {}),

@@ -103,4 +103,12 @@ describe("what the kitchen hears of a changed order", () => {
     expect(papers(had, wellDone, without)).toEqual([["Blonde", not, "- Saignant", "+ Bien cuit"]]);
     expect(papers(had, without)).toEqual([["RETIRE: Blonde", not, "Saignant"]]);
   });
+
+  it("says which of two burgers in a menu is made without onions", () => {
+    const made = [option("Végétal"), option("Sans oignons", { removed: true }), option("Classique"), option("Bacon")];
+    const duo = { ...beer("1", ""), name: "Duo", comboMenuId: "duo", options: made };
+    const read = ["Végétal", "SANS oignons", "Classique", "Bacon"];
+    expect(papers([], duo)).toEqual([["AJOUT: Duo", ...read]]);
+    expect(papers([{ ...duo, isHeld: true }], duo)).toEqual([["Duo", "MAINTENANT", ...read]]);
+  });
 });
