@@ -127,8 +127,8 @@ function toTellApart(
   if (new Set(couldBe.map(kitchenLineKey)).size < 2) return [];
 
   const changed = new Set(options.map(({ name }) => name));
-  const added = options.map(({ name }) => ({ name: name.replace(/^\+ /, "") }));
-  const kept = isRemoved ? [] : optionsBeyond(added, kitchenOptionLines(dish)).map(({ name }) => name);
+  const added = options.map(({ name }) => word(name.replace(/^\+ /, "")));
+  const kept = isRemoved ? [] : optionsBeyond({ options: added }, dish).map(({ name }) => name);
   const note = dish.note?.trim();
   if (note && !changed.has(`NOTE: ${note}`)) kept.push(note);
   // The cook may still have the remark that it has no more.

@@ -17,14 +17,13 @@ const noteOf = ({ note }: KitchenLine): string => note?.trim() ?? "";
 
 /** What differs between two preparations of the same dish. */
 function changedOptions(before: KitchenLine, after: KitchenLine): TicketOption[] {
-  const [had, has] = [kitchenOptionLines(before), kitchenOptionLines(after)];
   const marked = (mark: string, options: readonly TicketOption[]) =>
     options.map((option) => ({ ...option, name: mark + option.name }));
   const note = noteOf(after);
 
   return [
-    ...marked("- ", optionsBeyond(has, had)),
-    ...marked("+ ", optionsBeyond(had, has)),
+    ...marked("- ", optionsBeyond(after, before)),
+    ...marked("+ ", optionsBeyond(before, after)),
     ...(note && note !== noteOf(before) ? [{ name: `NOTE: ${note}`, price: 0 as const }] : []),
   ];
 }

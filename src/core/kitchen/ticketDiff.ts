@@ -43,12 +43,12 @@ export interface TicketEntry {
   build: () => TicketLine;
 }
 
+const labelOf = ({ name, removed }: Pick<OrderItemOption, "name" | "removed">): string =>
+  removed ? `SANS ${leftOutName(name)}` : name;
+
 /** What the cook must know of the choices. */
 const chosenEntries = ({ options }: KitchenLine): KitchenOptionEntry[] =>
-  optionsToSay(options ?? []).map(({ name, removed, productId }) => ({
-    label: removed ? `SANS ${leftOutName(name)}` : name,
-    productId: productId ?? null,
-  }));
+  optionsToSay(options ?? []).map((option) => ({ label: labelOf(option), productId: option.productId ?? null }));
 
 export const kitchenOptionEntries = (line: KitchenLine): KitchenOptionEntry[] =>
   chosenEntries(line).sort((a, b) => a.label.localeCompare(b.label));
@@ -64,14 +64,14 @@ export const kitchenOptionLines = (line: KitchenLine): TicketOption[] =>
     ...(productId ? { productId } : {}),
   }));
 
-/** What the others do not have, or not as often: two scoops of one flavour are two. */
-export function optionsBeyond<T extends { name: string }>(
-  others: ReadonlyArray<{ name: string }>,
-  options: readonly T[],
-): T[] {
-  const known = others.map(({ name }) => name);
+/**
+ * What a dish has that the other one has not, or not as often: two scoops of one flavour are two. What goes without
+ * saying counts: of a burger that usually has one steak, the second one alone is new.
+ */
+export function optionsBeyond(other: Pick<KitchenLine, "options">, dish: KitchenLine): TicketOption[] {
+  const known = (other.options ?? []).map(labelOf);
 
-  return options.filter(({ name }) => {
+  return kitchenOptionLines(dish).filter(({ name }) => {
     const index = known.indexOf(name);
     if (index >= 0) known.splice(index, 1);
     return index < 0;

@@ -77,6 +77,14 @@ describe("what the kitchen hears of a changed order", () => {
     expect(papers([...had, other], cup("1", "Vanille", "Vanille"), other)).toEqual([
       ["Blonde", "Vanille", "- Fraise", "+ Vanille"],
     ]);
+
+    const withSteaks = (count: number) => ({
+      ...beer("1", ""),
+      options: Array.from({ length: count }, () => option("Steak", { isDefault: true })),
+    });
+
+    expect(papers([withSteaks(1)], withSteaks(2))).toEqual([["Blonde", "+ Steak"]]);
+    expect(papers([withSteaks(2)], withSteaks(1))).toEqual([["Blonde", "- Steak"]]);
   });
 
   it("names the remark that was taken off, and whose it was", () => {
