@@ -13,7 +13,7 @@ export interface KitchenLine {
   quantity: number;
   note?: string | null;
   comboMenuId?: string | null;
-  options?: ReadonlyArray<Pick<OrderItemOption, "name" | "removed" | "isDefault" | "productId">>;
+  options?: ReadonlyArray<Pick<OrderItemOption, "name" | "groupName" | "removed" | "isDefault" | "productId">>;
 }
 
 export interface KitchenOptionEntry {

@@ -27,6 +27,9 @@ describe("what the kitchen hears of a changed order", () => {
     const usual = (name: string, productId?: string) => option(name, { isDefault: true, productId });
     const options = [usual("Sauce"), usual("Steak"), usual("Steak"), usual("Cola", "cola")];
     expect(kitchenLineKey(line("p1", 1, { options }))).toBe("p1|Cola|Steak|Steak|note:");
+
+    const tea = ["Sucre", "Glaçons"].map((groupName) => ({ ...usual("Normal"), groupName }));
+    expect(kitchenLineKey(line("p1", 1, { options: tea }))).toBe("p1|note:");
   });
 
   it("tells changes, then what goes, then what comes, unit by unit", () => {

@@ -10,14 +10,15 @@ export const optionSummaryText = (
   options: ReadonlyArray<Pick<SelectedOption, "name" | "removed">> | undefined,
 ): string => (options ?? []).map(optionText).join(", ");
 
+type SaidOption = Pick<OrderItemOption, "name" | "groupName" | "isDefault" | "removed" | "productId">;
+
 /**
  * What has to be said of a dish. A choice that it is made with anyway goes without saying, but not one that is a dish
- * itself, which another cook may make, nor what was taken twice.
+ * itself, which another cook may make, nor what was taken twice. "Normal" of the sugar and of the ice are two choices.
  */
-export const optionsToSay = <T extends Pick<OrderItemOption, "name" | "isDefault" | "removed" | "productId">>(
-  options: readonly T[],
-): T[] =>
-  options.filter(
-    ({ name, isDefault, removed, productId }) =>
-      !isDefault || removed || productId || options.filter((other) => other.name === name).length > 1,
-  );
+export function optionsToSay<T extends SaidOption>(options: readonly T[]): T[] {
+  const isTakenTwice = ({ name, groupName }: T) =>
+    options.filter((other) => other.name === name && other.groupName === groupName).length > 1;
+
+  return options.filter((option) => !option.isDefault || option.removed || option.productId || isTakenTwice(option));
+}
