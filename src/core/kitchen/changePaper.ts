@@ -107,9 +107,6 @@ function toTellApart(
   if (!dish || title.startsWith(ADDED_LINE_PREFIX)) return [];
 
   const isRemoved = title.startsWith(REMOVED_LINE_PREFIX);
-  // Where another cook reads the change, this one would have a ticket with nothing new on it.
-  if (!isRemoved && (dish.comboMenuId || options.some(({ productId }) => productId))) return [];
-
   const had = was ? kitchenOptionLabels(was) : [];
   const couldBe = cooked.filter((former) => {
     const labels = new Set(kitchenOptionLabels(former));
@@ -134,7 +131,8 @@ function toTellApart(
   // The cook may still have the remark that it has no more.
   const isTold = note || was?.note?.trim();
   const others = isTold ? [] : couldBe.flatMap((former) => former.note?.trim() || beyond(was ?? dish, former));
-  return [...kept, ...[...new Set(others)].map((other) => OTHER_THAN + other)].map(word);
+  const told = [...kept, ...[...new Set(others)].map((other) => OTHER_THAN + other)];
+  return told.map((name) => ({ ...word(name), isKept: true }));
 }
 
 function calledFor({ options }: TicketLine, dish: OrderItem | undefined): TicketOption[] {

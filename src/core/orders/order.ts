@@ -63,6 +63,8 @@ export interface OrderItemOption {
   productId?: string | null;
   /** On kitchen tickets: said of the whole dish, so that every cook of a combo has to read it. */
   isForAll?: boolean;
+  /** On tickets of changes: it stays as it is, and says which of several dishes is meant. */
+  isKept?: boolean;
   [field: string]: unknown;
 }
 

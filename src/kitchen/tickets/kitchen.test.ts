@@ -362,6 +362,19 @@ describe("the plan of an order", () => {
         ["Cuisine@P [lasagnes(tarte sans sel - saignant + bien cuit)]"],
       ],
       [
+        "another side of one of two: both cooks of the sides read which one, and whoever fries it has nothing new to make",
+        [
+          { ...rare, options: [tart, ...(rare.options ?? [])] },
+          { ...steak, id: "2" },
+        ],
+        [
+          { ...rare, options: [{ ...cola, price: 0 }, ...(rare.options ?? [])] },
+          { ...steak, id: "2" },
+        ],
+        "P",
+        ["Bar@p-Bar [lasagnes(saignant + cola)]", "Froid@p-Froid [lasagnes(saignant - tarte)]"],
+      ],
+      [
         "how the only rare one is cooked",
         [rare, steak],
         [{ ...rare, options: [{ name: "bien cuit", price: 0 }] }, steak],

@@ -149,8 +149,8 @@ function shareLine(
   const isCombo = Boolean(line.comboMenuId || combo);
 
   /** What is no product in a combo is said of the whole of it: a remark, an allergy, "Plus tard". */
-  const isRemark = ({ isForAll, productId }: Pick<OrderItemOption, "isForAll" | "productId">) =>
-    isForAll || (!productId && isCombo);
+  const isRemark = ({ isForAll, isKept, productId }: Pick<OrderItemOption, "isForAll" | "isKept" | "productId">) =>
+    isForAll || isKept || (!productId && isCombo);
   const makersOf = (productId: Choice): readonly Cook[] =>
     productId ? cooksOf(line, { menuItemId: productId }) : ["main"];
 
@@ -181,7 +181,9 @@ function shareLine(
   const partOf = (cook: Cook): OrderItem | undefined => {
     if (!line.options?.length || !isSplit) return line;
     const options = line.options.filter((option) => reads(cook, option));
-    return options.length === 0 && isChangeOfChoices(line) ? undefined : { ...line, options };
+    // Another cook reads what changes.
+    const hasNews = options.some(({ isKept }) => !isKept);
+    return !hasNews && isChangeOfChoices(line) ? undefined : { ...line, options };
   };
 
   const cooks: Cook[] = isForMain ? [...makers, "main"] : makers;
