@@ -16,7 +16,7 @@ const DISCOUNT_TYPES: readonly string[] = ["percent", "amount", "free"] satisfie
 function optionsOf({ selectedOptions, options = [] }: TableBillItem): SelectedOption[] {
   if (!selectedOptions?.length) return options.map((text) => ({ id: text, name: text, price: 0 }));
 
-  return selectedOptions.map(({ id, name, price, groupName, removed, isDefault, productId }) => ({
+  return selectedOptions.map(({ id, name, price, groupName, removed, isDefault, productId, subOptions }) => ({
     id,
     name,
     price,
@@ -24,6 +24,7 @@ function optionsOf({ selectedOptions, options = [] }: TableBillItem): SelectedOp
     ...(removed ? { removed: true } : {}),
     ...(isDefault ? { isDefault: true } : {}),
     ...(productId ? { productId } : {}),
+    ...(subOptions ? { subOptions } : {}),
   }));
 }
 
