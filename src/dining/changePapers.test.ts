@@ -955,5 +955,15 @@ describe.each([
     expect(more).toEqual([]);
   });
 
+  // Our back end writes that ticket.
+  it.runIf(plain)("what is given back of yesterday's order is not left out of today's with its number", async () => {
+    const order = await cooking([FRITES]);
+    await tellTakenBack({ ...order, createdAt: new Date(Date.parse(order.createdAt) - 86_400_000).toISOString() });
+    const number = getDisplayOrderNumber(order);
+    expect(await papers()).toEqual([
+      expect.stringMatching(new RegExp(`N° ${number} du \\d\\d/\\d\\d .*RETIRE: Frites`)),
+    ]);
+  });
+
   if (plain) it("was asked for nothing that it does not have", () => expect(backEnd.missed).toEqual([]));
 });

@@ -9,6 +9,7 @@ import { uuid } from "@/core/lib/ids";
 import { isPaidPriceLine, type Order, type OrderItem } from "@/core/orders/order";
 import { supportsDirectPrinting } from "@/core/platform/platform";
 import { currentTime } from "@/core/time/clock";
+import { formatDay } from "@/i18n";
 import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
 import { askToTellChange } from "@/kitchen/spoken/kitchenReach";
@@ -18,6 +19,7 @@ import {
   keepTakenBack,
   noteTimes,
   papersOf,
+  SAME_NUMBER_MS,
   withoutTakenBack,
 } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
@@ -81,6 +83,13 @@ function paperOf(change: MadeChange, made: readonly MadeChange[]): PaperLine[] {
   return table?.name ? lines.map((line) => ({ ...line, orderNumber: getDisplayOrderNumber(after) })) : lines;
 }
 
+/** The order's number on its first ticket, with its day where another order may have the same by now. */
+function numberForCooks({ id, createdAt, ...order }: Order): string {
+  const number = firstTicketNumber(id) ?? getDisplayOrderNumber(order);
+  const isOld = currentTime().getTime() - Date.parse(createdAt) > SAME_NUMBER_MS;
+  return isOld ? `${number} du ${formatDay(createdAt)}` : number;
+}
+
 /** What stands on top, and what the queue calls the order's first ticket: the change comes out after that one. */
 function headOf({ after, said: { table } }: MadeChange): {
   head: Pick<KitchenOrder, "kitchenTableName" | "displayOrderNumber" | "covers" | "kitchenNote">;
@@ -90,7 +99,7 @@ function headOf({ after, said: { table } }: MadeChange): {
     return { head: { kitchenTableName: table.name, displayOrderNumber: "", covers: table.covers }, label: table.name };
 
   const label = getDisplayOrderNumber(after);
-  const number = firstTicketNumber(after.id) ?? label;
+  const number = numberForCooks(after);
   // An allergy is for every dish of the order, and the first ticket is long gone from the pass.
   const { kitchenTableName: tableName, covers, kitchenNote } = ticketToReprint(after);
 
