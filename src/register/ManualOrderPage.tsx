@@ -150,6 +150,7 @@ export function ManualOrderPage() {
           <CartPanel
             onPay={pay}
             isProcessing={isProcessing}
+            onSell={addCatalogProduct}
             onEditItem={editLineOptions}
             canEditItemOptions={canEditItemOptions}
             onShowItemInfo={showItemInfo}

@@ -20,6 +20,7 @@ import { useCustomerGroupSync } from "../customer/useCustomerGroupSync";
 import "../loyalty/loyaltyOwner";
 import { DeliveryBanner } from "../delivery/DeliveryBanner";
 import { creditNoteDialog, loyaltyPanel, orderDiscountDialog, sendToTableDialog } from "../lazyParts";
+import type { SellProduct } from "../page/useProductPicker";
 import type { CartPanelRequest } from "./cartPanelRequestStore";
 import { CartPanelShell } from "./CartPanelShell";
 import {
@@ -47,6 +48,7 @@ export interface CartPanelProps {
   onPay: () => void;
   /** A payment is running. */
   isProcessing: boolean;
+  onSell: SellProduct;
   /** Reopens the options picker on a line. */
   onEditItem: (cartId: string, menuItemId: string, selectedOptions: SelectedOption[]) => void;
   canEditItemOptions: (menuItemId: string, cartId: string) => boolean;
@@ -60,6 +62,7 @@ export interface CartPanelProps {
 export function CartPanel({
   onPay,
   isProcessing,
+  onSell,
   onEditItem,
   canEditItemOptions,
   onShowItemInfo,
@@ -152,7 +155,7 @@ export function CartPanel({
           />
         }
         quickActions={quickActions}
-        expandedPanels={hasLoyalty && customer?.phone && <LazyPart component={loyaltyPanel} />}
+        expandedPanels={hasLoyalty && customer?.phone && <LazyPart component={loyaltyPanel} props={{ onSell }} />}
         banner={
           <>
             {isDelivery && <DeliveryBanner onOpen={onOpenDeliveryModal} />}

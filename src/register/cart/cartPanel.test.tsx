@@ -70,6 +70,7 @@ async function openPanel() {
     <CartPanel
       onPay={onPay}
       isProcessing={false}
+      onSell={idle}
       onEditItem={onEditItem}
       canEditItemOptions={() => true}
       onShowItemInfo={idle}

@@ -1,3 +1,4 @@
+import { act, renderHook } from "@testing-library/react";
 import fc from "fast-check";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { round2 } from "@/core/lib/money";
@@ -38,6 +39,7 @@ import { buildOrderInput } from "../checkout/orderInput";
 import { offerReward } from "../loyalty/offerReward";
 import { catalogProduct, hasOptionGroups } from "../options/catalogProducts";
 import { loadOrderIntoCart } from "../page/editedOrder";
+import { useProductPicker } from "../page/useProductPicker";
 import { CartStore, cartTotals } from "./CartStore";
 
 const RESTAURANT = "resto-1";
@@ -427,7 +429,16 @@ it("asks for exactly what the back end charges when an order is changed", async 
   );
 }, 60_000);
 
-it("offers a reward at the price of the service mode", async () => {
+it("offers a reward at the price of the service mode, with the options that it is asked for", async () => {
+  const { result: picker } = renderHook(useProductPicker);
+  const offer = (entry: typeof cola) =>
+    act(() =>
+      offerReward(
+        entry,
+        (context) => buildRewardRedemption({ ...who, reward: entry }, context),
+        picker.current.addCatalogProduct,
+      ),
+    );
   const cola = { id: "cola", productId: "cola", name: "cola", price: 3.33, pointsCost: 50 };
   backEnd.context.store.saveSetting(RESTAURANT, LOYALTY_SETTING, {
     ...LOYALTY_DEFAULTS,
@@ -438,7 +449,7 @@ it("offers a reward at the price of the service mode", async () => {
   cart().clear();
   serviceModeStore.getState().setMode("TAKEAWAY");
   cart().addItem({ menuItemId: "frites", name: "frites", price: 3.95 });
-  offerReward(cola, (context) => buildRewardRedemption({ ...who, reward: cola }, context));
+  offer(cola);
   expect([cart().items[1]?.price, cartTotals().total]).toEqual([3, 3.95]);
   expect(totalOf((await createOrder(currentRequest())).order)).toBe(3.95);
 
@@ -448,7 +459,18 @@ it("offers a reward at the price of the service mode", async () => {
   const { menuItemById } = catalogStore.getState();
   const soldOut = { ...menuItemById.get("cola"), stock: { quantity: 0 } } as Product;
   catalogStore.setState({ menuItemById: new Map(menuItemById).set("cola", soldOut) });
-  offerReward(cola, (context) => buildRewardRedemption({ ...who, reward: cola }, context));
+  offer(cola);
   expect([cart().items.map(({ name }) => name), cart().loyalty]).toEqual([["frites"], null]);
   catalogStore.setState({ menuItemById });
+
+  // The cook must know how a free dish is wanted. Nothing is offered to whoever leaves the question.
+  offer({ ...cola, id: "burger", productId: "burger", name: "burger" });
+  expect([cart().items.length, cart().loyalty]).toEqual([1, null]);
+  const riz = { id: "riz", name: "riz", price: 0, groupId: "accompagnement" };
+  const { picked, confirmOptions } = picker.current;
+  act(() => void (picked && confirmOptions(picked, [riz], 11.45)));
+  expect(cart()).toMatchObject({
+    items: [{}, { menuItemId: "burger", selectedOptions: [riz] }],
+    loyalty: { rewardProductId: "burger", redemptionEuros: 11.45 },
+  });
 });

@@ -15,6 +15,7 @@ import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { POSButton } from "@/ui/kit";
 import { CartStore, useCartTotals } from "../cart/CartStore";
 import { servedCart } from "../cart/serving";
+import type { SellProduct } from "../page/useProductPicker";
 import { RewardsCatalogueBlock } from "./RewardsCatalogueBlock";
 import { StampsRewardBlock } from "./StampsRewardBlock";
 import { useLoyaltyAccount } from "./useLoyaltyAccount";
@@ -70,7 +71,7 @@ function PointsBlock({
 }
 
 /** The loyalty account of the cart's customer, and its use on this sale. Nothing without a phone number. */
-export function LoyaltyPanel() {
+export function LoyaltyPanel({ onSell }: { onSell: SellProduct }) {
   const phone = useStore(CartStore, (cart) => servedCart(cart).customer?.phone?.trim() ?? "");
   const use = useStore(CartStore, (cart) => servedCart(cart).loyalty);
   const isEditingOrder = useStore(editingOrderStore, (state) => state.editingOrder !== null);
@@ -94,12 +95,13 @@ export function LoyaltyPanel() {
         return (
           <StampsRewardBlock
             {...common}
+            onSell={onSell}
             stampsRequired={program.stampsRequired}
             rewardProduct={program.rewardProduct}
           />
         );
       case "REWARDS":
-        return <RewardsCatalogueBlock {...common} rewards={program.rewards} />;
+        return <RewardsCatalogueBlock {...common} onSell={onSell} rewards={program.rewards} />;
       default:
         return <PointsBlock {...common} eurosPer100={program.eurosPer100} />;
     }

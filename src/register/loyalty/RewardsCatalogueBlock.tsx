@@ -2,6 +2,7 @@ import { Gift } from "lucide-react";
 import { tr, trPlural } from "@/i18n";
 import { buildRewardRedemption, type LoyaltyReward, rewardsAccessibility } from "@/pricing/loyalty";
 import { POSButton } from "@/ui/kit";
+import type { SellProduct } from "../page/useProductPicker";
 import { offerReward } from "./offerReward";
 
 export interface RewardsCatalogueBlockProps {
@@ -10,6 +11,7 @@ export interface RewardsCatalogueBlockProps {
   balance: number;
   rewards: readonly LoyaltyReward[];
   isEditingOrder: boolean;
+  onSell: SellProduct;
 }
 
 /** What the customer's points buy, and what they will buy soon. */
@@ -19,11 +21,14 @@ export function RewardsCatalogueBlock({
   balance,
   rewards,
   isEditingOrder,
+  onSell,
 }: RewardsCatalogueBlockProps) {
   const offered = rewardsAccessibility(balance, rewards);
   const offer = (reward: LoyaltyReward) =>
-    offerReward({ id: reward.productId, name: reward.name, price: reward.price }, (context) =>
-      buildRewardRedemption({ phone, accountId, reward }, context),
+    offerReward(
+      { id: reward.productId, name: reward.name, price: reward.price },
+      (context) => buildRewardRedemption({ phone, accountId, reward }, context),
+      onSell,
     );
 
   return (

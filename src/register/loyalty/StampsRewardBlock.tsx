@@ -2,6 +2,7 @@ import { Gift } from "lucide-react";
 import { tr } from "@/i18n";
 import { buildStampsRedemption, type RewardProduct, stampsProgress } from "@/pricing/loyalty";
 import { cn, POSButton } from "@/ui/kit";
+import type { SellProduct } from "../page/useProductPicker";
 import { offerReward } from "./offerReward";
 
 export function StampsProgress({ filled, total }: { filled: number; total: number }) {
@@ -29,6 +30,7 @@ export interface StampsRewardBlockProps {
   stampsRequired: number;
   rewardProduct: RewardProduct;
   isEditingOrder: boolean;
+  onSell: SellProduct;
 }
 
 /** The customer's card, and its reward once it is full. */
@@ -39,11 +41,14 @@ export function StampsRewardBlock({
   stampsRequired,
   rewardProduct,
   isEditingOrder,
+  onSell,
 }: StampsRewardBlockProps) {
   const { filled, isFull } = stampsProgress(balance, stampsRequired);
   const offer = () =>
-    offerReward(rewardProduct, (context) =>
-      buildStampsRedemption({ phone, accountId, stampsRequired, rewardProduct }, context),
+    offerReward(
+      rewardProduct,
+      (context) => buildStampsRedemption({ phone, accountId, stampsRequired, rewardProduct }, context),
+      onSell,
     );
 
   return (

@@ -20,15 +20,19 @@ interface EditedLine {
   notice?: string | undefined;
 }
 
+/** Sells a product, once its options are chosen. `onAdded`: it is in the cart. */
+export type SellProduct = (product: Product, onAdded?: () => void) => void;
+
 export interface PickedProduct {
   id: string;
   /** At the price it sells for now. */
   product: Product;
+  onAdded?: (() => void) | undefined;
   /** The cart line whose options are being changed; none for a product on its way into the cart. */
   line?: EditedLine;
 }
 
-/** The one way into the cart: tile, scanner and formula all end here, and pay the same price. */
+/** The one way into the cart: tile, scanner, formula and reward all end here, and pay the same price. */
 export function useProductPicker() {
   // Two products scanned in a row are both looked up before the first one's picker opens: the second waits.
   const [waiting, setWaiting] = useState<readonly PickedProduct[]>([]);
@@ -38,17 +42,20 @@ export function useProductPicker() {
     [],
   );
 
-  const addCatalogProduct = useCallback(
-    (product: Product) => {
+  const addCatalogProduct: SellProduct = useCallback(
+    (product, onAdded) => {
       const sold = sellableProduct(product);
-      if (hasOptionGroups(sold)) pick({ product: sold });
-      else
+
+      if (hasOptionGroups(sold)) pick({ product: sold, onAdded });
+      else {
         CartStore.getState().addItem({
           menuItemId: sold.id,
           name: sold.name,
           price: effectivePriceOf(sold),
           image: sold.image,
         });
+        onAdded?.();
+      }
     },
     [pick],
   );
@@ -68,11 +75,16 @@ export function useProductPicker() {
 
   const closePicker = useCallback(() => setWaiting((before) => before.slice(1)), []);
 
-  const confirmOptions = ({ product, line }: PickedProduct, selectedOptions: SelectedOption[], price: number) => {
+  const confirmOptions = (
+    { product, line, onAdded }: PickedProduct,
+    selectedOptions: SelectedOption[],
+    price: number,
+  ) => {
     const cart = CartStore.getState();
     if (line) cart.updateItemOptions(line.cartId, selectedOptions, price);
     else if (isProductAvailable(catalogStore.getState().menuItemById.get(product.id) ?? product)) {
       cart.addItem({ menuItemId: product.id, name: product.name, price, image: product.image, selectedOptions });
+      onAdded?.();
     } else notifStore.getState().addNotif(tr("{{p0}} en rupture de stock", { p0: product.name }), "error");
     closePicker();
   };
