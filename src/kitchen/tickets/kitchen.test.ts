@@ -683,6 +683,16 @@ describe("on the printers", () => {
     expect(short).not.toContain("sel");
   });
 
+  it("says what has changed, on tickets without options too", async () => {
+    const { setKitchenReceiptCustomization, kitchenReceiptCustomization } = deviceSettingsStore.getState();
+    setKitchenReceiptCustomization({ ...kitchenReceiptCustomization, showOptions: false });
+    const before = { ...orderOf(line("burger")), id: "o-mute" } as Order;
+    const after = { ...before, items: [{ ...line("burger"), note: "ALLERGIE noix" }] };
+    await printKitchenModification([{ before, after, said: {} }]);
+    setKitchenReceiptCustomization(kitchenReceiptCustomization);
+    expect(shell.tickets(KITCHEN).join()).toMatch(/1x {2}burger\s+> NOTE: ALLERGIE\s+noix/);
+  });
+
   it("says of a combo's dish what it is made without as clearly as of any other", async () => {
     const burger = {
       stepName: "Burger",

@@ -62,10 +62,13 @@ export function buildKitchenPayload(
     sourceLabel: orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source)).label,
     serviceLabel: serviceModeBadge(order.serviceMode, order.paymentMethod).label,
     receiptCustomization,
-    // A ticket without notes still says which dish has to wait: it would be cooked at once.
-    kitchenReceiptCustomization: isSomeWanted
-      ? { ...kitchenReceiptCustomization, showItemNotes: true }
-      : kitchenReceiptCustomization,
+    kitchenReceiptCustomization: {
+      ...kitchenReceiptCustomization,
+      // A ticket without notes still says which dish has to wait: it would be cooked at once.
+      ...(isSomeWanted ? { showItemNotes: true } : {}),
+      // What has changed stands among the options. Without it the dish would be made once more.
+      ...(kitchenModification ? { showOptions: true } : {}),
+    },
     ...(note ? { kitchenNote: note } : {}),
     ...(labelPerItem ? { labelPerItem } : {}),
     ...(covers ? { covers } : {}),
