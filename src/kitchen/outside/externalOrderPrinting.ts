@@ -38,7 +38,11 @@ function sayOnce(text: string, type: "error" | "info"): void {
 /** The printer, when this till prints such an order; what keeps it from doing so is said once. */
 async function printerFor(order: KitchenOrder): Promise<KitchenPrinter | undefined> {
   const printer = await getKitchenPrinter();
-  if (printer && printer.planKitchenTickets(order).length > 0) return printer;
+  const papers = printer?.planKitchenTickets(order) ?? [];
+  if (papers.some(({ copies }) => copies > 0)) return printer;
+  // Nobody wants a paper of it here. With the claim, the till that has one for its cooks would get none.
+  if (papers.length > 0) return undefined;
+
   if (printer)
     sayOnce(
       tr(

@@ -7,8 +7,9 @@ import { dismissLateTicket } from "@/kitchen/queue/kitchenBacklog";
 import { readDonePending } from "@/kitchen/queue/kitchenPrintClaims";
 import { processKitchenRetryQueue } from "@/kitchen/queue/kitchenRetries";
 import { readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
-import { KITCHEN, openInShell } from "@/printing/testing/shell";
+import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { NO_PRINTER } from "@/settings/printers/printerRoles";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { announceWaiterTicket } from "../../../server/routes/orders/waiterTickets";
 import { type DemoClient, demoClient } from "../../../server/testing/demoClient";
@@ -136,6 +137,24 @@ describe.each([
       expect.stringMatching(/2x\s+Frites/),
       expect.stringMatching(/ANNULATION.*Froides/s),
     ]);
+  });
+
+  it("leaves a customer's order to the till that has a paper for its cooks", async () => {
+    const { setPrinters, setKitchenPrinterRoutes } = deviceSettingsStore.getState();
+    const bar = { id: "bar", name: "Bar", printerPath: KITCHEN, categoryIds: ["boissons"], productIds: [] };
+    setPrinters(COUNTER, NO_PRINTER);
+    setKitchenPrinterRoutes([{ ...bar, copies: 1, enabled: true, allMenu: false }]);
+    const { order } = (
+      await otherTill("POST", "/api/outside/orders", {
+        source: "TABLE_QR",
+        idempotencyKey: "qr-food",
+        items: [{ productId: "frites", quantity: 1 }],
+      })
+    ).body;
+
+    await printExternalOrderKitchenTicket(await fetchOrder(order.id));
+    setKitchenPrinterRoutes([]);
+    expect((await otherTill("POST", `/api/orders/${order.id}/kitchen-print-claim`)).body.data.granted).toBe(true);
   });
 
   it("prints a customer's order once when the answer to its claim is lost", async () => {
