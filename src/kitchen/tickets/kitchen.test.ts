@@ -16,6 +16,7 @@ import { printedText } from "@/printing/testing/printed";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
+import { NO_PRINTER } from "@/settings/printers/printerRoles";
 import { KITCHEN_LAYOUT_DEFAULTS, RECEIPT_LAYOUT_DEFAULTS } from "@/settings/receipts/layouts";
 import { printKitchenTestTicket, printKitchenTickets } from "./kitchenJobs";
 import { buildKitchenPayload } from "./kitchenPayload";
@@ -111,6 +112,11 @@ describe("the plan of an order", () => {
       "zones without a main printer",
       plan(order, [BAR, GRILL], null),
       ["Bar@p-Bar [cola]", "Grill@p-Grill [burger]", "Bar@p-Bar [tarte]"],
+    ],
+    [
+      "no paper for the rest, but for a dish that was typed in",
+      plan(orderOf(line("burger"), line("tarte"), line("custom-1")), [GRILL, BAR], NO_PRINTER),
+      ["Grill@p-Grill [burger custom-1]", "Cuisine@ [tarte]"],
     ],
     [
       "a product that its zone leaves out",

@@ -1,7 +1,13 @@
 import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import type { Combo, MenuCategory } from "@/core/menu/menu";
 import { type FormerCategory, readCombosCache, readFormerCategories, readMenuCache } from "@/core/menu/menuCaches";
-import { isPaidPriceLine, type OrderItem, type OrderItemOption, type PaperPlace } from "@/core/orders/order";
+import {
+  CUSTOM_ITEM_PREFIX,
+  isPaidPriceLine,
+  type OrderItem,
+  type OrderItemOption,
+  type PaperPlace,
+} from "@/core/orders/order";
 import type { KitchenOrder, KitchenZones } from "@/printing/model/kitchenOrder";
 import { clampCopies, type KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { zoneCoversProduct } from "@/settings/printers/kitchenZones";
@@ -230,10 +236,14 @@ export function routeKitchenTickets(
     (printerPath === main.printerPath ? "main" : zones.find((zone) => zone.printerPath === printerPath)) ??
     (zoneId ? undefined : "main");
 
+  /** No zone can be given what was typed in at the register. It may be a dish, also where the rest gets no paper. */
+  const restOf = ({ menuItemId }: RoutedLine): Cook =>
+    (mainPrinter === NO_PRINTER && menuItemId.startsWith(CUSTOM_ITEM_PREFIX) && serving[0]) || "main";
+
   /** Whoever has a paper of it. Where nobody has it yet, or its reader prints no more, whoever makes it now. */
   const cooksOf: Kitchen["cooksOf"] = ({ papers }, product) => {
     const takers = serving.filter((zone) => routeTakesItem(zone, product, index));
-    const makers: readonly Cook[] = takers.length > 0 ? takers : ["main"];
+    const makers: readonly Cook[] = takers.length > 0 ? takers : [restOf(product)];
     return (papers?.[product.menuItemId] ?? [null]).flatMap((place) => (place && readerAt(place)) ?? makers);
   };
 
