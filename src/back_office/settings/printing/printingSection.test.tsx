@@ -191,6 +191,15 @@ it("keeps printers that were typed in, and each role of a printer for itself", a
   expect([settings().printerCaisse, settings().printerKitchen]).toEqual([null, "virtual://bar"]);
 });
 
+it("leaves the kitchen to no folder once receipts come out on paper", async () => {
+  changeKnownPrinters(() => [{ path: "tcp://10.0.0.9:9100", name: "Epson", type: "network" }]);
+  settings().setPrinters("virtual://comptoir", "virtual://cuisine");
+  open("printers");
+  const [epson] = await screen.findAllByRole("button", { name: /^Choisir pour les tickets/ });
+  if (epson) await user.click(epson);
+  expect([settings().printerCaisse, settings().printerKitchen]).toEqual(["tcp://10.0.0.9:9100", null]);
+});
+
 it("names the only printer wherever something comes out on it, and offers no way to print nothing that would not hold", async () => {
   changeKnownPrinters(() => [{ path: "virtual://bar", name: "Epson", type: "network" }]);
   settings().setPrinters(null, "virtual://bar");

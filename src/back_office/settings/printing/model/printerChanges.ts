@@ -5,6 +5,7 @@ import { addKnownPrinter, type KnownPrinter } from "@/settings/printers/knownPri
 import { changeKnownPrinters } from "@/settings/printers/knownPrintersStore";
 import { addManualPrinter as addManual } from "@/settings/printers/printerPaths";
 import { assignedPrinterTargets, mergeAssignedPrinters, removeKnownPrinter } from "@/settings/printers/printerRoles";
+import { isFolder } from "./zoneWizard";
 
 /*
  * What the printing screens do to this till's printers and zones. Each starts from what is stored at that moment, not
@@ -13,8 +14,13 @@ import { assignedPrinterTargets, mergeAssignedPrinters, removeKnownPrinter } fro
 
 const settings = () => deviceSettingsStore.getState();
 
-export const setTicketPrinter = (path: string | null): void =>
-  settings().setPrinters(path || null, settings().printerKitchen);
+/** Beside a real printer, the kitchen's folder would take its tickets in as if a cook could read them. */
+export function setTicketPrinter(path: string | null): void {
+  const { printerKitchen, setPrinters } = settings();
+  const isLeftBehind = Boolean(path && !isFolder(path) && printerKitchen && isFolder(printerKitchen));
+  setPrinters(path || null, isLeftBehind ? null : printerKitchen);
+}
+
 export const setKitchenPrinter = (path: string | null): void => settings().setPrinters(settings().printerCaisse, path);
 
 export const changeZones = (change: (zones: readonly KitchenPrinterRoute[]) => readonly KitchenPrinterRoute[]): void =>

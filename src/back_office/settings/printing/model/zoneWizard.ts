@@ -93,7 +93,7 @@ export const patchWizardZone = (
 ): ZoneWizardState => ({ ...state, zones: withPatchedRoute(state.zones, id, patch) });
 
 /** Stands for a printer on a till that has none yet: nobody reads what it gets. */
-const isFolder = (path: string) => path.startsWith("virtual://");
+export const isFolder = (path: string): boolean => path.startsWith("virtual://");
 
 /**
  * Where comes out what no station takes, and what a station's own printer does not print: on the printer of the first
