@@ -231,6 +231,31 @@ it.each([
   stop();
 });
 
+it("has a manager's discount on what a waiter without that right has sent, once the manager is back", async () => {
+  const page = await soupAndSalmon();
+  const [{ tellPrices }, { authStore }] = await Promise.all([
+    import("./shared/tellPrices"),
+    import("@/core/session/authStore"),
+  ]);
+  const { store, sessions } = backEnd.context;
+  store.saveSetting(COMPTOIR.id, "sales-rules", { discountRoles: "OWNER" });
+  onTestFinished(() => void store.saveSetting(COMPTOIR.id, "sales-rules", {}));
+  const owner = authStore.getState();
+  page.store().setSessionDiscount(TABLE, { type: "percent", value: 10 });
+  await tellPrices();
+
+  const token = sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, "lea"), page.deviceId);
+  authStore.setState({ token, user: owner.user && { ...owner.user, id: "lea", role: "CASHIER" } });
+  page.store().addLinesToTable(TABLE, [dish("cola", "Cola", 4.2)]);
+  await page.send(() => true);
+  await tellPrices();
+  expect(orders().map(({ total }) => total)).toEqual([27.72, 4.2]);
+
+  authStore.setState(owner);
+  await tellPrices();
+  expect(orders().map(({ total }) => total)).toEqual([27.72, 3.78]);
+});
+
 const OFFERED = { type: "free", value: 0 } as const;
 const WITHOUT_EFFECT = "Remise sans effet : avec la formule, le client paie le même prix.";
 

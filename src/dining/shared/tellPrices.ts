@@ -2,6 +2,7 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import { whileOpen } from "@/core/connection/openWork";
 import { reportError } from "@/core/errors/reportError";
 import { runsSessionTasks } from "@/core/lib/windowRole";
+import { authStore } from "@/core/session/authStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formulasStore } from "@/pricing/formulasStore";
 import { unpaidOrderIds } from "@/tables/rules/money";
@@ -11,12 +12,16 @@ import { tableStore } from "@/tables/store/tableStore";
 /** While dishes are keyed in and sent, one question after the last of them is enough. */
 const QUIET_MS = 1000;
 
-/** What the server has heard: of each table its discount, and the dishes that it is taken off. */
+/**
+ * What the server has heard: of each table its discount, and the dishes that it is taken off. Where it refused that to
+ * a waiter, the next member at the till may have the right.
+ */
 const told = new Map<string, string>();
 
 const discountedDishes = (session: TableSession): string =>
   session.discount
     ? JSON.stringify([
+        authStore.getState().user?.id,
         session.discount,
         unpaidOrderIds(session),
         session.items.flatMap(({ id, sent, quantity, price }) => (sent ? [[id, quantity, price]] : [])),
