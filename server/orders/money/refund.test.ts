@@ -287,6 +287,26 @@ it("gives back at a table what its guests had used: points with their dishes, an
   expect(await stamps()).toBe(21);
 });
 
+it("gives two guests of a table their free tea, though they ordered it one after the other", async () => {
+  const program = { mode: "STAMPS", stampsRequired: 10, rewardProductId: "the", resetBalances: true };
+  await owner("PUT", "/api/admin/settings/loyalty", program);
+  now = new Date(now.getTime() + 60_000);
+  await customer(20);
+  const items = ["the", "linguine"].map((productId) => ({ productId, quantity: 1 }));
+  const orderIds: string[] = [];
+  for (const _guest of ["first", "second"])
+    orderIds.push((await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items })).body.order.id);
+
+  for (const shareKey of orderIds) {
+    const share = { shareKey, orderIds, phone: PHONE, amountPaid: 16.9, redeem: { points: 10, maxValue: 20.8 } };
+    expect((await owner("POST", "/api/admin/table-loyalty-shares", share)).status).toBeLessThan(300);
+  }
+
+  await owner("POST", "/api/admin/table-loyalty-shares/allocate", { orderIds });
+  const totals = orderIds.map(async (id) => (await owner("GET", `/api/admin/orders/${id}`)).body.order.totalAmount);
+  expect(await Promise.all(totals)).toEqual([16.9, 16.9]);
+});
+
 it("keeps the stamp of a visit of which something is still paid", async () => {
   const program = { mode: "STAMPS", stampsRequired: 10, rewardProductId: "the", resetBalances: true };
   await owner("PUT", "/api/admin/settings/loyalty", program);

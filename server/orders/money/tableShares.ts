@@ -156,8 +156,8 @@ export function createShare(desk: Desk, request: NewShareRequest): LoyaltyShareR
 const unpaidOrders = (desk: Desk, ids: readonly string[]): OrderRecord[] =>
   [...new Set(ids)].flatMap((orderId) => desk.kinds.orders.find(desk.restaurantId, orderId) ?? []).filter(isUnpaid);
 
-const hasDish = ({ items }: OrderRecord, id: string | undefined): boolean =>
-  id !== undefined && items.some(({ productId }) => productId === id);
+const dishesIn = ({ items }: OrderRecord, id: string | undefined): number =>
+  items.reduce((sum, { productId, quantity }) => (id !== undefined && productId === id ? sum + quantity : sum), 0);
 
 /** Gives an order what the shares take off it now. */
 function reprice(desk: Desk, order: OrderRecord, off: number, shares: readonly LoyaltyShareRecord[]): void {
@@ -165,7 +165,7 @@ function reprice(desk: Desk, order: OrderRecord, off: number, shares: readonly L
   const hasShares = shares.length > 0;
   const sharedRewards = shares.flatMap(({ rewardProductId: productId, allocations }) => {
     const value = allocations[order.id] ?? 0;
-    return productId && value > 0 && hasDish(order, productId) ? [{ productId, value }] : [];
+    return productId && value > 0 && dishesIn(order, productId) > 0 ? [{ productId, value }] : [];
   });
   const after = totalOrder(desk, {
     ...rest,
@@ -235,8 +235,12 @@ export function allocateShares(desk: Desk, request: TableSharesRequest): void {
     let left = round2(kept.reduce((sum, [, amount]) => sum - amount, share.redeemValue));
     const allocations: Record<string, number> = Object.fromEntries(kept);
 
-    // A reward comes off the order that has its dish: given back, that one brings no money.
-    const isElsewhere = (order: OrderRecord) => Number(!hasDish(order, share.rewardProductId));
+    // A reward comes off an order that has its dish: given back, that one brings no money. Of two guests each has their
+    // own, and may have ordered it later.
+    const others = allocated.filter(({ rewardProductId }) => rewardProductId === share.rewardProductId);
+    const takenIn = ({ id: orderId }: OrderRecord) =>
+      others.filter(({ allocations: own }) => (own[orderId] ?? 0) > 0).length;
+    const isElsewhere = (order: OrderRecord) => Number(dishesIn(order, share.rewardProductId) <= takenIn(order));
 
     for (const order of orders.toSorted((a, b) => isElsewhere(a) - isElsewhere(b))) {
       const amount = round2(Math.min(left, room.get(order.id) ?? 0));
