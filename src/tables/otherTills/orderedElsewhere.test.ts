@@ -43,6 +43,13 @@ it("gathers what a table owes, the oldest order first, also what was handed over
     ["t9", "Table 9", "drinks"],
     [undefined, "Terrasse 2", "terrace"],
   ]);
+  // Without a remark, "Table Véranda" could be what a cashier says of customers: the next order tells.
+  expect(
+    found(
+      order("starter", null, { displayOrderNumber: "1", kitchenNote: tableNote("Véranda", "") }),
+      order("dessert", null, { createdAt: "2027-03-12T19:40:00Z", kitchenNote: tableNote("Véranda", "", ["1"]) }),
+    ),
+  ).toEqual([[undefined, "Véranda", "starter", "dessert"]]);
 });
 
 it("keeps what was ordered at a table before its guests left it for another apart from what its new guests owe", () => {

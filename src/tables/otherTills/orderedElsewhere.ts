@@ -57,13 +57,13 @@ export function orderedElsewhere(orders: readonly Order[], floor: Floor, now: Da
   const found = new Map<string, OrderedElsewhere>();
 
   for (const order of open) {
-    const { tableName: ordered } = tableOfOrder(order, floor);
     const named = latest.get(numberOfDay(order));
     const later = named ? Date.parse(named.createdAt) - Date.parse(order.createdAt) : -1;
     const last = named && later >= 0 && later <= LONGEST_VISIT_MS ? named : order;
-    if (!ordered || !isOfNow(last)) continue;
+    // The first order of a table that this plan lacks may be told by the next one alone.
+    const tableName = tableOfOrder(last, floor).tableName ?? tableOfOrder(order, floor).tableName;
+    if (!tableName || !isOfNow(last)) continue;
 
-    const tableName = tableOfOrder(last, floor).tableName ?? ordered;
     const table = floor.tables.find(({ name }) => tableKey(name) === tableKey(tableName));
     // What has moved there is one sum, until the next order of its guests names it with the rest.
     const guests = last === order && hasMoved(order) ? `moved to ${tableKey(tableName)}` : last.id;
