@@ -89,6 +89,7 @@ it("tells what all have said who may sit down there now, each with the time, and
   expectGuests(50, "table-2", "Allergie aux noix");
   expectGuests(-30, null, "Sans gluten");
   expectGuests(10, null, "Chaise haute");
+  expectGuests(20, "on another device's own plan", "Végane");
   expectGuests(15, null);
   expectGuests(90, null, "Bien plus tard");
   expectGuests(-90, null, "Jamais venus");
@@ -100,6 +101,7 @@ it("tells what all have said who may sit down there now, each with the time, and
   expect(told.map(({ textContent }) => textContent)).toEqual([
     expect.stringMatching(/^\d\d:\d\d Martin : Allergie aux noix$/),
     expect.stringContaining("Chaise haute"),
+    expect.stringContaining("Végane"),
     expect.stringContaining("Sans gluten"),
   ]);
   screen.getByText("Gâteau");

@@ -184,7 +184,7 @@ export function TablePlanPage() {
           key={opened.id}
           tableName={opened.name}
           reservation={reservationByTableId.get(opened.id)}
-          noted={notedGuests(reservations, opened.id, now)}
+          noted={notedGuests(reservations, opened.id, tables, now)}
           owed={owedElsewhere.filter(({ tableId }) => tableId === opened.id)}
           onCancel={cancel}
           onOpen={confirm}

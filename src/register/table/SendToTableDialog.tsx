@@ -46,7 +46,8 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
   const [tableId, setTableId] = useState<string | null>(null);
   const [covers, setCovers] = useState(2);
   const [isSending, setSending] = useState(false);
-  const table = useStore(tableStore, (state) => state.tables.find(({ id }) => id === tableId));
+  const tables = useStore(tableStore, (state) => state.tables);
+  const table = tables.find(({ id }) => id === tableId);
   const isOccupied = useStore(tableStore, (state) => tableId !== null && state.sessions[tableId] !== undefined);
   const otherTills = useOtherTills();
   const elsewhere = isOccupied || tableId === null ? undefined : otherTills.get(tableId);
@@ -130,7 +131,7 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
         )}
         {isOpening && (
           <div className="max-h-[40dvh] w-full overflow-y-auto empty:hidden">
-            <NotedGuests guests={notedGuests(reservations, table.id, now)} />
+            <NotedGuests guests={notedGuests(reservations, table.id, tables, now)} />
           </div>
         )}
         {isOpening && (

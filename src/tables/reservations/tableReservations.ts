@@ -45,16 +45,25 @@ export function isReservationDue(reservation: Reservation, now: Date): boolean {
 
 /**
  * The reservations with a note whose guests may be those who sit down there now: who is due at this table, or at none
- * yet. Those of this table stand first, then whose time is nearest.
+ * of this plan. That may be one of another device's own plan. Those of this table stand first, then whose time is
+ * nearest.
  */
-export function notedGuests(reservations: readonly Reservation[], tableId: string, now: Date): Reservation[] {
+export function notedGuests(
+  reservations: readonly Reservation[],
+  tableId: string,
+  tables: ReadonlyArray<{ id: string }>,
+  now: Date,
+): Reservation[] {
+  const isHere = (reservation: Reservation) => reservation.tableId === tableId;
+  const others = new Set<string | null>(tables.flatMap(({ id }) => (id === tableId ? [] : [id])));
+
   return reservations
     .filter(
       (reservation) =>
         reservation.notes &&
-        (!reservation.tableId || reservation.tableId === tableId) &&
+        !others.has(reservation.tableId) &&
         isKept(reservation, now) &&
         isReservationDue(reservation, now),
     )
-    .sort((a, b) => Number(!a.tableId) - Number(!b.tableId) || Math.abs(waitMs(a, now)) - Math.abs(waitMs(b, now)));
+    .sort((a, b) => Number(isHere(b)) - Number(isHere(a)) || Math.abs(waitMs(a, now)) - Math.abs(waitMs(b, now)));
 }
