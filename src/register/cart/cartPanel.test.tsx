@@ -209,6 +209,12 @@ it("sends to a table when the restaurant or the member cannot take the payment h
   expect(screen.queryByRole("button", { name: /^Encaisser/ })).toBeNull();
   await press("Envoyer à une table");
   expect(await screen.findByText("Choisis une table")).toBeTruthy();
+  // An order under edit cannot go to a table: nothing would be left to press.
+  act(() => editingOrderStore.getState().enterEditMode({ id: "o-1", serviceMode: "DINE_IN" } as Order));
+  sell("frites", 4.9);
+  expect([button(/^Encaisser/).hasAttribute("disabled"), currentPaymentStep()]).toEqual([false, "pay"]);
+  act(() => editingOrderStore.getState().exitEditMode());
+  sell("frites", 4.9);
   act(() => salesRulesStore.setState({ rules: { ...SALES_RULES_DEFAULTS } }));
   expect(button(/^Encaisser/)).toBeTruthy();
   act(() => {

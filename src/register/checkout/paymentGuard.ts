@@ -27,6 +27,7 @@ export type PaymentStep = "pay" | "delivery-address" | "send-to-table" | "none";
 
 interface TableFacts {
   hasTables: boolean;
+  /** The restaurant lets orders be paid here, or this one cannot go to a table: it is being edited. */
   directPayment: boolean;
   serviceMode: ServiceMode;
   /** The member may take payments. */
@@ -57,7 +58,7 @@ export const currentPaymentStep = (): PaymentStep =>
     isProcessing: checkoutStore.getState().isProcessing,
     hasConflict: hasGroupConflict(CartStore.getState()),
     hasTables: businessStore.getState().features.tables,
-    directPayment: salesRulesStore.getState().rules.directPayment,
+    directPayment: salesRulesStore.getState().rules.directPayment || editingOrderStore.getState().editingOrder !== null,
     serviceMode: serviceModeStore.getState().mode,
     mayCollect: getPermissions().can("process_payment"),
     deliveryAddress: deliveryDraftStore.getState().draft.address,
@@ -66,7 +67,8 @@ export const currentPaymentStep = (): PaymentStep =>
 /** Whether the pay button offers a table instead of the payment. */
 export function usePaysAtTable(): boolean {
   const hasTables = useStore(businessStore, (state) => state.features.tables);
-  const directPayment = useStore(salesRulesStore, (state) => state.rules.directPayment);
+  const isEditing = useStore(editingOrderStore, (state) => state.editingOrder !== null);
+  const directPayment = useStore(salesRulesStore, (state) => state.rules.directPayment) || isEditing;
   const serviceMode = useStore(serviceModeStore, (state) => state.mode);
   const { can } = usePermissions();
   return paysAtTable({ hasTables, directPayment, serviceMode, mayCollect: can("process_payment") });
