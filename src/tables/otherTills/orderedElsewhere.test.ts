@@ -110,6 +110,26 @@ it("leaves each table its own order where two tills call theirs by the same numb
   ]);
 });
 
+it("has nobody pay after midnight for what has the same number since the evening", () => {
+  const numbered = (day: string, number: string, createdAt: string) => ({
+    orderNumber: `202703${day}-${number}`,
+    createdAt: `2027-03-12T${createdAt}:00Z`,
+  });
+
+  expect(
+    found(
+      order("never fetched", null, numbered("12", "0001", "15:00")),
+      order("theirs", "9", numbered("12", "0002", "15:05")),
+      order("starter", "7", numbered("13", "0001", "19:10")),
+      order("main", "7", { ...numbered("13", "0002", "19:20"), kitchenNote: tableNote("7", "", ["1"]) }),
+      order("dessert", "7", { ...numbered("13", "0003", "19:40"), kitchenNote: tableNote("7", "", ["1", "2"]) }),
+    ),
+  ).toEqual([
+    ["t9", "Table 9", "theirs"],
+    ["t7", "7", "starter", "main", "dessert"],
+  ]);
+});
+
 it("has dishes that have moved to a table as one sum, apart from what was ordered there, however quickly", () => {
   const sent = (id: string, second: string, firedAt = `2027-03-12T19:20:${second}Z`, note: string[] = []) =>
     order(id, "7", {

@@ -49,17 +49,23 @@ export function orderedElsewhere(orders: readonly Order[], floor: Floor, now: Da
     !order.externalTableBillId &&
     !order.due?.payAt;
   const open = orders.filter(isOpen).sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
-  // The latest order of the same guests says where they sit, and which ones are theirs.
+  // The latest order of the same guests says where they sit, and which ones are theirs. Numbers begin anew at midnight:
+  // it means the last one before it.
   const latest = new Map(
-    open.flatMap((order) => readTableNote(order.kitchenNote).formerOrders.map((number) => [number, order] as const)),
+    open.flatMap((order, place) =>
+      readTableNote(order.kitchenNote).formerOrders.map((number) => {
+        const named = open.slice(0, place).findLast((former) => numberOfDay(former) === number);
+        return [named?.id, order] as const;
+      }),
+    ),
   );
   const isOfNow = ({ createdAt }: Order) => now.getTime() - Date.parse(createdAt) <= LONGEST_MEAL_MS;
   const found = new Map<string, OrderedElsewhere>();
 
   for (const order of open) {
-    const named = latest.get(numberOfDay(order));
-    const later = named ? Date.parse(named.createdAt) - Date.parse(order.createdAt) : -1;
-    const last = named && later >= 0 && later <= LONGEST_VISIT_MS ? named : order;
+    const later = latest.get(order.id);
+    const isOfVisit = later && Date.parse(later.createdAt) - Date.parse(order.createdAt) <= LONGEST_VISIT_MS;
+    const last = isOfVisit ? later : order;
     // The first order of a table that this plan lacks may be told by the next one alone.
     const tableName = tableOfOrder(last, floor).tableName ?? tableOfOrder(order, floor).tableName;
     if (!tableName || !isOfNow(last)) continue;
