@@ -1,3 +1,4 @@
+import { pointsOfLines } from "@/pricing/refundShare";
 import { COMPTOIR } from "../../server/demo/signIn";
 import type { Kinds, OrderRecord } from "../../server/model";
 import { earnedBy, type loyaltyProgram } from "../../server/orders/money/loyalty";
@@ -25,17 +26,22 @@ export function loyaltyProblems(
   }
 
   for (const order of orders) {
-    const { total, deliveryFee, refundedAmount = 0, loyaltyPointsRedeemed = 0 } = order;
+    const { items, total, deliveryFee, refundedAmount = 0, refundedItemIds = [] } = order;
+    const { loyaltyPointsRedeemed: points = 0, loyaltyRedeem } = order;
     if (order.hasLoyaltyShares) continue;
 
     const isKept = order.status !== "CANCELLED";
     const earned =
       isKept && order.isFinalized && order.customerPhone ? earnedBy(program, total - deliveryFee - refundedAmount) : 0;
-    const expected = earned - (isKept ? loyaltyPointsRedeemed : 0);
+    const lines = items.map((line) => ({ ...line, totalPrice: line.subtotal }));
+    const isReward = Boolean(loyaltyRedeem?.rewardProductId);
+    // A dish that is given back brings its points along.
+    const used = isKept ? points - pointsOfLines({ lines }, refundedItemIds, { points, isReward }) : 0;
+    const expected = earned - used;
     const own = moves.filter(({ orderId }) => orderId === order.id);
     const said = own.map(({ type, points }) => `${type} ${points}`).join(", ");
-    // A part that is given back takes its share of the points along, each rounded.
-    const tolerance = own.filter(({ type }) => type === "EARN_REVERSAL").length;
+    // Each part that is given back has its share of the points rounded.
+    const tolerance = own.filter(({ type }) => type === "EARN_REVERSAL" || type === "REDEEM_REFUND").length;
     if (Math.abs(sumOf(own) - expected) > tolerance)
       problems.push(
         `#${order.displayOrderNumber} of ${order.customerName} (${order.source}, ${order.status}, ${total}) moved "${said}" in place of ${expected} points`,
