@@ -11,7 +11,7 @@ import { keepLeftOut } from "@/core/orders/texts/leftOutName";
 import { optionSummaryText } from "@/core/orders/texts/optionText";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { orUnknown, tr } from "@/i18n";
-import { takenBackStore, withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
+import { firstTicketNumber, takenBackStore, withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import { useOwed } from "@/payments/credits/useOwed";
 import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges";
 import { tableStore } from "@/tables/store/tableStore";
@@ -233,6 +233,8 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
     minutesSince(order.createdAt, useNow("server", ELAPSED_REDRAW_MS, isAwaiting)),
   );
   const number = `#${getDisplayOrderNumber(order)}`;
+  // The customer of an outage has another one on the receipt, and the cook on the ticket.
+  const formerNumber = firstTicketNumber(order.id);
   // The kitchen was told to leave what a customer got the money back for.
   useStore(takenBackStore, (counts) => counts[order.id]);
   useStore(keptBalancesStore);
@@ -263,6 +265,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
       <div className="pointer-events-none relative flex flex-col gap-2.5 p-3 [&_[role=group]]:pointer-events-auto [&_button]:pointer-events-auto">
         <header className="flex items-center gap-2">
           <span className="font-display text-xl font-bold tabular-nums">{number}</span>
+          {formerNumber && <span className="font-semibold">{formerNumber}</span>}
           <span className={cn(ds.badge.base, source.className, "px-2 py-0.5")}>{tr(source.shortLabel)}</span>
           {order.kioskName && <span className="truncate text-xs text-muted">{order.kioskName}</span>}
           <span className="ms-auto">

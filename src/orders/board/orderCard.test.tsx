@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { tellSaleSent } from "@/core/connection/sentSales";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { countedLess } from "@/core/orders/service/countedLess";
@@ -79,6 +80,13 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 afterAll(() => backEnd.dispose());
+
+it("also names a sale of an outage as its customer's receipt does", async () => {
+  const order = await unpaid();
+  tellSaleSent("sale-cdc617", order);
+  render(<Board order={order} />);
+  screen.getByText("CDC617");
+});
 
 it("charges a card once, tip included, even when the answer to the booking is lost", async () => {
   const order = await unpaid({ tip: 1 });
