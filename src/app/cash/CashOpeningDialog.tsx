@@ -71,14 +71,13 @@ export function CashOpeningDialog({ text, setText, error, setError, onLeave }: C
   const open = async () => {
     setError("");
     setSending(true);
-    // What was sold without the server is in this count, and a plain server may take what arrives after the opening for
-    // more cash. The question itself cannot wait for it: it would come and go under the fingers with each try.
-    await sendUnsentMoney();
-    // It gave way to the next customers, whose cash is not in the count: whoever has counted presses again.
-    if (!isShown.current) return;
 
     try {
-      await cashSessionStore.getState().openSession(Number(count.latest.current) || 0);
+      // What was sold without the server is in this count, and a plain server may take what arrives after the opening
+      // for more cash. The question itself cannot wait for it: it would come and go under the fingers with each try.
+      await sendUnsentMoney();
+      // It gave way to the next customers, whose cash is not in the count: whoever has counted presses again.
+      if (isShown.current) await cashSessionStore.getState().openSession(Number(count.latest.current) || 0);
     } catch (failure) {
       setError(openingErrorText(failure));
     } finally {
