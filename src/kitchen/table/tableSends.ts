@@ -1,9 +1,9 @@
-import { createStore } from "zustand/vanilla";
-import { isRecord } from "@/core/lib/json";
 /**
  * What a table sends to the kitchen, from the press until the kitchen has begun: one list on the device, so that the
  * next page, or another window, goes on with it. `docs/kitchen.md` shows the whole way.
  */
+import { createStore } from "zustand/vanilla";
+import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { signedInRestaurant } from "@/core/session/authStore";
 import { floorPlan } from "@/tables/floor/floorPlan";
