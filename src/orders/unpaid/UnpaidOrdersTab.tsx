@@ -134,15 +134,15 @@ export function UnpaidOrdersTab() {
           )}
         </div>
         {isLastSeen && view === "open" && <LastSeenOrders isLoading={unpaid.isReloading} onRetry={unpaid.reload} />}
-        {list()}
         {isCutOff && !isLastSeen && view === "open" && (
-          // Beside a few debts too: their sum would pass for all that is owed.
-          <p className="text-center text-sm text-muted">
+          // Where the sum is read: under a long list nobody sees it, and the sum passes for all that is owed.
+          <p className="text-sm text-muted">
             {tr("Cherché parmi les {{p0}} dernières commandes : une plus ancienne serait dans l’historique.", {
               p0: LATEST_ORDERS,
             })}
           </p>
         )}
+        {list()}
       </PageBody>
       <SelectedOrder unpaid={unpaid} />
     </div>
