@@ -12,6 +12,7 @@ import type { RegisterOrderInput } from "@/core/orders/service/orderRequest";
 import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { aboutOrder } from "@/core/orders/texts/aboutOrder";
 import { rejectCounterPayment } from "@/core/payments/counterPayments";
+import { getPermissions } from "@/core/permissions/usePermissions";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { type SaleKey, saleKeys } from "./saleKey";
@@ -39,7 +40,9 @@ async function cancel({ signature, key }: SaleKey): Promise<void> {
   }
 }
 
-const leftSales = (): SaleKey[] => saleKeys.read().filter(({ isLeft }) => isLeft);
+/** They wait for somebody who may cancel: of one that never arrived, anybody else would leave an order behind. */
+const leftSales = (): SaleKey[] =>
+  getPermissions().can("cancel_order") ? saleKeys.read().filter(({ isLeft }) => isLeft) : [];
 
 async function giveUp(sales: readonly SaleKey[]): Promise<void> {
   for (const sale of sales) {

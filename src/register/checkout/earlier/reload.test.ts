@@ -598,6 +598,33 @@ describe("a sale with points whose order got no answer as the network went", () 
   });
 });
 
+it("a sale that never arrived leaves no order behind where its cashier may not cancel", async () => {
+  const orders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id);
+  const known = orders().length;
+  const page = await openPage();
+  page.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.8 });
+  const { serviceModeStore } = await import("@/register/serviceModeStore");
+  const { deliveryDraftStore } = await import("@/register/delivery/deliveryDraftStore");
+  serviceModeStore.getState().setMode("DELIVERY");
+  deliveryDraftStore.getState().setField("address", "3 place Sathonay");
+  page.disconnect();
+  await page.processOrder("CASH");
+  page.cart.getState().clear();
+
+  const { authStore } = await import("@/core/session/authStore");
+  const { permissionsStore } = await import("@/core/permissions/permissionsStore");
+  const { user } = authStore.getState();
+  authStore.setState({ user: { ...user, role: "CASHIER" } as never });
+  permissionsStore.getState().setMine(["process_payment"]);
+  page.reconnect();
+  await page.flush();
+  expect(orders()).toHaveLength(known);
+
+  authStore.setState({ user });
+  await page.flush();
+  expect(orders().slice(known)).toMatchObject([{ status: "CANCELLED" }]);
+});
+
 it("sends nothing more of a sale that the server has refused, however its cart goes on", async () => {
   const page = await openPage();
   const count = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id).length;
