@@ -453,8 +453,8 @@ export const paymentsTexts = {
     "If this till comes back, the sales that it had not sent will count in the next closing. Their cash is in the drawer: it shows as a surplus in the difference.",
   "Commande #{{p0}} déjà encaissée, peut-être ici sans réponse du serveur. Vérifiez que ses tickets sont sortis, sinon réimprimez-les depuis l'historique. Si un collègue l’a encaissée, rendez {{p1}} au client.":
     "Order #{{p0}} is paid already, maybe here without an answer from the server. Check that its tickets came out, else print them again from the history. If a colleague took the money, give the customer {{p1}} back.",
-  "Commande #{{p0}} deja encaissee avant le rechargement de la page. Verifiez que ses tickets sont sortis, sinon reimprimez-les depuis l'historique.":
-    "Order #{{p0}} was already paid before the page was reloaded. Check that its tickets came out, or reprint them from the history.",
+  "Commande #{{p0}} deja encaissee. Verifiez que ses tickets sont sortis, sinon reimprimez-les depuis l'historique.":
+    "Order #{{p0}} is paid already. Check that its tickets came out, or reprint them from the history.",
   "Table encore ouverte ici : {{p0}}": "Table still open here: {{p0}}",
   "Tables encore ouvertes ici : {{p0}}": "Tables still open here: {{p0}}",
   "Aussi à régler : {{p0}} ({{p1}})": "Also to pay: {{p0}} ({{p1}})",

@@ -7,11 +7,11 @@ import { formatMoney, tr } from "@/i18n";
 import { sumOf } from "../../split/splitPayment";
 import { numbersOf, type PaidBooking } from "../collection";
 
-/** The order was paid before the page was loaded anew, and its tickets may be out: who looks prints what is missing. */
+/** Nobody here heard that it was paid, and its tickets may be out: who looks prints what is missing. */
 export const tellTicketsToCheck = (order: Order): void =>
   toast(
     tr(
-      "Commande #{{p0}} deja encaissee avant le rechargement de la page. Verifiez que ses tickets sont sortis, sinon reimprimez-les depuis l'historique.",
+      "Commande #{{p0}} deja encaissee. Verifiez que ses tickets sont sortis, sinon reimprimez-les depuis l'historique.",
       { p0: getDisplayOrderNumber(order) },
     ),
     "error",
