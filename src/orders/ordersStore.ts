@@ -387,6 +387,7 @@ onSaid(() => {
 });
 onOrderPaid((paid) => {
   ordersStore.setState(({ orders }) => ({ orders: replaceOrder(orders, paid) }));
+  tellListeners(paid);
   releaseSettled(paid);
 });
 ConnectionStore.subscribe((state, previous) => {

@@ -13,14 +13,11 @@ import { useOwed } from "@/payments/credits/useOwed";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { loadUnpaidOrders, withHeard } from "./loadUnpaid";
 
-async function load() {
-  const loaded = await loadUnpaidOrders().catch((error: unknown) => {
+const load = () =>
+  loadUnpaidOrders().catch((error: unknown) => {
     toast(tr("Erreur de chargement des impayés"), "error");
     throw error;
   });
-
-  return { ...loaded, summary: await fetchDeferredOrders().catch(() => undefined) };
-}
 
 /** The latest that was said of each order while this screen is open. */
 function useHeardOrders(): ReadonlyMap<string, Order> {
@@ -40,14 +37,20 @@ function useHeardOrders(): ReadonlyMap<string, Order> {
 
 /** The orders that customers still owe: collected, reminded of, or paid in part. */
 export function useUnpaidOrders() {
-  const { value, error, isLoading, reload } = useLoaded("unpaid", load);
+  const { value, error, isLoading, reload: reloadOrders } = useLoaded("unpaid", load);
+  const { value: summary, reload: reloadSummary } = useLoaded("summary", fetchDeferredOrders);
   useMissedOrders(reload);
   const heard = useHeardOrders();
-  const { isLastSeen = false, isCutOff = false, summary } = value ?? {};
+  const { isLastSeen = false, isCutOff = false } = value ?? {};
   const known = useOwed(useMemo(() => (value ? withHeard(value.orders, heard.values()) : []), [value, heard]));
   const orders = useMemo(() => known.filter(isDeferredUnpaid), [known]);
   const [selectedId, select] = useState<string>();
   const [isReminding, setReminding] = useState(false);
+
+  function reload() {
+    reloadOrders();
+    reloadSummary();
+  }
 
   const remind = async (ids: readonly string[]) => {
     if (isReminding || ids.length === 0) return;
@@ -65,8 +68,10 @@ export function useUnpaidOrders() {
 
   const collect: ConfirmPayment = async (...payment) => {
     // Somebody may have gone on to the next order meanwhile.
-    if (await takePayment(...payment)) select((current) => (current === selectedId ? undefined : current));
-    reload();
+    if (!(await takePayment(...payment))) return reload();
+    select((current) => (current === selectedId ? undefined : current));
+    // The list has heard of it. To read that anew takes a plain server a request for each older debt.
+    reloadSummary();
   };
 
   return {
