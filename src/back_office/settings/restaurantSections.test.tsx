@@ -8,14 +8,17 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { computeDayStartMinutes, type DayHours, normalizeOpeningHours } from "@/core/time/openingHours";
+import { alcoholRateOf } from "@/pricing/vatCountries";
 import { floorPlan } from "@/tables/floor/floorPlan";
 import { tableStore } from "@/tables/store/tableStore";
 import { todayKey } from "@/ui/date";
 import { guardedNavigate, unsavedChangesStore } from "@/ui/unsaved";
+import { menuSettings } from "../../../server/menu/settings";
 import { businessSettings } from "../../../server/settings/business";
 import { specialClosures } from "../../../server/settings/specialClosures";
 import { EstablishmentSection } from "./establishment/EstablishmentSection";
 import { accountingPresetRange } from "./integrations/accountingPeriods";
+import { MenuSettingsSection } from "./menu/MenuSettingsSection";
 import { toggleVatRate } from "./menu/vatRates";
 import { ReportSettings } from "./reports/ReportSettings";
 import { SalesSettings } from "./sales/SalesSettings";
@@ -187,6 +190,18 @@ it("keeps a report whose address is missing, and saves the alerts beside it", as
   await waitFor(() => expect(toasts()).toEqual(["Comptable : indique une adresse e-mail pour l'activer."]));
   expect(screen.getByRole("switch", { name: "Envoyer au comptable" }).getAttribute("aria-checked")).toBe("true");
   expect(backEnd.context.store.setting("bistro", "ai-alerts", {})).toMatchObject({ aiAlertsEmail: "a@b.fr" });
+});
+
+it("lets a small business in France say that it owes no VAT, not even for its wine", async () => {
+  render(<MenuSettingsSection />);
+  await user.click(await screen.findByRole("button", { name: /^Taux utilisés/ }));
+  for (const rate of [/^0 %/, /^20 %/, /^10 %/, /^5,5 %/])
+    await user.click(screen.getByRole("checkbox", { name: rate }));
+  await press("Enregistrer");
+  await waitFor(() => expect(toasts()).toEqual(["Réglages du menu enregistrés"]));
+  const settings = menuSettings(backEnd.context.store, "bistro");
+  expect(settings).toMatchObject({ country: "FR", vatRates: [0], defaultVatRate: 0 });
+  expect(alcoholRateOf(settings)).toBe(0);
 });
 
 it("finds periods, rates and the ordering site", () => {

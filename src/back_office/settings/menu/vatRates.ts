@@ -29,9 +29,9 @@ export function applyVatCountry(code: string): Required<Pick<MenuSettings, "coun
   return { country, vatRates: [...rates], defaultVatRate: defaultRate };
 }
 
-/** The country's rates, and whatever else the restaurant uses. */
+/** The country's rates, and whatever else the restaurant uses. A small business may owe no VAT, in France too. */
 export const vatRateChoices = ({ country, vatRates }: Pick<MenuSettings, "country" | "vatRates">): VatRateOption[] =>
-  VAT_RATE_OPTIONS().filter(({ rate }) => findVatCountry(country).rates.includes(rate) || vatRates.includes(rate));
+  VAT_RATE_OPTIONS().filter(({ rate }) => [0, ...findVatCountry(country).rates, ...vatRates].includes(rate));
 
 /** The last rate stays: a product needs one. */
 export function toggleVatRate({ vatRates, defaultVatRate }: VatSettings, rate: number): VatSettings {

@@ -1,6 +1,6 @@
 import { CircleCheckBig, FileSpreadsheet } from "lucide-react";
 import { type ChangeEvent, useId, useMemo, useState } from "react";
-import { useMenuVatSettings } from "@/back_office/shared/catalogue/menuSettings";
+import { DEFAULT_MENU_SETTINGS, useMenuVatSettings } from "@/back_office/shared/catalogue/menuSettings";
 import { ProgressBar } from "@/back_office/shared/ProgressBar";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
@@ -169,7 +169,7 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
           {!isBusy && !result && (
             <MissingVat
               rates={rows.flatMap((row, place) => (row.vatRate === undefined && !isThere(row) ? [rates[place]] : []))}
-              alcoholRate={alcoholRateOf(settings?.country)}
+              alcoholRate={alcoholRateOf(settings ?? DEFAULT_MENU_SETTINGS)}
             />
           )}
           <div className={cn(ds.dialogActions, "grow")}>

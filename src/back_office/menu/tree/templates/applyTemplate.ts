@@ -31,7 +31,7 @@ export async function applyTemplate(
   onProgress: (text: string) => void,
 ): Promise<number> {
   const index = await indexCatalogue();
-  const { country } = await fetchMenuSettings().catch(() =>
+  const settings = await fetchMenuSettings().catch(() =>
     readAdminCache<MenuSettings>(ADMIN_CACHES.menuSettings, DEFAULT_MENU_SETTINGS),
   );
 
@@ -50,7 +50,7 @@ export async function applyTemplate(
     for (const [place, { name: product, price, description = null, isAlcohol }] of products.entries()) {
       if (index.hasProduct(categoryId, product)) continue;
       onProgress(tr("Ajout « {{p0}} »...", { p0: product }));
-      const vat = isAlcohol ? { vatRate: alcoholRateOf(country) } : {};
+      const vat = isAlcohol ? { vatRate: alcoholRateOf(settings) } : {};
       if (await createUnlessThere({ name: product, price, description, categoryId, order: place, ...vat }))
         created += 1;
     }
