@@ -2,7 +2,7 @@ import type { Context } from "../kernel/api";
 import { regularly } from "../kernel/regularly";
 import { type Kinds, OPEN_ORDER_STATUSES, type OrderRecord } from "../model";
 import { changeOrder } from "./change";
-import { withSent } from "./kitchen/kitchen";
+import { hasHeldDish, withSent } from "./kitchen/kitchen";
 import { Desk } from "./rights/desk";
 
 export const AUTO_CLOSE_SETTING = "order-auto-close";
@@ -18,11 +18,19 @@ const withDueSent = (order: OrderRecord, now: Date): OrderRecord =>
     now,
   );
 
-/** Served and forgotten. An order that was never paid nor sent stays open: somebody has to say what became of it. */
-const isForgotten = ({ status, createdAt }: OrderRecord, hours: number, now: Date) =>
+/** When the kitchen was last told to make a dish of it. */
+const lastSent = ({ createdAt, items }: OrderRecord): number =>
+  Math.max(...[createdAt, ...items.flatMap(({ firedAt }) => firedAt ?? [])].map((at) => Date.parse(at)));
+
+/**
+ * Served and forgotten. An order that was never paid nor sent stays open: somebody has to say what became of it. One
+ * with a dish that is made when it is called for does too, such as the cake for the day after tomorrow.
+ */
+const isForgotten = (order: OrderRecord, hours: number, now: Date) =>
   hours > 0 &&
-  ["PAID", "PREPARING", "READY"].includes(status) &&
-  now.getTime() - Date.parse(createdAt) > hours * 3_600_000;
+  ["PAID", "PREPARING", "READY"].includes(order.status) &&
+  now.getTime() - lastSent(order) > hours * 3_600_000 &&
+  !hasHeldDish(withDueSent(order, now));
 
 /** What happens to open orders by itself: held lines whose time has come go to the kitchen, old orders are closed. */
 export function runOrderClock({ store, realtime, now }: Context, kinds: Kinds): void {

@@ -891,6 +891,8 @@ it("sends held lines to the kitchen in time, and closes what everybody forgot", 
 
   await pay(held.id);
   const forgotten = await order([{ productId: "the" }]);
+  const forTomorrow = await order([{ productId: "crepes", isHeld: true }]);
+  await pay(forTomorrow.id);
 
   const tick = async (hours: number) => {
     clock = start + hours * 3_600_000;
@@ -908,7 +910,11 @@ it("sends held lines to the kitchen in time, and closes what everybody forgot", 
     orderAutoClose: { orderAutoCloseHours: 24 },
   });
   expect(await tick(25)).toMatchObject({ status: "COMPLETED", autoClosedAt: new Date(clock).toISOString() });
-  expect((await owner("GET", `/api/admin/orders/${forgotten.id}`)).body.order.status).toBe("PENDING");
+  const statusOf = async ({ id }: { id: string }) => (await owner("GET", `/api/admin/orders/${id}`)).body.order.status;
+  expect([await statusOf(forgotten), await statusOf(forTomorrow)]).toEqual(["PENDING", "PAID"]);
+  await owner("PATCH", `/api/orders/${forTomorrow.id}/items/${forTomorrow.items[0].id}/fire`);
+  await tick(26);
+  expect(await statusOf(forTomorrow)).toBe("PAID");
 });
 
 it("sends a held dish when it was wanted, though it has gone to another table meanwhile", async () => {

@@ -11,6 +11,9 @@ const STEPS: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "P
 const isStillHeld = ({ refundedItemIds }: OrderRecord, { id, isHeld }: OrderLine): boolean =>
   isHeld === true && !refundedItemIds?.includes(id);
 
+/** Such an order is not over: nobody would cook what its guest still waits for. */
+export const hasHeldDish = (order: OrderRecord): boolean => order.items.some((line) => isStillHeld(order, line));
+
 /** Sends the held dishes that `isWanted` picks to the kitchen. When it picks none, the same record comes back. */
 export function withSent(order: OrderRecord, isWanted: (line: OrderLine) => boolean, at: Date): OrderRecord {
   const sent = new Set(order.items.filter((line) => isStillHeld(order, line) && isWanted(line)));
@@ -54,7 +57,7 @@ export function moveOrder(
     if (status === "PAID" && !isPaid(order))
       throw new ApiError(400, "ORDER_NOT_PAID", "Cette commande n'est pas payée ou est déjà remboursée.");
 
-    if (isOver && order.items.some((line) => isStillHeld(order, line))) {
+    if (isOver && hasHeldDish(order)) {
       throw new ApiError(
         400,
         "DISH_HELD",
