@@ -39,9 +39,12 @@ export const VAT_COUNTRIES: readonly VatCountry[] = [
 export const findVatCountry = (code: string | undefined): VatCountry =>
   VAT_COUNTRIES.find((entry) => entry.code === code) ?? FRANCE;
 
-/** Drinks with alcohol are at a country's full rate, whatever is served with them, unless the business owes no VAT. */
+/**
+ * Drinks with alcohol are at a country's full rate, whatever is served with them, unless the business owes no VAT. One
+ * whose server knows no rates yet owes it.
+ */
 export const alcoholRateOf = ({ country, vatRates }: { country?: string; vatRates: readonly number[] }): number =>
-  vatRates.some((rate) => rate > 0) ? Math.max(...findVatCountry(country).rates) : 0;
+  Math.max(...vatRates) === 0 ? 0 : Math.max(...findVatCountry(country).rates);
 
 /** The rate of a new product: the chosen one as long as it is offered, else the highest of the usual ones. */
 export function defaultVatRateAmong(rates: readonly number[], chosen: number): number {

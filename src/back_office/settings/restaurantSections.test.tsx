@@ -201,7 +201,7 @@ it("lets a small business in France say that it owes no VAT, not even for its wi
   await waitFor(() => expect(toasts()).toEqual(["Réglages du menu enregistrés"]));
   const settings = menuSettings(backEnd.context.store, "bistro");
   expect(settings).toMatchObject({ country: "FR", vatRates: [0], defaultVatRate: 0 });
-  expect(alcoholRateOf(settings)).toBe(0);
+  expect([alcoholRateOf(settings), alcoholRateOf({ vatRates: [] })]).toEqual([0, 20]);
 });
 
 it("finds periods, rates and the ordering site", () => {
