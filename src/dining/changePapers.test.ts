@@ -55,7 +55,7 @@ import { callKeptDish } from "./table/cart/callKeptDish";
 const restaurantId = COMPTOIR.id;
 const T1 = "default-t1";
 const T2 = "default-t2";
-const option = (id: string, name: string) => ({ id, name, price: 0 });
+const option = (id: string, name: string) => ({ id, name, price: 0, groupName: "Cuisson" });
 const BURGER = {
   menuItemId: "burger-comptoir",
   name: "Burger du Comptoir",
@@ -314,7 +314,7 @@ describe.each([
     const CHANGES = [
       /TABLE T1/,
       /1x RETIRE: Frites maison > Motif: Froides/,
-      /1x Burger du Comptoir > - Saignant > \+ Bleu/,
+      /1x Burger du Comptoir > - Cuisson: Saignant > \+ Cuisson: Bleu/,
     ];
 
     it("changed and cancelled dishes stand on one ticket", async () => {
@@ -341,8 +341,8 @@ describe.each([
       }
 
       const [first, second] = await papers();
-      expect(first).toMatch(/1x Burger du Comptoir > ALLERGIE sésame > - Saignant > \+ Bleu -/);
-      expect(second).toMatch(/1x Burger du Comptoir > - Bleu > \+ Bien cuit/);
+      expect(first).toMatch(/1x Burger du Comptoir > ALLERGIE sésame > - Cuisson: Saignant > \+ Cuisson: Bleu -/);
+      expect(second).toMatch(/1x Burger du Comptoir > - Cuisson: Bleu > \+ Cuisson: Bien cuit/);
       expect(second).not.toContain("- NOTE");
 
       // Its ticket is wanted once more, also where the guest has sat down elsewhere.
@@ -397,7 +397,7 @@ describe.each([
       if (unsalted) stageLineOptions(T1, unsalted, [option("bleu", "Bleu")], 16.5);
       await sendTableModifications(T1);
       expect(await papers()).toEqual([
-        expect.stringMatching(/1x Burger du Comptoir > sans sel > - Saignant > \+ Bleu/),
+        expect.stringMatching(/1x Burger du Comptoir > sans sel > - Cuisson: Saignant > \+ Cuisson: Bleu/),
       ]);
     });
 
@@ -418,7 +418,10 @@ describe.each([
         loseAnswers();
         await sendTableModifications(T1);
         const out = (await papers()).join();
-        expect([out.match(/\dx RETIRE: \w+/g), out.match(/\+ Bleu/g)]).toEqual([["1x RETIRE: Frites"], ["+ Bleu"]]);
+        expect([out.match(/\dx RETIRE: \w+/g), out.match(/\+ Cuisson: Bleu/g)]).toEqual([
+          ["1x RETIRE: Frites"],
+          ["+ Cuisson: Bleu"],
+        ]);
         expect(out).not.toContain("NOTE");
         const [burger] = tableStore.getState().sessions[T1]?.items ?? [];
         expect((await fetchOrder(burger?.backendOrderId ?? "")).items).toMatchObject([{ note: "sans sel" }]);
@@ -470,7 +473,7 @@ describe.each([
       const burger = tableStore.getState().sessions[T2]?.items.find((line) => line.name === BURGER.name);
       if (burger) stageLineOptions(T2, burger, [option("bleu", "Bleu")], 16.5);
       await sendTableModifications(T2);
-      expect((await papers()).join()).toMatch(/- À point > \+ Bleu > Bon: TABLE T1/);
+      expect((await papers()).join()).toMatch(/- Cuisson: À point > \+ Cuisson: Bleu > Bon: TABLE T1/);
     });
 
     it("so they do when the waiters' app has moved them before this till took their table", async () => {
@@ -802,7 +805,7 @@ describe.each([
     ];
     const calledFor = (order: Order) => [
       expect.stringMatching(
-        new RegExp(`N° ${getDisplayOrderNumber(order)} .*1x Burger du Comptoir > MAINTENANT > Bleu`),
+        new RegExp(`N° ${getDisplayOrderNumber(order)} .*1x Burger du Comptoir > MAINTENANT > Cuisson: Bleu`),
       ),
     ];
 

@@ -241,9 +241,11 @@ it("says which of two alike dishes is meant that the guests of a table ordered o
     ).finally(() => (clock += 3000));
 
   expect(await change(allergic, "bleu", "ALLERGIE ail")).toEqual([
-    "Terrasse 4 / 1 Bavette à l'échalote > Frites maison > ALLERGIE ail > - Saignant > + Bleu",
+    "Terrasse 4 / 1 Bavette à l'échalote > Garniture: Frites maison > ALLERGIE ail > - Cuisson: Saignant > + Cuisson: Bleu",
   ]);
-  expect(await change(other, "bien-cuit")).toEqual(["Terrasse 4 / 1 Bavette à l'échalote > - Saignant > + Bien cuit"]);
+  expect(await change(other, "bien-cuit")).toEqual([
+    "Terrasse 4 / 1 Bavette à l'échalote > - Cuisson: Saignant > + Cuisson: Bien cuit",
+  ]);
 });
 
 it("names the ticket of guests whom the waiters' app has seated elsewhere since, and of no others", async () => {

@@ -9,11 +9,9 @@ import { LATER } from "./heldWords";
 import { withLeftOut } from "./leftOut";
 import { buildKitchenModificationLines } from "./modificationLines";
 import {
-  ADDED_LINE_PREFIX,
+  beyond,
   kitchenLineKey,
-  kitchenOptionLabels,
   kitchenOptionLines,
-  optionsBeyond,
   REMOVED_LINE_PREFIX,
   type TicketLine,
   type TicketOption,
@@ -82,57 +80,39 @@ function withWait(options: readonly TicketOption[]): readonly TicketOption[] {
   const bare = ({ name }: TicketOption) => name.replace("+ ", "");
   const wait = options.find((option) => WAIT.test(bare(option)));
   if (!wait) return options;
-  return [word(bare(wait)), ...options.filter((option) => option !== wait && bare(option) !== LATER)];
+  return [{ ...wait, name: bare(wait) }, ...options.filter((option) => option !== wait && bare(option) !== LATER)];
 }
 
-const OTHER_THAN = "AUTRE QUE: ";
+const noteOf = ({ note }: OrderItem): TicketOption[] => (note?.trim() ? [word(note.trim())] : []);
 
-/** What another dish has beside all that this one has: nothing of its own tells this one from it. */
-function beyond(dish: OrderItem, other: OrderItem): string[] {
-  const [own, labels] = [kitchenOptionLabels(dish), kitchenOptionLabels(other)];
-  return own.every((label) => labels.includes(label)) ? labels.filter((label) => !own.includes(label)) : [];
-}
+/** What the cook has read of a dish. */
+const wordsOf = (dish: OrderItem): TicketOption[] => [...kitchenOptionLines(dish), ...noteOf(dish)];
 
 /**
- * What stays of a dish that changes, where the change alone could be said of another one too: of two rare steaks, the
- * one with the salad is wanted well done. A plain one is told from those that have a remark or more choices, also where
- * it goes.
+ * Which dish is meant, where the change alone could be said of another one too: of two rare steaks, the one with the
+ * salad is wanted well done. One that has nothing of its own is told by what the other one has beside it. `now`: none
+ * where the dish goes.
  */
-function toTellApart(
-  { name: title, options }: TicketLine,
-  dish: OrderItem | undefined,
-  was: OrderItem | undefined,
-  cooked: readonly OrderItem[],
-): TicketOption[] {
-  if (!dish || title.startsWith(ADDED_LINE_PREFIX)) return [];
+function toTellApart(was: OrderItem, now: OrderItem | undefined, cooked: readonly OrderItem[]): TicketOption[] {
+  const own = wordsOf(was);
+  const gone = beyond(now ? wordsOf(now) : [], own);
+  const couldBe = cooked
+    .filter((dish) => dish.menuItemId === was.menuItemId && kitchenLineKey(dish) !== kitchenLineKey(was))
+    .map(wordsOf)
+    .filter((words) => beyond([...words, ...noteOf(was)], gone).length === 0);
 
-  const isRemoved = title.startsWith(REMOVED_LINE_PREFIX);
-  const had = was ? kitchenOptionLabels(was) : [];
-  const couldBe = cooked.filter((former) => {
-    const labels = new Set(kitchenOptionLabels(former));
+  if (couldBe.length === 0) return [];
 
-    const fits = ({ name }: TicketOption) => {
-      if (isRemoved) return labels.has(name);
-      const [label, isDropped] = [name.slice(2), name.startsWith("- ")];
-      // What comes may be one more of what the dish has.
-      return labels.has(label) ? isDropped || had.includes(label) : !isDropped;
-    };
+  const timesIn = (words: readonly TicketOption[], { name }: TicketOption) => {
+    const { length } = words.filter((option) => option.name === name);
+    return length > 1 ? `${length}x ${name}` : name;
+  };
 
-    return former.menuItemId === dish.menuItemId && options.every(fits);
-  });
-
-  if (new Set(couldBe.map(kitchenLineKey)).size < 2) return [];
-
-  const changed = new Set(options.map(({ name }) => name));
-  const added = options.map(({ name }) => word(name.replace(/^\+ /, "")));
-  const kept = isRemoved ? [] : optionsBeyond({ options: added }, dish).map(({ name }) => name);
-  const note = dish.note?.trim();
-  if (note && !changed.has(`NOTE: ${note}`)) kept.push(note);
-  // The cook may still have the remark that it has no more.
-  const isTold = note || was?.note?.trim();
-  const others = isTold ? [] : couldBe.flatMap((former) => former.note?.trim() || beyond(was ?? dish, former));
-  const told = [...kept, ...[...new Set(others)].map((other) => OTHER_THAN + other)];
-  return told.map((name) => ({ ...word(name), isKept: true }));
+  const others = couldBe
+    .filter((words) => beyond(words, own).length === 0)
+    .flatMap((words) => beyond(own, words).map((option) => `AUTRE QUE: ${timesIn(words, option)}`));
+  const stays = now ? beyond(gone, own).map(({ name }) => name) : [];
+  return [...stays, ...new Set(others)].map((name) => ({ ...word(name), isKept: true }));
 }
 
 function calledFor({ options }: TicketLine, dish: OrderItem | undefined): TicketOption[] {
@@ -150,9 +130,10 @@ function droppedNote(former: OrderItem | undefined, dish: OrderItem | undefined)
 const WORDS: ReadonlySet<string> = new Set([LATER, NOW, ...Object.values(SERVICE)]);
 
 /** Said of the whole dish: where several cooks make a combo, each of them has to read it. */
-function isForAll({ name }: Pick<TicketOption, "name">): boolean {
+function isForAll({ name, isKept }: Pick<OrderItemOption, "name" | "isKept">): boolean {
+  if (isKept) return true;
   const said = name.replace(/^[-+] /, "");
-  return /^(NOTE|Motif): /.test(said) || said.startsWith(OTHER_THAN) || WORDS.has(said) || WAIT.test(said);
+  return /^(NOTE|Motif): /.test(said) || WORDS.has(said) || WAIT.test(said);
 }
 
 /** Default choices stand on no ticket, but somebody makes them. */
@@ -203,7 +184,7 @@ export function changePaper(
   const isServiceNews = Boolean(before.serviceMode && after.serviceMode) && before.serviceMode !== after.serviceMode;
   const had = dishesOf(before, isServiceNews);
   const has = after.status === "CANCELLED" ? [] : dishesOf(after, isServiceNews);
-  const cooked = [...had, ...beside.flatMap((order) => dishesOf(order, false))];
+  const cooked = [...had, ...beside.flatMap((order) => dishesOf(order, false))].map(compared);
   const called = has.filter((dish) => had.some((former) => isCalled(former, dish)));
   const others = (dishes: readonly OrderItem[]) =>
     dishes.filter(({ id }) => !called.some((dish) => dish.id === id)).map(compared);
@@ -220,7 +201,9 @@ export function changePaper(
     const reason = isRemoved && dish && reasonFor(dish);
     const options = reason ? [...line.options, word(`Motif: ${reason}`)] : withWait(calledFor(line, dish));
     const dropped = keepsNotes ? [] : droppedNote(former, dish);
-    return [paperLine(line, dish, [...toTellApart(line, dish, former, cooked), ...options, ...dropped])];
+    const was = isRemoved ? changed : former;
+    const meant = was ? toTellApart(was, isRemoved ? undefined : changed, cooked) : [];
+    return [paperLine(line, dish, [...meant, ...options, ...dropped])];
   });
 
   return [

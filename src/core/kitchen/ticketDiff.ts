@@ -1,6 +1,6 @@
 import type { OrderItemOption } from "@/core/orders/order";
 import { leftOutName } from "@/core/orders/texts/leftOutName";
-import { optionsToSay } from "@/core/orders/texts/optionText";
+import { optionGroupName, optionsToSay } from "@/core/orders/texts/saidOptions";
 
 /** Begins the name of a dish that the kitchen must no longer prepare, on a ticket of changes. */
 export const REMOVED_LINE_PREFIX = "RETIRE: ";
@@ -12,7 +12,6 @@ export interface KitchenLine {
   name: string;
   quantity: number;
   note?: string | null;
-  comboMenuId?: string | null;
   options?: ReadonlyArray<Pick<OrderItemOption, "name" | "groupName" | "removed" | "isDefault" | "productId">>;
 }
 
@@ -43,35 +42,42 @@ export interface TicketEntry {
   build: () => TicketLine;
 }
 
-const labelOf = ({ name, removed }: Pick<OrderItemOption, "name" | "removed">): string =>
-  removed ? `SANS ${leftOutName(name)}` : name;
+/** As on the first ticket: "Peu" alone could be the sugar or the ice. */
+function labelOf({ name, groupName, removed }: NonNullable<KitchenLine["options"]>[number]): string {
+  if (removed) return `SANS ${leftOutName(name)}`;
+  const group = optionGroupName(groupName);
+  return group ? `${group}: ${name}` : name;
+}
 
-/** What the cook must know of the choices. */
-const chosenEntries = ({ options }: KitchenLine): KitchenOptionEntry[] =>
-  optionsToSay(options ?? []).map((option) => ({ label: labelOf(option), productId: option.productId ?? null }));
-
-export const kitchenOptionEntries = (line: KitchenLine): KitchenOptionEntry[] =>
-  chosenEntries(line).sort((a, b) => a.label.localeCompare(b.label));
+/** What the cook must know of the choices, the same in whatever order they were chosen. */
+export const kitchenOptionEntries = ({ options = [] }: KitchenLine): KitchenOptionEntry[] =>
+  optionsToSay(options)
+    .map((option) => ({ label: labelOf(option), productId: option.productId ?? null }))
+    .sort((a, b) => a.label.localeCompare(b.label));
 
 export const kitchenOptionLabels = (line: KitchenLine): string[] =>
   kitchenOptionEntries(line).map(({ label }) => label);
 
-/** In a combo, what is left out or added stands below the dish that it is about: of two burgers, one has no onions. */
-export const kitchenOptionLines = (line: KitchenLine): TicketOption[] =>
-  (line.comboMenuId ? chosenEntries(line) : kitchenOptionEntries(line)).map(({ label, productId }) => ({
-    name: label,
+/** All that the dish is made with, also what goes without saying. */
+export const madeWith = ({ options = [] }: Pick<KitchenLine, "options">): TicketOption[] =>
+  options.map((option) => ({
+    name: labelOf(option),
     price: 0,
-    ...(productId ? { productId } : {}),
+    ...(option.productId ? { productId: option.productId } : {}),
   }));
 
-/**
- * What a dish has that the other one has not, or not as often: two scoops of one flavour are two. What goes without
- * saying counts: of a burger that usually has one steak, the second one alone is new.
- */
-export function optionsBeyond(other: Pick<KitchenLine, "options">, dish: KitchenLine): TicketOption[] {
-  const known = (other.options ?? []).map(labelOf);
+/** As on the first ticket. In a combo, what is left out stands below its dish: of two burgers, one has no onions. */
+export const kitchenOptionLines = ({ options = [] }: Pick<KitchenLine, "options">): TicketOption[] =>
+  madeWith({ options: optionsToSay(options) });
 
-  return kitchenOptionLines(dish).filter(({ name }) => {
+/** What the others have not, or not as often: two scoops of one flavour are two. */
+export function beyond<T extends { name: string }>(
+  others: ReadonlyArray<{ name: string }>,
+  options: readonly T[],
+): T[] {
+  const known = others.map(({ name }) => name);
+
+  return options.filter(({ name }) => {
     const index = known.indexOf(name);
     if (index >= 0) known.splice(index, 1);
     return index < 0;

@@ -120,7 +120,7 @@ describe.each([
 
     await backEnd.restart();
     const [paper, ...more] = await papers();
-    for (const change of [/TABLE T1/, /1x RETIRE: Frites maison > Motif: Froides/, /Burger.*> \+ Bleu/])
+    for (const change of [/TABLE T1/, /1x RETIRE: Frites maison > Motif: Froides/, /Burger.*> \+ Cuisson: Bleu/])
       expect(paper).toMatch(change);
     expect([paper, ...more].join()).not.toMatch(/Curry|Cola/);
     expect(more).toEqual([]);

@@ -155,8 +155,8 @@ function shareLine(
   const isCombo = Boolean(line.comboMenuId || combo);
 
   /** What is no product in a combo is said of the whole of it: a remark, an allergy, "Plus tard". */
-  const isRemark = ({ isForAll, isKept, productId }: Pick<OrderItemOption, "isForAll" | "isKept" | "productId">) =>
-    isForAll || isKept || (!productId && isCombo);
+  const isRemark = ({ isForAll, productId }: Pick<OrderItemOption, "isForAll" | "productId">) =>
+    isForAll || (!productId && isCombo);
   const makersOf = (productId: Choice): readonly Cook[] =>
     productId ? cooksOf(line, { menuItemId: productId }) : ["main"];
 

@@ -32,6 +32,21 @@ describe("what the kitchen hears of a changed order", () => {
     expect(kitchenLineKey(line("p1", 1, { options: tea }))).toBe("p1|note:");
   });
 
+  it("says which of two groups a choice is of, and which usual one comes in the place of another", () => {
+    const tea = (sugar: string, ice: string): KitchenLine =>
+      line("tea", 1, {
+        options: [
+          option(sugar, { groupName: "Sucre", isDefault: sugar === "Normal" }),
+          option(ice, { groupName: "Glaçons :", isDefault: ice === "Normal" }),
+        ],
+      });
+
+    expect(
+      buildKitchenModificationLines([tea("Peu", "Normal")], [tea("Normal", "Peu")])[0]?.options.map(({ name }) => name),
+    ).toEqual(["- Sucre: Peu", "- Glaçons: Normal", "+ Sucre: Normal", "+ Glaçons: Peu"]);
+    expect(buildKitchenModificationLines([], [tea("Peu", "Normal")])[0]?.options).toEqual([option("Sucre: Peu")]);
+  });
+
   it("tells changes, then what goes, then what comes, unit by unit", () => {
     const before = [line("burger", 3, { options: [option("Bacon")] }), line("frites", 1), line("eau", 1)];
     const after = [
@@ -88,6 +103,8 @@ describe("what the kitchen hears of a changed order", () => {
 
     expect(papers([withSteaks(1)], withSteaks(2))).toEqual([["Blonde", "+ Steak"]]);
     expect(papers([withSteaks(2)], withSteaks(1))).toEqual([["Blonde", "- Steak"]]);
+    const both = [withSteaks(1), { ...withSteaks(2), id: "2" }];
+    expect(papers(both, ...both.slice(1))).toEqual([["RETIRE: Blonde", "AUTRE QUE: 2x Steak"]]);
   });
 
   it("names the remark that was taken off, and whose it was", () => {

@@ -1,7 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import { formatDiscountLabel } from "@/core/orders/discount";
 import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
-import { optionsToSay } from "@/core/orders/texts/optionText";
+import { optionsToSay } from "@/core/orders/texts/saidOptions";
 import type { LoyaltyResult } from "@/core/payments/loyaltyResult";
 import { currencySymbol, tr } from "@/i18n";
 import { type VatTotals, vatBreakdownTotals } from "@/pricing/vat";

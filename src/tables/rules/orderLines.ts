@@ -11,13 +11,15 @@ const preparation = ({ options = [], note }: Pick<KitchenLine, "options" | "note
     menuItemId: "",
     name: "",
     quantity: 1,
-    options: options.filter(({ isDefault, removed }) => !isDefault || removed),
+    options: options
+      .filter(({ isDefault, removed }) => !isDefault || removed)
+      .map(({ name, removed }) => ({ name, ...(removed ? { removed } : {}) })),
     note,
   });
 
 /**
- * Whether the cook reads the same of both. Table and server write options differently: default ones may be left out,
- * and "Sans" may be part of the name or a field.
+ * Whether the cook reads the same of both. Table and server write options differently: default ones and
+ * the names of groups may be left out, and "Sans" may be part of the name or a field.
  */
 export const isPreparedAlike = (line: Pick<TableLine, "selectedOptions" | "note">, item: OrderItem): boolean =>
   preparation({ options: line.selectedOptions, note: line.note }) === preparation(item);

@@ -3,7 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import { formatDiscountLabel } from "@/core/orders/discount";
-import { optionsToSay } from "@/core/orders/texts/optionText";
+import { optionsToSay } from "@/core/orders/texts/saidOptions";
 import { printerErrorMessage } from "@/core/payments/paymentRules";
 import { currentTime } from "@/core/time/clock";
 import { trainingModeStore } from "@/core/training/trainingMode";

@@ -3,6 +3,7 @@ import { asText } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
 import { optionText } from "@/core/orders/texts/optionText";
+import { optionGroupName } from "@/core/orders/texts/saidOptions";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { RestaurantInfo } from "@/core/session/user";
 import { currencySymbol, tr } from "@/i18n";
@@ -21,7 +22,7 @@ import { orderSourceBadge, serviceModeBadge } from "../../model/orderBadges";
 import type { PrintItem, PrintPayload } from "../../model/printPayload";
 import { resolveReceiptTip } from "../../model/receiptTip";
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
-import { optionGroupName, plainAmount } from "../templates/shared";
+import { plainAmount } from "../templates/shared";
 import {
   escapeHtml,
   htmlAmount,

@@ -2,6 +2,7 @@ import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { plural } from "@/core/lib/text";
 import { keepLeftOut, leftOutName } from "@/core/orders/texts/leftOutName";
+import { optionGroupName } from "@/core/orders/texts/saidOptions";
 import { PNG_DATA_URL } from "@/settings/receipts/layouts";
 import { itemBasePrice } from "../../model/itemBasePrice";
 import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
@@ -150,10 +151,6 @@ export function printOrderNumberBlock(builder: ReceiptBuilder, payload: PrintPay
   if (showFiscal && fiscalNumber !== null && fiscalNumber !== undefined)
     builder.println(`Ticket fiscal N° ${fiscalNumber}`);
 }
-
-/** A group's name without the colon that it may end in. */
-export const optionGroupName = (groupName: string | null | undefined): string =>
-  (groupName ?? "").trim().replace(/[:\s]+$/, "");
 
 export function optionLabel(option: PrintOption | string, withPrice = true, upperCaseRemoved = false): string {
   if (typeof option === "string") return option;
