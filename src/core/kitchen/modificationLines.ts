@@ -1,4 +1,3 @@
-import { leftOutName } from "@/core/orders/texts/leftOutName";
 import {
   ADDED_LINE_PREFIX,
   beyond,
@@ -19,22 +18,17 @@ const noteOf = ({ note }: KitchenLine): string => note?.trim() ?? "";
 
 /**
  * What differs between two preparations of the same dish, the usual choices included: who has put one sauce on a kebab
- * must hear which one comes in its place. Of "- Oignons" and "+ SANS Oignons" the second is enough.
+ * must hear which one comes in its place.
  */
 function changedOptions(before: KitchenLine, after: KitchenLine): TicketOption[] {
-  const { options = [] } = before;
-  const isTurned = ({ name, removed }: (typeof options)[number]) =>
-    after.options?.some(
-      (other) => Boolean(other.removed) !== Boolean(removed) && leftOutName(other.name) === leftOutName(name),
-    );
-  const had = madeWith({ options: options.filter((option) => !isTurned(option)) });
-  const marked = (mark: string, said: readonly TicketOption[]) =>
-    said.map((option) => ({ ...option, name: mark + option.name }));
+  const [had, has] = [madeWith(before), madeWith(after)];
+  const marked = (mark: string, options: readonly TicketOption[]) =>
+    options.map((option) => ({ ...option, name: mark + option.name }));
   const note = noteOf(after);
 
   return [
-    ...marked("- ", beyond(madeWith(after), had)),
-    ...marked("+ ", beyond(madeWith(before), madeWith(after))),
+    ...marked("- ", beyond(has, had)),
+    ...marked("+ ", beyond(had, has)),
     ...(note && note !== noteOf(before) ? [{ name: `NOTE: ${note}`, price: 0 as const }] : []),
   ];
 }
