@@ -24,13 +24,11 @@ function changedOptions(before: KitchenLine, after: KitchenLine): TicketOption[]
   const [had, has] = [madeWith(before), madeWith(after)];
   const marked = (mark: string, options: readonly TicketOption[]) =>
     options.map((option) => ({ ...option, name: mark + option.name }));
+  const changes = [...marked("- ", beyond(has, had)), ...marked("+ ", beyond(had, has))];
   const note = noteOf(after);
-
-  return [
-    ...marked("- ", beyond(has, had)),
-    ...marked("+ ", beyond(had, has)),
-    ...(note && note !== noteOf(before) ? [{ name: `NOTE: ${note}`, price: 0 as const }] : []),
-  ];
+  if (note !== noteOf(before)) return note ? [...changes, { name: `NOTE: ${note}`, price: 0 }] : changes;
+  // In a menu with two burgers, the other one is without onions now.
+  return changes.length > 0 ? changes : kitchenOptionLines(after);
 }
 
 /** With its note: no other ticket tells the cook how a dish that comes later is wanted, nor which of two to leave. */

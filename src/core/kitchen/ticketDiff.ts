@@ -12,6 +12,7 @@ export interface KitchenLine {
   name: string;
   quantity: number;
   note?: string | null;
+  comboMenuId?: string | null;
   options?: ReadonlyArray<Pick<OrderItemOption, "name" | "groupName" | "removed" | "isDefault" | "productId">>;
 }
 
@@ -84,9 +85,11 @@ export function beyond<T extends { name: string }>(
   });
 }
 
-/** Two units with the same key are cooked the same. */
-export const kitchenLineKey = (line: KitchenLine): string =>
-  [line.menuItemId, ...kitchenOptionLabels(line), `note:${line.note?.trim() ?? ""}`].join("|");
+/** Two units with the same key are cooked the same. In a combo the order of its choices says which dish has them. */
+export function kitchenLineKey(line: KitchenLine): string {
+  const labels = line.comboMenuId ? kitchenOptionLines(line).map(({ name }) => name) : kitchenOptionLabels(line);
+  return [line.menuItemId, ...labels, `note:${line.note?.trim() ?? ""}`].join("|");
+}
 
 export const expandKitchenUnits = <T extends KitchenLine>(lines: readonly T[]): Array<KitchenUnit<T>> =>
   lines.flatMap((line) => {

@@ -138,5 +138,11 @@ describe("what the kitchen hears of a changed order", () => {
     const read = ["Végétal", "SANS oignons", "Classique", "Bacon"];
     expect(papers([], duo)).toEqual([["AJOUT: Duo", ...read]]);
     expect(papers([{ ...duo, isHeld: true }], duo)).toEqual([["Duo", "MAINTENANT", ...read]]);
+
+    const [first, without, second, ...rest] = made as [object, object, object, object];
+    const other = { ...duo, id: "2", options: [first, second, without, ...rest] as typeof made };
+    const isOther = ["Végétal", "Classique", "SANS oignons", "Bacon"];
+    expect(papers([duo], other)).toEqual([["Duo", ...isOther]]);
+    expect(papers([duo, other], duo)).toEqual([["RETIRE: Duo", ...isOther]]);
   });
 });
