@@ -37,7 +37,7 @@ import "../catalog/followPrices";
 import { catalogStore } from "../catalog/catalogStore";
 import { buildOrderInput } from "../checkout/orderInput";
 import { offerReward } from "../loyalty/offerReward";
-import { catalogProduct, hasOptionGroups } from "../options/catalogProducts";
+import { hasOptionGroups, linkedProduct } from "../options/catalogProducts";
 import { loadOrderIntoCart } from "../page/editedOrder";
 import { useProductPicker } from "../page/useProductPicker";
 import { CartStore, cartTotals } from "./CartStore";
@@ -266,9 +266,9 @@ function compose(product: Product, picks: Iterator<number>): { options: Selected
         return [optionGroup.id, defaultGroupSelection(optionGroup).filter(() => next(2) === 0)];
       const chosen = optionGroup.items.flatMap((item) => {
         const times = next(optionGroup.type === "QUANTITY" ? 4 : 2);
-        const linked = item.productId ? catalogProduct(item.productId) : undefined;
+        const linked = linkedProduct(item);
         const plain = toOptionSelection(optionGroup, item);
-        if (!linked || !hasOptionGroups(linked)) return Array.from({ length: times }, () => plain);
+        if (!linked) return Array.from({ length: times }, () => plain);
 
         const inner = compose(linked, picks);
         const price = round2(item.price + inner.options.reduce((sum, option) => sum + Math.max(0, option.price), 0));

@@ -15,14 +15,16 @@ import {
 import { effectivePriceOf } from "@/pricing/productPrice";
 import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { catalogProduct } from "./catalogProducts";
+import { linkedProduct } from "./catalogProducts";
 import {
+  type Composition,
   composeOption,
   initialSelection,
   isChosen,
   isGroupSatisfied,
   removeOneUnit,
   tapOption,
+  unaskedDish,
   withComposedOption,
 } from "./optionChoices";
 import { OptionGroupsNav } from "./OptionGroupsNav";
@@ -52,17 +54,9 @@ export interface OptionsModalProps {
   notice?: string | undefined;
 }
 
-/** An option under composition: it stands for a product that has options of its own. */
-interface Composition {
-  group: OptionGroup;
-  item: OptionItem;
-  product: Product;
-}
-
-function linkedProduct(item: OptionItem): Product | undefined {
-  const product = item.productId ? catalogProduct(item.productId) : undefined;
-  return product?.optionGroups.some((group) => group.items.length > 0) ? product : undefined;
-}
+/** Asked of both burgers of a menu in turn, a person must read which one it is about. */
+const compositionTitle = ({ group, item, isOnTheWay }: Composition): string =>
+  isOnTheWay ? `${group.name} : ${item.name}` : item.name;
 
 /** Composes a product, one group of options at a time. The caller closes it. */
 export function OptionsModal({
@@ -80,7 +74,8 @@ export function OptionsModal({
   const [activeIndex, setActiveIndex] = useState(0);
   const [composition, setComposition] = useState<Composition | null>(null);
   const active = groups[activeIndex];
-  const totalPrice = round2(effectivePriceOf(item) + optionsSurcharge(groups, selected));
+  const priceOf = (chosen: OptionSelectionMap) => round2(effectivePriceOf(item) + optionsSurcharge(groups, chosen));
+  const totalPrice = priceOf(selected);
   const priceText = quantity > 1 ? `${quantity} × ${formatMoney(totalPrice)}` : formatMoney(totalPrice);
   useSelectionReport(onSelectionChange, selected, active?.id ?? null, totalPrice);
 
@@ -90,8 +85,9 @@ export function OptionsModal({
   const tap = (group: OptionGroup, option: OptionItem) => {
     const chosen = selected[group.id] ?? [];
     const next = tapOption(group, chosen, option);
+    // The one that stays chosen is opened again: it would lose what was chosen of it.
     const product =
-      group.type === "QUANTITY" || isChosen(chosen, option) || next === chosen ? undefined : linkedProduct(option);
+      group.type === "QUANTITY" || next === chosen || !isChosen(next, option) ? undefined : linkedProduct(option);
 
     if (product) {
       setComposition({ group, item: option, product });
@@ -103,11 +99,18 @@ export function OptionsModal({
     if (isFull && activeIndex < groups.length - 1) setActiveIndex(activeIndex + 1);
   };
 
-  const confirm = () => {
-    const priced = priceOptionSelections(groups, selected);
+  const confirm = (chosen: OptionSelectionMap) => {
+    const unasked = unaskedDish(groups, chosen);
+
+    if (unasked) {
+      setComposition(unasked);
+      return;
+    }
+
+    const priced = priceOptionSelections(groups, chosen);
     onConfirm(
       groups.flatMap((group) => withRemovedOptions(group, priced[group.id] ?? [])),
-      totalPrice,
+      priceOf(chosen),
     );
   };
 
@@ -206,7 +209,7 @@ export function OptionsModal({
               size="lg"
               className="shrink-0 max-sm:w-full"
               disabled={!isComplete}
-              onClick={confirm}
+              onClick={() => confirm(selected)}
             >
               {confirmLabel ? <Check aria-hidden size={20} /> : <ShoppingCart aria-hidden size={20} />}
               {confirmLabel ?? tr("Ajouter au panier")}
@@ -216,16 +219,20 @@ export function OptionsModal({
       </DialogFrame>
       {composition && (
         <OptionsModal
-          item={{ ...composition.product, name: composition.item.name, price: 0, effectivePrice: 0 }}
+          key={composition.item.id}
+          item={{ ...composition.product, name: compositionTitle(composition), price: 0, effectivePrice: 0 }}
+          initialSelectedOptions={
+            selected[composition.group.id]?.find(({ id }) => id === composition.item.id)?.subOptions
+          }
           confirmLabel={tr("Valider")}
           onClose={() => setComposition(null)}
           onConfirm={(subOptions) => {
-            const { group, item: option } = composition;
-            choose(
-              group,
-              withComposedOption(group, selected[group.id] ?? [], composeOption(group, option, subOptions)),
-            );
+            const { group, item: option, isOnTheWay } = composition;
+            const composed = composeOption(group, option, subOptions);
+            const next = { ...selected, [group.id]: withComposedOption(group, selected[group.id] ?? [], composed) };
+            setSelected(next);
             setComposition(null);
+            if (isOnTheWay) confirm(next);
           }}
         />
       )}

@@ -1,4 +1,4 @@
-import type { MenuCategory, Product } from "@/core/menu/menu";
+import type { MenuCategory, OptionItem, Product } from "@/core/menu/menu";
 import { flattenCatalogItems } from "../catalog/catalogHelpers";
 
 let productsById: ReadonlyMap<string, Product> = new Map();
@@ -8,7 +8,11 @@ export function indexCatalogProducts(categories: readonly MenuCategory[]): void 
   productsById = new Map(flattenCatalogItems(categories).map((item) => [item.id, item]));
 }
 
-export const catalogProduct = (id: string): Product | undefined => productsById.get(id);
+/** The dish that an option stands for, where something of it can be chosen. */
+export function linkedProduct({ productId }: OptionItem): Product | undefined {
+  const product = productId ? productsById.get(productId) : undefined;
+  return product?.optionGroups.some(({ items }) => items.length > 0) ? product : undefined;
+}
 
 export const hasOptionGroups = (product: Pick<Product, "optionGroups"> | null | undefined): boolean =>
   (product?.optionGroups?.length ?? 0) > 0;

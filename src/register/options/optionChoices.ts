@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import type { OptionGroup, OptionItem } from "@/core/menu/menu";
+import type { OptionGroup, OptionItem, Product } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
 import {
   defaultGroupSelection,
@@ -11,6 +11,16 @@ import {
   unitMaximum,
   usualItems,
 } from "@/pricing/options";
+import { linkedProduct } from "./catalogProducts";
+
+/** An option under composition: it stands for a product that has options of its own. */
+export interface Composition {
+  group: OptionGroup;
+  item: OptionItem;
+  product: Product;
+  /** Nobody has tapped it: it is asked on the way into the cart, which goes on afterwards. */
+  isOnTheWay?: true;
+}
 
 export const isGroupSatisfied = (group: OptionGroup, chosen: readonly SelectedOption[]): boolean =>
   group.minSelect <= 0 || isIngredientGroup(group) || chosen.length >= group.minSelect;
@@ -80,6 +90,23 @@ export function tapOption(
 export function removeOneUnit(chosen: readonly SelectedOption[], item: OptionItem): readonly SelectedOption[] {
   const last = chosen.findLastIndex(({ id }) => id === item.id);
   return chosen.filter((_, index) => index !== last);
+}
+
+/**
+ * A usual side is chosen beforehand, so nobody was asked for the sauce that it must have: the cook would not know it. A
+ * group that is counted asks for none of its options.
+ */
+export function unaskedDish(groups: readonly OptionGroup[], selected: OptionSelectionMap): Composition | undefined {
+  for (const group of groups.filter(({ type }) => type === "SINGLE" || type === "MULTIPLE")) {
+    for (const { id, subOptions } of selected[group.id] ?? []) {
+      const item = group.items.find((candidate) => candidate.id === id);
+      const product = item && !subOptions ? linkedProduct(item) : undefined;
+      const isOpen = product?.optionGroups.some((question) => usualItems(question).length < question.minSelect);
+      if (item && product && isOpen) return { group, item, product, isOnTheWay: true };
+    }
+  }
+
+  return undefined;
 }
 
 /** An option that stands for a product with options of its own, with what was chosen of them. */

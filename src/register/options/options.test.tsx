@@ -212,3 +212,23 @@ it("composes an option that is a product with options, and reports only the oute
   cleanup();
   expect(onSelectionChange).toHaveBeenLastCalledWith();
 });
+
+it("asks what nobody was asked of a usual side, and opens a side again with what was chosen of it", async () => {
+  const sauce = (name: string) => group(name, [option("Mayo"), option("Ketchup")], { type: "SINGLE", minSelect: 1 });
+  const [fries, salad] = ["Frites", "Salade"].map((name) => product([sauce(`Sauce ${name}`)], { id: name, name }));
+  indexCatalogProducts([{ id: "c", name: "C", parentId: null, image: null, items: [fries, salad] as Product[] }]);
+  const side = (id: string, name: string) =>
+    group(id, [option(id, { name, productId: name, isDefault: true })], { type: "SINGLE", minSelect: 1 });
+  const { tap, confirm } = open(product([side("1", "Frites"), side("2", "Salade")]));
+
+  await tap(/Ajouter au panier/, /^Mayo/, "Valider", /^Ketchup/);
+  const { lines, options } = await confirm();
+  expect(lines.map(([name]) => name)).toEqual(["Frites · Mayo", "Salade · Ketchup"]);
+  cleanup();
+
+  const again = open(product([side("1", "Frites"), side("2", "Salade")]), { initialSelectedOptions: options });
+  await again.tap(/^Frites/);
+  expect(again.button(/^Mayo/).getAttribute("aria-pressed")).toBe("true");
+  await again.tap("Valider");
+  expect((await again.confirm()).lines).toEqual(lines);
+});
