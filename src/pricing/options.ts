@@ -54,14 +54,24 @@ export function optionItemPrice(
   return item.includedFree ? 0 : (product?.price ?? item.price);
 }
 
-export const toOptionSelection = (group: Pick<OptionGroup, "id" | "name">, item: OptionItem): SelectedOption => ({
+/**
+ * Of more defaults than the group takes, the first ones are usual. A second one chosen in their place has to be said:
+ * the kitchen reads nothing of what is usual.
+ */
+const isUsual = (group: OptionGroup, item: OptionItem): boolean =>
+  group.items
+    .filter(({ isDefault }) => isDefault)
+    .slice(0, groupMaximum(group))
+    .some(({ id }) => id === item.id);
+
+export const toOptionSelection = (group: OptionGroup, item: OptionItem): SelectedOption => ({
   id: item.id,
   name: item.name,
   price: item.price,
   groupId: group.id,
   groupName: group.name,
   productId: item.productId ?? null,
-  isDefault: item.isDefault,
+  isDefault: isUsual(group, item),
 });
 
 const removalLine = (group: OptionGroup, item: OptionItem): SelectedOption => ({
