@@ -108,6 +108,7 @@ it("says which one was chosen of more defaults than the group takes", () => {
   const sauces = ["blanche", "piquante"].map((name) => item(name, 0, { isDefault: true }));
   const flags = (type: OptionGroup["type"]) =>
     sauces.map((sauce) => toOptionSelection(group(type, sauces), sauce).isDefault);
+
   expect([flags("SINGLE"), flags("MULTIPLE")]).toEqual([
     [true, false],
     [true, true],

@@ -1,15 +1,13 @@
-import type { OptionGroup, OptionItem, Product } from "@/core/menu/menu";
+import type { Product } from "@/core/menu/menu";
 import type { OrderItem, OrderItemOption, SelectedOption } from "@/core/orders/order";
 import type { CartLine } from "@/pricing/cartLine";
-import { usualItems } from "@/pricing/options";
+import { findOption } from "../options/optionChoices";
 
 export interface LineOptionResolution {
   options?: SelectedOption[];
   /** Some option is no longer in the menu: the options then stay as the order has them, and cannot be chosen anew. */
   unresolved: boolean;
 }
-
-const REMOVED_PREFIX = "Sans ";
 
 /** The option as the order has it. The kitchen must still read it, and the back end still knows what it cost. */
 const asOrdered = ({
@@ -32,19 +30,18 @@ const asOrdered = ({
   ...(Array.isArray(subOptions) ? { subOptions: subOptions as SelectedOption[] } : {}),
 });
 
-/** By its id, where the server has that of the menu: a dish that is an option is called by what was chosen of it. */
 function resolveOption(option: OrderItemOption, { optionGroups }: Product): SelectedOption | null {
-  const { id, removed, groupName } = option;
-  const name =
-    removed && option.name.startsWith(REMOVED_PREFIX) ? option.name.slice(REMOVED_PREFIX.length) : option.name;
-  const isNamed = (group: OptionGroup, item: OptionItem) =>
-    item.name === name && (!groupName || group.name === groupName) && (!removed || usualItems(group).length > 0);
-  const choices = optionGroups.flatMap((group) => group.items.map((item) => ({ group, item })));
-  const found = choices.find(({ item }) => item.id === id) ?? choices.find(({ group, item }) => isNamed(group, item));
+  const found = findOption(option, optionGroups);
+  if (!found) return null;
 
-  return found
-    ? { ...asOrdered(option), id: found.item.id, groupId: found.group.id, groupName: found.group.name }
-    : null;
+  const { group, item, isLeftOut } = found;
+
+  return {
+    ...asOrdered({ ...option, removed: isLeftOut }),
+    id: item.id,
+    groupId: group.id,
+    groupName: group.name,
+  };
 }
 
 /** Finds the options of an order's line in the menu as it is now. */

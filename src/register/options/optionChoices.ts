@@ -1,6 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import type { OptionGroup, OptionItem, Product } from "@/core/menu/menu";
-import type { SelectedOption } from "@/core/orders/order";
+import type { OrderItemOption, SelectedOption } from "@/core/orders/order";
+import { leftOutName } from "@/core/orders/texts/leftOutName";
 import {
   defaultGroupSelection,
   groupMaximum,
@@ -47,11 +48,43 @@ function initialChoice(group: OptionGroup, lines: readonly SelectedOption[]): Se
   return withinUnitMaximum(group, chosen).slice(0, groupMaximum(group));
 }
 
+interface MenuOption {
+  group: OptionGroup;
+  item: OptionItem;
+  isLeftOut: boolean;
+}
+
+/**
+ * The option in the menu as it is now. A dish that is an option is called by what was chosen of it, so the id tells it.
+ * Some orders have names alone, and a menu that was made anew has other ids.
+ */
+export function findOption(
+  { id, name, groupName, removed }: Pick<OrderItemOption, "id" | "name" | "groupName" | "removed">,
+  groups: readonly OptionGroup[],
+): MenuOption | undefined {
+  const choices = groups.flatMap((group) => group.items.map((item) => ({ group, item })));
+  const named = choices.filter(({ group }) => !groupName || group.name === groupName);
+  const chosen =
+    choices.find(({ item }) => item.id === id) ?? (removed ? undefined : named.find(({ item }) => item.name === name));
+
+  if (chosen) return { ...chosen, isLeftOut: Boolean(removed) };
+
+  const leftOut = named.find(({ group, item }) => item.name === leftOutName(name) && usualItems(group).length > 0);
+  return leftOut && { ...leftOut, isLeftOut: true };
+}
+
 /** What is chosen when the picker opens: the line's own options, else the defaults. */
-export const initialSelection = (
+export function initialSelection(
   groups: readonly OptionGroup[],
   lines: readonly SelectedOption[] = [],
-): OptionSelectionMap => Object.fromEntries(groups.map((group) => [group.id, initialChoice(group, lines)]));
+): OptionSelectionMap {
+  const known = lines.flatMap((line) => {
+    const found = findOption(line, groups);
+    return found ? [{ ...line, id: found.item.id, removed: found.isLeftOut }] : [];
+  });
+
+  return Object.fromEntries(groups.map((group) => [group.id, initialChoice(group, known)]));
+}
 
 const unitsOf = (chosen: readonly SelectedOption[], id: string): number =>
   chosen.filter((option) => option.id === id).length;

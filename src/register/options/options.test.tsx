@@ -128,6 +128,10 @@ it("writes down what is left out, and finds it again when the line is edited", a
   cleanup();
   expect((await open(product(groups), { initialSelectedOptions: options }).confirm()).lines).toEqual(lines);
   cleanup();
+  // The waiters' app may name the options alone, and a menu that was made anew has other ids.
+  const named = options.map(({ name }) => ({ id: name, name, price: 0 }));
+  expect((await open(product(groups), { initialSelectedOptions: named }).confirm()).lines).toEqual(lines);
+  cleanup();
   // Only removals left of the sauces: they do not come back by themselves.
   const none: SelectedOption[] = [{ id: "Mayo", name: "Sans Mayo", price: 0, removed: true }];
   expect((await open(product(groups.slice(1)), { initialSelectedOptions: none }).confirm()).lines).toEqual([
