@@ -125,6 +125,10 @@ export function removeOneUnit(chosen: readonly SelectedOption[], item: OptionIte
   return chosen.filter((_, index) => index !== last);
 }
 
+/** It has to be answered, the usual choice does not do so, and something is left to choose. */
+const isOpenQuestion = (group: OptionGroup): boolean =>
+  usualItems(group).length < group.minSelect && group.items.some(isOptionAvailable);
+
 /**
  * A usual side is chosen beforehand, so nobody was asked for the sauce that it must have: the cook would not know it. A
  * group that is counted asks for none of its options.
@@ -134,8 +138,7 @@ export function unaskedDish(groups: readonly OptionGroup[], selected: OptionSele
     for (const { id, subOptions } of selected[group.id] ?? []) {
       const item = group.items.find((candidate) => candidate.id === id);
       const product = item && !subOptions ? linkedProduct(item) : undefined;
-      const isOpen = product?.optionGroups.some((question) => usualItems(question).length < question.minSelect);
-      if (item && product && isOpen) return { group, item, product, isOnTheWay: true };
+      if (item && product?.optionGroups.some(isOpenQuestion)) return { group, item, product, isOnTheWay: true };
     }
   }
 
