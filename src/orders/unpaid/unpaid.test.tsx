@@ -97,15 +97,37 @@ it("asks for nothing that a colleague has taken on another till meanwhile", asyn
   await hear();
   // Five euros for what is left of 4.50.
   await screen.findByRole("button", { name: /^Confirmer — rendu 3.50/ });
+  const settled = (await screen.findByRole("button", { name: /^Réglés \(/ })).textContent;
   within(screen.getByText("Eva").closest("tr") as HTMLElement).getByText(formatMoney(1.5));
 
   await startCounterPayment(id);
   await confirmCounterPayment(id, "CASH");
   await hear();
   await waitFor(() => expect(screen.queryByText("Eva")).toBeNull());
+  await waitFor(() => expect(screen.getByRole("button", { name: /^Réglés \(/ }).textContent).not.toBe(settled));
   // Whoever has it open sees that it is paid.
   expect(within(await panel()).queryByRole("region", { name: "Acompte" })).toBeNull();
   expect(screen.queryByRole("button", { name: /^Confirmer/ })).toBeNull();
+});
+
+it("settles one debt after the other without asking for all of them again", async () => {
+  const names = ["Lou", "Mia"];
+  for (const name of names) await owe(name);
+  render(<UnpaidOrdersTab />);
+  await screen.findByText("Mia");
+  const lists: string[] = [];
+  // The line is there, and what was asked is noted.
+  backEnd.faults.dropAnswer = ({ url }) => url.startsWith("/api/admin/orders?") && lists.push(url) === 0;
+
+  for (const name of names) {
+    fireEvent.click(screen.getByText(name));
+    await press(/^TPE externe/);
+    await waitFor(() => expect(screen.queryByText(name)).toBeNull());
+  }
+
+  // What follows the last payment has ended with its panel.
+  await waitFor(() => expect(screen.queryByRole("complementary")).toBeNull());
+  expect(lists).toEqual([]);
 });
 
 it("reminds nobody whose card is being charged at another till", async () => {

@@ -37,20 +37,18 @@ function useHeardOrders(): ReadonlyMap<string, Order> {
 
 /** The orders that customers still owe: collected, reminded of, or paid in part. */
 export function useUnpaidOrders() {
-  const { value, error, isLoading, reload: reloadOrders } = useLoaded("unpaid", load);
-  const { value: summary, reload: reloadSummary } = useLoaded("summary", fetchDeferredOrders);
+  const { value, error, isLoading, reload } = useLoaded("unpaid", load);
   useMissedOrders(reload);
   const heard = useHeardOrders();
   const { isLastSeen = false, isCutOff = false } = value ?? {};
   const known = useOwed(useMemo(() => (value ? withHeard(value.orders, heard.values()) : []), [value, heard]));
   const orders = useMemo(() => known.filter(isDeferredUnpaid), [known]);
+  /** All that is owed is known: whoever goes by the sum of a part takes the rest for paid. */
+  const isWhole = value !== undefined && !isLastSeen;
+  // Each debt that is settled changes the figures, on whatever till.
+  const { value: summary } = useLoaded(`${isWhole} ${orders.length}`, fetchDeferredOrders, { keepsLast: true });
   const [selectedId, select] = useState<string>();
   const [isReminding, setReminding] = useState(false);
-
-  function reload() {
-    reloadOrders();
-    reloadSummary();
-  }
 
   const remind = async (ids: readonly string[]) => {
     if (isReminding || ids.length === 0) return;
@@ -67,19 +65,16 @@ export function useUnpaidOrders() {
   };
 
   const collect: ConfirmPayment = async (...payment) => {
-    // Somebody may have gone on to the next order meanwhile.
-    if (!(await takePayment(...payment))) return reload();
-    select((current) => (current === selectedId ? undefined : current));
-    // The list has heard of it. To read that anew takes a plain server a request for each older debt.
-    reloadSummary();
+    // Somebody may have gone on to the next order meanwhile. The list hears of what is paid: reading it anew takes a
+    // request for each older debt at a plain server.
+    if (await takePayment(...payment)) select((current) => (current === selectedId ? undefined : current));
   };
 
   return {
     orders,
     isLastSeen,
     isCutOff,
-    /** All that is owed is known: whoever goes by the sum of a part takes the rest for paid. */
-    isWhole: value !== undefined && !isLastSeen,
+    isWhole,
     summary,
     /** Only before the first answer: a list that is brought up to date stays where it is. */
     isLoading: isLoading && value === undefined,
