@@ -18,19 +18,16 @@ const withDueSent = (order: OrderRecord, now: Date): OrderRecord =>
     now,
   );
 
-/** When the kitchen was last told to make a dish of it. */
-const lastSent = ({ createdAt, items }: OrderRecord): number =>
-  Math.max(...[createdAt, ...items.flatMap(({ firedAt }) => firedAt ?? [])].map((at) => Date.parse(at)));
-
 /**
- * Served and forgotten. An order that was never paid nor sent stays open: somebody has to say what became of it. One
- * with a dish that is made when it is called for does too, such as the cake for the day after tomorrow.
+ * Served, and nothing has happened to it since. An order that was never paid nor sent stays open: somebody has to say
+ * what became of it. So does one with a dish that is made when it is called for, such as the cake for the day after
+ * tomorrow.
  */
 const isForgotten = (order: OrderRecord, hours: number, now: Date) =>
   hours > 0 &&
   ["PAID", "PREPARING", "READY"].includes(order.status) &&
-  now.getTime() - lastSent(order) > hours * 3_600_000 &&
-  !hasHeldDish(withDueSent(order, now));
+  now.getTime() - Date.parse(order.updatedAt) > hours * 3_600_000 &&
+  !hasHeldDish(order);
 
 /** What happens to open orders by itself: held lines whose time has come go to the kitchen, old orders are closed. */
 export function runOrderClock({ store, realtime, now }: Context, kinds: Kinds): void {

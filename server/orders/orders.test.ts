@@ -912,9 +912,15 @@ it("sends held lines to the kitchen in time, and closes what everybody forgot", 
   expect(await tick(25)).toMatchObject({ status: "COMPLETED", autoClosedAt: new Date(clock).toISOString() });
   const statusOf = async ({ id }: { id: string }) => (await owner("GET", `/api/admin/orders/${id}`)).body.order.status;
   expect([await statusOf(forgotten), await statusOf(forTomorrow)]).toEqual(["PENDING", "PAID"]);
+
+  // Now the cook begins: the cake was called for, and whoever had ordered ahead has paid.
   await owner("PATCH", `/api/orders/${forTomorrow.id}/items/${forTomorrow.items[0].id}/fire`);
+  await pay(forgotten.id);
   await tick(26);
-  expect(await statusOf(forTomorrow)).toBe("PAID");
+  expect([await statusOf(forgotten), await statusOf(forTomorrow)]).toEqual(["PAID", "PAID"]);
+  await owner("PUT", "/api/admin/settings/order-auto-close", { orderAutoCloseHours: 8 });
+  await tick(34);
+  expect([await statusOf(forgotten), await statusOf(forTomorrow)]).toEqual(["COMPLETED", "COMPLETED"]);
 });
 
 it("sends a held dish when it was wanted, though it has gone to another table meanwhile", async () => {
