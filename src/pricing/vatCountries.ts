@@ -39,12 +39,12 @@ export const VAT_COUNTRIES: readonly VatCountry[] = [
 export const findVatCountry = (code: string | undefined): VatCountry =>
   VAT_COUNTRIES.find((entry) => entry.code === code) ?? FRANCE;
 
-/**
- * Drinks with alcohol are at a country's full rate, whatever is served with them, unless the business owes no VAT. One
- * whose server knows no rates yet owes it.
- */
-export const alcoholRateOf = ({ country, vatRates }: { country?: string; vatRates: readonly number[] }): number =>
-  Math.max(...vatRates) === 0 ? 0 : Math.max(...findVatCountry(country).rates);
+/** A small business may owe none: it uses 0 % alone. One whose server knows no rates yet owes it. */
+export const owesNoVat = ({ vatRates }: { vatRates: readonly number[] }): boolean => Math.max(...vatRates) === 0;
+
+/** Drinks with alcohol are at a country's full rate, whatever is served with them. */
+export const alcoholRateOf = (settings: { country?: string; vatRates: readonly number[] }): number =>
+  owesNoVat(settings) ? 0 : Math.max(...findVatCountry(settings.country).rates);
 
 /** The rate of a new product: the chosen one as long as it is offered, else the highest of the usual ones. */
 export function defaultVatRateAmong(rates: readonly number[], chosen: number): number {

@@ -376,6 +376,19 @@ it("taxes a new wine as the others, whenever its category is chosen, and leaves 
   expect(rate()).toBe("10");
 });
 
+it("taxes no new wine of a business that owes no VAT any more as the old ones", async () => {
+  const former = await fetchMenuSettings();
+  await saveMenuSettings({ vatRates: [0], defaultVatRate: 0 });
+  await importMenuRows(parseMenuCsv("categorie;nom;prix\nVins;Chinon;5").rows);
+  expect(named("Chinon")).toMatchObject([{ vatRate: 0 }]);
+  records().products.remove(R, named("Chinon")[0]?.id ?? "");
+  open("/menu?section=overview");
+  await press("Deplier la categorie Vins");
+  await press("Ajouter un article");
+  await waitFor(() => expect(screen.getByLabelText<HTMLSelectElement>("TVA : Sur place").value).toBe("0"));
+  await saveMenuSettings(former);
+});
+
 it.each([
   ["wines", 20],
   ["reds", 20],

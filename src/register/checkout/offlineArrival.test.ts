@@ -395,3 +395,21 @@ it("records a cash movement for the member who made it", async () => {
     response: { status: 403 },
   });
 });
+
+it("writes no VAT on the receipt of what was typed in by hand where nothing on the menu has any", async () => {
+  const { menuItemById } = catalogStore.getState();
+  const untaxed = [...menuItemById.values()].map((dish) => [dish.id, { ...dish, vatRate: 0 }] as const);
+  const rates: unknown[] = [];
+
+  for (const menu of [menuItemById, new Map(untaxed)]) {
+    catalogStore.setState({ menuItemById: menu });
+    CartStore.getState().addItem({ menuItemId: "custom-1", name: "Divers", price: 5 });
+    await backEnd.stop();
+    await processOrder("CASH", { cashAmount: 5 });
+    rates.push(ConnectionStore.getState().offlineQueue[0]?.payload.items[0]?.soldOffline?.taxRate);
+    await arrived();
+  }
+
+  catalogStore.setState({ menuItemById });
+  expect(rates).toEqual([10, 0]);
+});

@@ -12,7 +12,7 @@ import { withKitchenWord } from "@/kitchen/spoken/kitchenWord";
 import { tellSold } from "@/payments/collect/messages/tellReturn";
 import { forgetBookingsOf } from "@/payments/collect/openCollections";
 import { normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
-import { findVatCountry } from "@/pricing/vatCountries";
+import { findVatCountry, owesNoVat } from "@/pricing/vatCountries";
 import { totalsOf } from "../cart/cartTotals";
 import { catalogStore } from "../catalog/catalogStore";
 import { comboLineTaxes } from "../combos/comboSteps";
@@ -45,13 +45,15 @@ export function recordOfflineSale(sale: SentSale): void {
   const payment = normalizeCheckoutPayment({ method, ...(details ? { details } : {}), restToPay: amounts.restToPay });
   const totals = totalsOf(cart);
   const { menuItemById, combos } = catalogStore.getState();
-  const { defaultRate: usualRate } = findVatCountry(getTaxContext().taxCountry ?? undefined);
+  const { defaultRate } = findVatCountry(getTaxContext().taxCountry ?? undefined);
+  const vatRates = [...menuItemById.values()].map(({ vatRate }) => vatRate ?? defaultRate);
+  // What was typed in by hand is at the country's usual rate. Whoever writes VAT on a receipt owes it.
+  const usualRate = owesNoVat({ vatRates }) ? 0 : defaultRate;
   const priced = buildOfflinePriceLines({
     items: totals.lines,
     formula: totals.formulaResult,
     discountAmount: totals.discountAmount,
     total: totals.total - cart.tip,
-    // What was typed in by hand is at the country's usual rate.
     vatRateOf: (productId) => menuItemById.get(productId)?.vatRate ?? usualRate,
   });
   const lines = priced.lines.map((line, index) => {

@@ -85,7 +85,7 @@ function ProductEditor({
     products,
     categories,
     defaultCategoryId,
-    defaultVatRate: settings.defaultVatRate,
+    settings,
   });
   const [tab, setTab] = useState<ProductTab>("info");
   /** Where the last refused save leads: each one does so anew. */

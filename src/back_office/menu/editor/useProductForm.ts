@@ -1,7 +1,9 @@
 import { useState } from "react";
+import type { MenuSettings } from "@/back_office/shared/catalogue/menuSettings";
 import { type AdminCategory, type AdminProduct, categoryBranchIds } from "@/back_office/shared/catalogue/records";
 import { overOthers } from "@/core/lib/edits";
 import { isSameJson } from "@/core/lib/json";
+import { owesNoVat } from "@/pricing/vatCountries";
 import { PRODUCT_FORM_DEFAULTS, productForm, type ProductFormState, type ProductTabProps } from "./productForm";
 
 interface ProductFormOptions {
@@ -11,7 +13,7 @@ interface ProductFormOptions {
   products: readonly AdminProduct[];
   categories: readonly AdminCategory[];
   defaultCategoryId: string;
-  defaultVatRate: number;
+  settings: MenuSettings;
 }
 
 /**
@@ -36,13 +38,8 @@ export function sharedVatRate(
 }
 
 /** The fields of the product editor. The latest record of the same product changes only what nobody has edited. */
-export function useProductForm({
-  product,
-  products,
-  categories,
-  defaultCategoryId,
-  defaultVatRate,
-}: ProductFormOptions) {
+export function useProductForm({ product, products, categories, defaultCategoryId, settings }: ProductFormOptions) {
+  const { defaultVatRate } = settings;
   const [loaded, setLoaded] = useState<ProductFormState>(() =>
     // Without a rate until somebody chooses one: it goes by the category, which may be chosen last.
     product ? productForm(product) : { ...PRODUCT_FORM_DEFAULTS, categoryId: defaultCategoryId, vatRate: "" },
@@ -61,9 +58,9 @@ export function useProductForm({
   // The restaurant's settings may come late. They change no article that somebody is writing.
   if (usualRate !== defaultVatRate && edited.name === "" && edited.price === "") setUsualRate(defaultVatRate);
 
-  const form = edited.vatRate
-    ? edited
-    : { ...edited, vatRate: String(sharedVatRate(edited.categoryId, products, categories) ?? usualRate) };
+  // Of a business that owes no VAT any more, the articles from before keep theirs.
+  const sharedRate = owesNoVat(settings) ? undefined : sharedVatRate(edited.categoryId, products, categories);
+  const form = edited.vatRate ? edited : { ...edited, vatRate: String(sharedRate ?? usualRate) };
   const set: ProductTabProps["set"] = (field, value) => setEdited((current) => ({ ...current, [field]: value }));
 
   return { form, set, loaded, isDirty: !isSameJson(edited, loaded), noteSaved: () => setLoaded(edited) };

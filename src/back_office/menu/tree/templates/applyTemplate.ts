@@ -1,11 +1,5 @@
-import { ADMIN_CACHES, readAdminCache } from "@/back_office/shared/catalogue/adminCache";
 import { createCategory } from "@/back_office/shared/catalogue/categories";
 import { getDuplicateNameConflict } from "@/back_office/shared/catalogue/duplicateName";
-import {
-  DEFAULT_MENU_SETTINGS,
-  fetchMenuSettings,
-  type MenuSettings,
-} from "@/back_office/shared/catalogue/menuSettings";
 import { createProduct, type NewProduct } from "@/back_office/shared/catalogue/products";
 import { tr } from "@/i18n";
 import { alcoholRateOf } from "@/pricing/vatCountries";
@@ -31,10 +25,6 @@ export async function applyTemplate(
   onProgress: (text: string) => void,
 ): Promise<number> {
   const index = await indexCatalogue();
-  const settings = await fetchMenuSettings().catch(() =>
-    readAdminCache<MenuSettings>(ADMIN_CACHES.menuSettings, DEFAULT_MENU_SETTINGS),
-  );
-
   let created = 0;
 
   for (const [order, { name, products }] of template.categories.entries()) {
@@ -50,7 +40,7 @@ export async function applyTemplate(
     for (const [place, { name: product, price, description = null, isAlcohol }] of products.entries()) {
       if (index.hasProduct(categoryId, product)) continue;
       onProgress(tr("Ajout « {{p0}} »...", { p0: product }));
-      const vat = isAlcohol ? { vatRate: alcoholRateOf(settings) } : {};
+      const vat = isAlcohol ? { vatRate: alcoholRateOf(index.settings) } : {};
       if (await createUnlessThere({ name: product, price, description, categoryId, order: place, ...vat }))
         created += 1;
     }
