@@ -505,6 +505,30 @@ it("lets the last guest pay their dish with points and the tip with money, and g
   expect(points()).toBe(1000 - 240 + 30);
 });
 
+it("has a guest use their points once, though the server went away before it had the payment", async () => {
+  const page = await openPage();
+  const { loyaltyAccounts } = kinds(backEnd.context.store);
+  const payer = { phone: "0613131313" };
+  const account = { id: "lou", ...payer, customerName: "Lou", totalEarned: 0, totalRedeemed: 0 };
+  loyaltyAccounts.put(COMPTOIR.id, { ...account, points: 1000, createdAt: "", updatedAt: "" });
+  await page.order(30);
+  const redeem = { points: 200, value: 10 };
+  const pay = (shareKey: string) => page.pay("rest", "CASH", 20, { loyalty: { payer, redeem, shareKey } });
+
+  const { tableStore } = await import("@/tables/store/tableStore");
+  const stopListening = tableStore.subscribe(({ sessions }) => {
+    if (!sessions[TABLE]?.loyaltyShares?.length) return;
+    stopListening();
+    void backEnd.stop();
+  });
+
+  expect(await pay("lou-1")).toBe("refused");
+  await backEnd.restart();
+  expect(await pay("lou-2")).toBe("closed");
+  expect(taken()).toMatchObject({ CASH: 20 });
+  expect(kinds(backEnd.context.store).loyaltyAccounts.get(COMPTOIR.id, "lou").points).toBe(1000 - 200 + 20);
+});
+
 it("tells the server of a guest who turns out to be the last, because the other dish was cancelled meanwhile", async () => {
   const page = await openPage();
   await page.order(30, 20);

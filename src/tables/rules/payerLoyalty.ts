@@ -1,7 +1,13 @@
 import { isLess, isMoney, round2 } from "@/core/lib/money";
 import type { SelectedOption } from "@/core/orders/order";
 import { clampRedeemPoints, type LoyaltyProgram, pointsToEuros } from "@/pricing/loyalty";
-import type { LoyaltyRedeemChoice, SessionCustomer, TableLoyaltyShare, TablePayer } from "@/tables/store/tableData";
+import type {
+  LoyaltyRedeemChoice,
+  SessionCustomer,
+  TableLoyaltyShare,
+  TablePayer,
+  TableSession,
+} from "@/tables/store/tableData";
 
 /** What somebody who pays a part of a table may use and earn. */
 
@@ -41,6 +47,22 @@ export function tableLoyaltyShareKey({
   const end = `:${openedAt}:${digits}:${earlier}`;
   return `tbl:${tableId.slice(0, KEY_LENGTH - 4 - end.length)}${end}`;
 }
+
+/**
+ * The share of a guest whose payment is on its way, or was refused while the server was away: what they use is off the
+ * bill already.
+ */
+export const shareBeforePayment = (
+  { loyaltyShares, payments }: Pick<TableSession, "loyaltyShares" | "payments">,
+  payer: TablePayer | null | undefined,
+): TableLoyaltyShare | undefined =>
+  payer
+    ? loyaltyShares?.find(
+        ({ phone, shareKey }) =>
+          digitsOnly(phone) === digitsOnly(payer.phone) &&
+          !payments.some(({ loyalty }) => loyalty?.shareKey === shareKey),
+      )
+    : undefined;
 
 /** The table's customer, until they have paid a share with their points. */
 export function defaultTablePayer(

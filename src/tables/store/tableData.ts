@@ -187,7 +187,8 @@ export interface TablePaymentRecord {
   /** The units that were paid for. None: an amount for no dish in particular. */
   selection?: PaymentSelectionEntry[];
   receipt: ReceiptStatus;
-  loyalty?: Pick<TableLoyaltyShare, "phone" | "name" | "pointsRedeemed" | "redeemValue" | "rewardName">;
+  loyalty?: Pick<TableLoyaltyShare, "phone" | "name" | "pointsRedeemed" | "redeemValue" | "rewardName"> &
+    Partial<Pick<TableLoyaltyShare, "shareKey">>;
 }
 
 export interface SessionCustomer {

@@ -53,6 +53,29 @@ it("still says what a guest gets back once the pad that showed it has gone", () 
   expect(said()).toEqual([expect.stringMatching(/^15,00.€ à rendre en espèces$/)]);
 });
 
+it("asks a guest for the same while their payment is on its way, and what they use is off the bill already", () => {
+  const payer = { phone: "06 11 11 11 11" };
+  const redeem = { points: 10, value: 2.2, productId: "cafe", rewardName: "Café" };
+  const dish = { quantity: 1, paidQuantity: 0, sent: true };
+  const items = [
+    { ...dish, id: "1", menuItemId: "a", name: "Risotto", price: 17.5 },
+    { ...dish, id: "2", menuItemId: "cafe", name: "Café", price: 2.2 },
+  ];
+  const guestPart = { units: { 1: 1, 2: 1 }, legs: [{ method: "CASH", amount: 17.5 }], payer, redeem };
+  const share = { id: "s", shareKey: "k", phone: "0611111111", pointsRedeemed: 10, redeemValue: 2.2 };
+  const session = { tableId: "t", orders: [], payments: [], items, guestPart } as unknown as TableSession;
+
+  const asked = (shown: TableSession, left: number) => {
+    const totals = { ...computeSessionTotals(shown), remainingToPay: left };
+    const input = { session: shown, totals, payerLoyalty: null, paysAll: false, onPay: vi.fn() };
+    const { personPays, personLeft, pointsAmount } = renderHook(() => useGuestPart(input)).result.current;
+    return [personPays, personLeft, pointsAmount];
+  };
+
+  expect(asked(session, 19.7)).toEqual([17.5, 0, 19.7]);
+  expect(asked({ ...session, loyaltyShares: [share] }, 17.5)).toEqual([17.5, 0, 19.7]);
+});
+
 it("offers the last guest points for their dishes, not for the tip", () => {
   const session = {
     tableId: "t",

@@ -4,7 +4,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { tellChange } from "@/payments/collect/messages/tellReturn";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { sumOfLegs } from "@/tables/rules/money";
-import { isRedeemStillValid, type LoyaltyShareLine } from "@/tables/rules/payerLoyalty";
+import { isRedeemStillValid, type LoyaltyShareLine, shareBeforePayment } from "@/tables/rules/payerLoyalty";
 import { joinedPart } from "@/tables/rules/sessions";
 import { amountForPoints, amountForSelection, type SessionTotals } from "@/tables/rules/totals";
 import type {
@@ -86,8 +86,10 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
   // With every dish paid, a tip or what one of them cost more afterwards may still be owed.
   const isAsked = selection.length > 0 || unpaid.length === 0;
   const asked = isAsked ? amountForSelection(session, totals, selection) : { amount: 0, settles: false };
-  const { amount: personAmount, settles } = asked;
-  const pointsAmount = amountForPoints(session, asked);
+  // While the guest's payment is on its way, what they use is off the bill already.
+  const share = isAsked ? shareBeforePayment(session, payer) : undefined;
+  const personAmount = round2(asked.amount + (share?.redeemValue ?? 0));
+  const pointsAmount = amountForPoints(session, { ...asked, amount: personAmount });
   const loyaltyLines: LoyaltyShareLine[] = selected.map(({ line, quantity }) => ({
     productId: line.productId ?? line.menuItemId,
     quantity,
@@ -95,10 +97,10 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
     options: line.selectedOptions ?? [],
   }));
   const redeem = chosenRedeem && isRedeemStillValid(chosenRedeem, loyaltyLines, pointsAmount) ? chosenRedeem : null;
-  const personPays = round2(Math.max(0, personAmount - (redeem?.value ?? 0)));
+  const personPays = round2(Math.max(0, personAmount - (share?.redeemValue ?? redeem?.value ?? 0)));
   const personLeft = round2(personPays - sumOfLegs(legs));
   const partAmount = partText === null ? personLeft : readDecimal(partText) || 0;
-  const canPay = isMoney(personAmount) && !(settles && kept.length > 0);
+  const canPay = isMoney(personAmount) && !(asked.settles && kept.length > 0);
   const canTakeLeg = canPay && partAmount > 0 && !isLess(personLeft, partAmount);
   const nextLeg = round2(Math.min(partAmount, personLeft));
   // While it is counted, another till may take the money of some of these dishes.

@@ -216,7 +216,7 @@ export async function settle(charge: Charge, charged: readonly ChargedOrder[]): 
   });
 
   const { addPayment, startBooking } = tableStore.getState();
-  if (taken.length > 0) addPayment(tableId, record, legs);
+  if (taken.length > 0 || loyalty) addPayment(tableId, record, legs);
   startBooking(tableId, plan.booking);
   openDrawerFor(taken, session);
 

@@ -11,7 +11,7 @@ import { forgetTableCash } from "@/payments/credits/deposits";
 import { isPassedOn, isStillServedHere, tellTables } from "@/tables/otherTills/tellTables";
 import { isWaiting, wholeRest } from "@/tables/rules/lines";
 import { depositOn, legsInHand, returnedLegs, sumOfLegs, unpaidOrderIds } from "@/tables/rules/money";
-import { tableLoyaltyShareKey } from "@/tables/rules/payerLoyalty";
+import { shareBeforePayment, tableLoyaltyShareKey } from "@/tables/rules/payerLoyalty";
 import { openTip, tipToAsk, withTip } from "@/tables/rules/tips";
 import { amountForPoints, amountForSelection } from "@/tables/rules/totals";
 import { cancelShare, registerShare } from "@/tables/server/loyaltyShares";
@@ -112,6 +112,7 @@ function flush(
 }
 
 const loyaltyOf = (share: TableLoyaltyShare): TablePaymentRecord["loyalty"] => ({
+  shareKey: share.shareKey,
   phone: share.phone,
   ...(share.name ? { name: share.name } : {}),
   pointsRedeemed: share.pointsRedeemed,
@@ -209,6 +210,10 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   if (!payment.isNoted) noteGiven(tableId, payment);
   const elsewhere = await refusedElsewhere(tableId);
   if (elsewhere) return elsewhere;
+
+  // Of an attempt that was refused while the server was away: the guest would use their points twice.
+  const former = shareBeforePayment(before, payment.loyalty?.payer);
+  if (former) await cancelShare(tableId, former);
 
   const isLast = amountForSelection(before, figuresOf(before).totals, selection).settles;
   if (!(await flush(table, before, isLast ? "all" : selection.map(({ itemId }) => itemId)))) return "refused";
@@ -327,7 +332,11 @@ function lastPayment(session: TableSession): TablePayment {
     method: legs[0]?.method === "COUNTER" ? "COUNTER" : "CASH",
     legs: legs.length > 1 ? legs : undefined,
     loyalty: payer
-      ? { payer, redeem: null, shareKey: tableLoyaltyShareKey({ tableId, openedAt, phone: payer.phone, shares }) }
+      ? {
+          payer,
+          redeem: guestPart?.redeem ?? null,
+          shareKey: tableLoyaltyShareKey({ tableId, openedAt, phone: payer.phone, shares }),
+        }
       : undefined,
     shown: sumOfLegs(legs),
     isNoted: guestPart !== undefined,
