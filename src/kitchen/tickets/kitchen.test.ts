@@ -827,10 +827,10 @@ describe("on the printers", () => {
     };
     deviceSettingsStore
       .getState()
-      .setKitchenPrinterRoutes([{ ...BAR, printerPath: "tspl:tcp://10.0.0.6", labelPerItem: true }]);
+      .setKitchenPrinterRoutes([{ ...BAR, printerPath: "tspl:virtual://bar", labelPerItem: true }]);
     await printKitchenTickets(order);
     expect(payloads.map(({ printerPath, labelPerItem }) => [printerPath, labelPerItem])).toEqual([
-      ["tspl:tcp://10.0.0.6", true],
+      ["tspl:virtual://bar", true],
       [KITCHEN, undefined],
     ]);
   });

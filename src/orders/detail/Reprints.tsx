@@ -14,8 +14,7 @@ import { kitchenBacklogStore, reprintKitchenTicket } from "@/kitchen/queue/kitch
 import { hasMissingPaper } from "@/kitchen/queue/missingPapers";
 import { withoutTakenBack } from "@/kitchen/tickets/cooksOfOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { knownPrinterCount } from "@/settings/printers/knownPrinters";
-import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { POSButton } from "@/ui/kit";
 import { withKnownWay } from "../money/paidWays";
 import { ReceiptEmail } from "./ReceiptEmail";
@@ -72,9 +71,7 @@ function printsOf(order: Order, isPaperMissing: boolean) {
 /** Prints again what an order has on paper: for the customer who asks, and for the ticket that never came out. */
 export function Reprints({ order }: { order: Order }) {
   const { can } = usePermissions();
-  const hasReceiptPrinter = useStore(deviceSettingsStore, (settings) =>
-    Boolean(applySinglePrinterFallback(settings, knownPrinterCount()).printerCaisse),
-  );
+  const hasReceiptPrinter = useStore(deviceSettingsStore, () => Boolean(getPrinterSettings().printerCaisse));
   const [isPrinting, setPrinting] = useState(false);
   const { ofCustomer, ofKitchen } = printsOf(order, useMissingPaper(order));
   const isDirect = supportsDirectPrinting();

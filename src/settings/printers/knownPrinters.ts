@@ -36,8 +36,6 @@ export const loadKnownPrinters = (): KnownPrinter[] => sanitizeKnownPrinters(sto
 export const saveKnownPrinters = (printers: readonly KnownPrinter[]): void =>
   void storage.setJson(KNOWN_PRINTERS_KEY, printers.slice(0, MAX_KNOWN_PRINTERS));
 
-export const knownPrinterCount = (): number => loadKnownPrinters().length;
-
 const DEFAULT_NAMES: Readonly<Record<string, string>> = { network: "Reseau", bluetooth: "Bluetooth", usb: "Manuel" };
 
 function typeOfPath(path: string) {

@@ -96,6 +96,10 @@ export const LABEL_PRINTER_BRANDS: readonly string[] = ["tsc", "zebra", "dymo", 
 export const isLabelPrinterPath = (path: string | null | undefined): boolean =>
   readPrinterAddress(path ?? "").isLabelPrinter;
 
+/** Takes the place of a printer on a till that has none yet: nobody reads what it gets. */
+export const isFolder = (path: string | null | undefined): boolean =>
+  readPrinterAddress(path ?? "").address.startsWith("virtual://");
+
 export const toggleLabelPrinterPath = (path: string): string =>
   isLabelPrinterPath(path) ? withoutLabelMark(path) : withLabelMark(path);
 

@@ -3,8 +3,8 @@ import { tr } from "@/i18n";
 import type { PrintSettings } from "../device/deviceSettings";
 import { deviceSettingsStore, type DeviceSettingsState } from "../device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "./kitchenRoutes";
-import { addKnownPrinter, type KnownPrinter, knownPrinterCount } from "./knownPrinters";
-import { isLabelPrinterPath } from "./printerPaths";
+import { addKnownPrinter, type KnownPrinter, loadKnownPrinters } from "./knownPrinters";
+import { isFolder, isLabelPrinterPath } from "./printerPaths";
 
 /**
  * Chosen as the main kitchen printer: what no zone takes gets no paper. Without a choice (`null`), as after that
@@ -108,7 +108,7 @@ export const removeKnownPrinter = ({
 export const printerNameForPath = (printers: readonly KnownPrinter[], path: string | null): string =>
   path ? (printers.find((printer) => printer.path === path)?.name ?? path) : tr("Non configuree");
 
-type PrinterChoice = Pick<PrintSettings, "printerCaisse" | "printerKitchen" | "kitchenPrinterRoutes">;
+export type PrinterChoice = Pick<PrintSettings, "printerCaisse" | "printerKitchen" | "kitchenPrinterRoutes">;
 
 /** A till with one printer prints everything on it, even when only one role names it. */
 export function applySinglePrinterFallback(
@@ -125,10 +125,44 @@ export function applySinglePrinterFallback(
   return only && paths.size === 1 && !isLabelPrinterPath(only) ? { printerCaisse: only, printerKitchen: only } : chosen;
 }
 
+interface TillPrinters extends PrinterChoice {
+  known: readonly KnownPrinter[];
+}
+
+/**
+ * Beside a real printer, the folders of a till's first start are neither chosen nor known: a cook would wait for what
+ * they get.
+ */
+export function withoutFolders({
+  printerCaisse,
+  printerKitchen,
+  kitchenPrinterRoutes,
+  known,
+}: TillPrinters): TillPrinters {
+  const zonePaths = kitchenPrinterRoutes.map(({ printerPath }) => printerPath);
+  const hasReal = [printerCaisse, printerKitchen, ...zonePaths].some((path) => path && !isFolder(path));
+  const isGone = (path: string | null) => hasReal && isFolder(path);
+
+  return {
+    printerCaisse: isGone(printerCaisse) ? null : printerCaisse,
+    printerKitchen: isGone(printerKitchen) ? null : printerKitchen,
+    kitchenPrinterRoutes: kitchenPrinterRoutes.map((zone) =>
+      isGone(zone.printerPath) ? { ...zone, printerPath: "" } : zone,
+    ),
+    known: known.filter(({ path }) => !isGone(path)),
+  };
+}
+
+/** Where everything comes out, whatever was chosen. */
+export function printersInUse(choice: PrinterChoice, printers: readonly KnownPrinter[]): PrinterChoice {
+  const { known, ...chosen } = withoutFolders({ ...choice, known: printers });
+  return { ...chosen, ...applySinglePrinterFallback(chosen, known.length) };
+}
+
 /** The till's settings as every print reads them. */
 export function getPrinterSettings(): DeviceSettingsState {
   const settings = deviceSettingsStore.getState();
-  const printers = applySinglePrinterFallback(settings, knownPrinterCount());
+  const printers = printersInUse(settings, loadKnownPrinters());
   // "Aucune (pas de ticket imprimé)" is a choice: no sale has anything to report of it.
   const printsReceipts = Boolean(printers.printerCaisse) || !supportsDirectPrinting();
   return { ...settings, ...printers, ...(printsReceipts ? {} : { autoPrintMode: "none" }) };

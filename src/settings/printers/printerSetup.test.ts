@@ -17,6 +17,8 @@ import {
   assignPrinterRole,
   labelPerItemForPrinter,
   mergeAssignedPrinters,
+  NO_PRINTER,
+  printersInUse,
   removeKnownPrinter,
 } from "./printerRoles";
 import { explainPrinterError } from "./printerTrouble";
@@ -83,6 +85,29 @@ it("keeps a list of printers without doubles or noise", () => {
       { path: "usb", name: "y" },
     ]).map(({ path }) => path),
   ).toEqual(["58mm:x", "tcp://10.0.0.1:9100", "usb"]);
+});
+
+const [COUNTER, KITCHEN, BAR] = ["virtual://comptoir", "virtual://cuisine", "tspl:virtual://bar"];
+
+it.each<[string, Array<string | null>, string[], Array<string | null>]>([
+  ["nothing but folders", [COUNTER, KITCHEN, BAR], [], [COUNTER, KITCHEN, BAR]],
+  ["one printer, chosen for the receipts", ["a", KITCHEN, BAR], ["a"], ["a", "a", ""]],
+  ["one printer, chosen for the kitchen", [COUNTER, "a", BAR], ["a"], ["a", "a", ""]],
+  ["one printer, chosen for a zone", [COUNTER, KITCHEN, "a"], ["a"], ["a", "a", "a"]],
+  ["a printer that only prints labels", [COUNTER, KITCHEN, "tspl:a"], ["a"], [null, null, "tspl:a"]],
+  ["one of two printers", ["a", KITCHEN, BAR], ["a", "b"], ["a", null, ""]],
+  ["no paper for what is in no zone", ["a", NO_PRINTER, BAR], ["a", "b"], ["a", NO_PRINTER, ""]],
+])("leaves nothing in a folder beside a real printer: %s", (_what, [caisse, kitchen, bar], known, expected) => {
+  const { printerCaisse, printerKitchen, kitchenPrinterRoutes } = printersInUse(
+    {
+      printerCaisse: caisse ?? null,
+      printerKitchen: kitchen ?? null,
+      kitchenPrinterRoutes: [zone({ printerPath: bar ?? "" })],
+    },
+    [COUNTER, KITCHEN, ...known].map((path) => ({ path, name: path, type: "network" })),
+  );
+
+  expect([printerCaisse, printerKitchen, kitchenPrinterRoutes[0]?.printerPath]).toEqual(expected);
 });
 
 it("gives roles to printers and takes them away", () => {

@@ -19,6 +19,7 @@ import { mayLeave } from "@/ui/unsaved/unsavedChangesStore";
 import { COMPTOIR } from "../../../../server/demo/signIn";
 import { demoClient } from "../../../../server/testing/demoClient";
 import { OrderNumberingPanel } from "./design/OrderNumberingPanel";
+import { addFoundPrinters } from "./model/printerChanges";
 import { PreparationZonesSection, PrinterSection } from "./PrinterSection";
 
 let backEnd: BackEnd;
@@ -191,13 +192,41 @@ it("keeps printers that were typed in, and each role of a printer for itself", a
   expect([settings().printerCaisse, settings().printerKitchen]).toEqual([null, "virtual://bar"]);
 });
 
-it("leaves the kitchen to no folder once receipts come out on paper", async () => {
-  changeKnownPrinters(() => [{ path: "tcp://10.0.0.9:9100", name: "Epson", type: "network" }]);
+const EPSON = { path: "tcp://10.0.0.9:9100", name: "Epson", type: "network" };
+const OFFICE = { path: "printer:HP_Bureau", name: "HP_Bureau", type: "system" };
+
+const rowsOf = async () => {
+  const { parentElement: list } = await screen.findByText("Imprimantes trouvées");
+  return list?.textContent ?? "";
+};
+
+const chooseForReceipts = async (position: number) => {
+  const button = (await screen.findAllByRole("button", { name: /^Choisir pour les tickets/ }))[position];
+  if (button) await user.click(button);
+};
+
+it("brings out everything on an owner's only printer, which keeps it when the till meets another one", async () => {
+  changeKnownPrinters(() => [EPSON]);
   settings().setPrinters("virtual://comptoir", "virtual://cuisine");
   open("printers");
-  const [epson] = await screen.findAllByRole("button", { name: /^Choisir pour les tickets/ });
-  if (epson) await user.click(epson);
-  expect([settings().printerCaisse, settings().printerKitchen]).toEqual(["tcp://10.0.0.9:9100", null]);
+  await chooseForReceipts(0);
+  expect(await rowsOf()).toMatch(/trouvées(Epson)Tickets clients de cette caisse · Zone principale/);
+  act(() => addFoundPrinters([EPSON, OFFICE, { path: "virtual://bar", name: "Bar", type: "virtual" }]));
+  expect(await rowsOf()).toMatch(/Epson.*· Zone principale.*HP_BureauPas utilisée(?!.*Bar|.*bons cuisine)/);
+  expect([settings().printerCaisse, settings().printerKitchen]).toEqual([EPSON.path, EPSON.path]);
+});
+
+it("asks for the kitchen's printer where the owner chooses among several for the receipts", async () => {
+  changeKnownPrinters(() => [OFFICE, EPSON]);
+  settings().setPrinters("virtual://comptoir", "virtual://cuisine");
+  open("printers");
+  await chooseForReceipts(0);
+  // The first one was the wrong one: nothing may stay there.
+  await chooseForReceipts(0);
+  expect([settings().printerCaisse, settings().printerKitchen]).toEqual([EPSON.path, null]);
+  await press("Choisis une imprimante pour les bons cuisine.");
+  await press(/^Epson/);
+  expect([settings().printerCaisse, settings().printerKitchen]).toEqual([EPSON.path, EPSON.path]);
 });
 
 it("names the only printer wherever something comes out on it, and offers no way to print nothing that would not hold", async () => {

@@ -2,21 +2,26 @@ import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
-import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
+import { printersInUse } from "@/settings/printers/printerRoles";
 
 /**
  * Where receipts and the kitchen's tickets come out, whatever was ticked: a till with one printer prints everything on
  * it. There the one cannot be switched off while the other has the printer.
  */
 export function usePrintersInUse() {
-  const known = useStore(knownPrintersStore, ({ printers }) => printers.length);
+  const known = useStore(knownPrintersStore, ({ printers }) => printers);
 
   return useStore(
     deviceSettingsStore,
-    useShallow((settings) => ({
-      ...applySinglePrinterFallback(settings, known),
-      canDropTicketPrinter: !applySinglePrinterFallback({ ...settings, printerCaisse: null }, known).printerCaisse,
-      canDropKitchenPrinter: !applySinglePrinterFallback({ ...settings, printerKitchen: null }, known).printerKitchen,
-    })),
+    useShallow((settings) => {
+      const { printerCaisse, printerKitchen } = printersInUse(settings, known);
+
+      return {
+        printerCaisse,
+        printerKitchen,
+        canDropTicketPrinter: !printersInUse({ ...settings, printerCaisse: null }, known).printerCaisse,
+        canDropKitchenPrinter: !printersInUse({ ...settings, printerKitchen: null }, known).printerKitchen,
+      };
+    }),
   );
 }

@@ -8,7 +8,7 @@ import {
 } from "@/settings/printers/kitchenZones";
 import type { KnownPrinter } from "@/settings/printers/knownPrinters";
 import type { FlatCategory, FlatProduct } from "@/settings/printers/menuLists";
-import { isLabelPrinterPath } from "@/settings/printers/printerPaths";
+import { isFolder, isLabelPrinterPath } from "@/settings/printers/printerPaths";
 import { type CategoryIndex, categoryChainIndex } from "./categoryIndex";
 import { isTicketPrinterMirrorZone } from "./zoneCoverage";
 
@@ -91,9 +91,6 @@ export const patchWizardZone = (
   id: string,
   patch: Partial<KitchenPrinterRoute>,
 ): ZoneWizardState => ({ ...state, zones: withPatchedRoute(state.zones, id, patch) });
-
-/** Stands for a printer on a till that has none yet: nobody reads what it gets. */
-export const isFolder = (path: string): boolean => path.startsWith("virtual://");
 
 /**
  * Where comes out what no station takes, and what a station's own printer does not print: on the printer of the first

@@ -1,7 +1,8 @@
-import { Check, Trash2 } from "lucide-react";
+import { Check, Trash2, TriangleAlert } from "lucide-react";
 import { useStore } from "zustand";
 import { withoutLabelMark } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
+import { shouldPrintButCannot } from "@/kitchen/spoken/kitchenWord";
 import type { PrintSettings } from "@/settings/device/deviceSettings";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
@@ -9,6 +10,7 @@ import { cn, ds, POSButton } from "@/ui/kit";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
 import { removePrinter, setTicketPrinter } from "../model/printerChanges";
 import { shortPrinterPath } from "../model/printerLabels";
+import { usePrinting } from "../printingContext";
 import { usePrintersInUse } from "../usePrintersInUse";
 
 /** Everything that comes out on the printer, in one line. */
@@ -37,6 +39,7 @@ export function FoundPrintersList() {
   const printers = useStore(knownPrintersStore, (state) => state.printers);
   const { canDropTicketPrinter, ...inUse } = usePrintersInUse();
   const settings = { ...useStore(deviceSettingsStore), ...inUse };
+  const { openTab, canPrint } = usePrinting();
 
   if (printers.length === 0) {
     return (
@@ -98,6 +101,13 @@ export function FoundPrintersList() {
           </SettingsRow>
         );
       })}
+      {canPrint && shouldPrintButCannot() && (
+        <SettingsRow
+          icon={<TriangleAlert aria-hidden size={20} className="text-warning" />}
+          label={tr("Choisis une imprimante pour les bons cuisine.")}
+          onClick={() => openTab("routing")}
+        />
+      )}
     </SettingsSection>
   );
 }

@@ -6,7 +6,7 @@ import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
-import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
+import { printersInUse } from "@/settings/printers/printerRoles";
 import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
 import { useUnsavedGuard } from "@/ui/unsaved";
@@ -67,7 +67,7 @@ function headOf(step: WizardStep, zone: KitchenPrinterRoute | undefined): { titl
 export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardProps) {
   const { tests } = usePrinting();
   const printerKitchen = useStore(deviceSettingsStore, (state) => state.printerKitchen);
-  const known = useStore(knownPrintersStore, ({ printers }) => printers.length);
+  const known = useStore(knownPrintersStore, ({ printers }) => printers);
   const [before] = useState<ZoneWizardState>(() => {
     const { kitchenPrinterRoutes, printerCaisse } = deviceSettingsStore.getState();
     return initZoneWizard(kitchenPrinterRoutes, printerCaisse);
@@ -85,10 +85,8 @@ export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardPro
   const { title, hint } = headOf(step, zone);
   /** Where receipts come out when this is chosen for them: a till with one printer prints everything on it. */
   const receiptsOn = (path: string) =>
-    applySinglePrinterFallback(
-      { printerCaisse: path || null, printerKitchen, kitchenPrinterRoutes: state.zones },
-      known,
-    ).printerCaisse ?? "";
+    printersInUse({ printerCaisse: path || null, printerKitchen, kitchenPrinterRoutes: state.zones }, known)
+      .printerCaisse ?? "";
 
   const go = (next: number) => {
     setPosition(next);

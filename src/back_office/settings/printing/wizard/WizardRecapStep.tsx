@@ -3,7 +3,7 @@ import { useStore } from "zustand";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
-import { applySinglePrinterFallback, restPrinterPath } from "@/settings/printers/printerRoles";
+import { printersInUse, restPrinterPath } from "@/settings/printers/printerRoles";
 import { printerLabel, zoneLabel } from "../model/printerLabels";
 import { knownPrinterName } from "../model/zoneEntries";
 import {
@@ -43,16 +43,20 @@ export function WizardRecapStep({
   const printers = useStore(knownPrintersStore, (store) => store.printers);
   const printerKitchen = useStore(deviceSettingsStore, (store) => store.printerKitchen);
   const labelOf = (path: string | null) => printerLabel(path, knownPrinterName(printers, path));
-  const { printerKitchen: mainPath, printerCaisse: ticketPath } = applySinglePrinterFallback(
+  const {
+    printerKitchen: mainPath,
+    printerCaisse: ticketPath,
+    kitchenPrinterRoutes: zones,
+  } = printersInUse(
     {
       printerCaisse: state.ticketPrinter || null,
       printerKitchen: wizardMainPrinter(state, printerKitchen),
       kitchenPrinterRoutes: state.zones,
     },
-    printers.length,
+    printers,
   );
 
-  const restPath = restPrinterPath(mainPath, state.zones);
+  const restPath = restPrinterPath(mainPath, zones);
 
   return (
     <>
@@ -62,7 +66,7 @@ export function WizardRecapStep({
           printer={labelOf(ticketPath)}
           warning={ticketPath ? null : tr("Pas de ticket imprimé")}
         />
-        {state.zones.map((zone) => (
+        {zones.map((zone) => (
           <RecapLine
             key={zone.id}
             name={zoneLabel(zone)}
@@ -77,7 +81,7 @@ export function WizardRecapStep({
         />
       </ul>
       <ZoneCoverageTable
-        zones={state.zones}
+        zones={zones}
         mainPath={mainPath}
         onAssign={(zone, categoryId) =>
           onChange(patchWizardZone(state, zone.id, withCategories(zone, [categoryId], menu.index)))

@@ -13,7 +13,7 @@ import {
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { POSButton } from "@/ui/kit";
 import { SettingsSection, SettingsToggleRow } from "@/ui/settings";
-import { changeZones, setKitchenPrinter, setTicketPrinter } from "../model/printerChanges";
+import { changeZones, choosePrinters } from "../model/printerChanges";
 import { isTicketPrinterMirrorZone } from "../model/zoneCoverage";
 import { MAIN_ZONE, zoneOverviewEntries } from "../model/zoneEntries";
 import { usePrinting } from "../printingContext";
@@ -134,9 +134,7 @@ export function KitchenZonesView({
       <KitchenSetupWizard
         onCancel={() => setWizardOpen(false)}
         onFinish={({ zones: chosen, ticketPrinter, mainPrinter }) => {
-          changeZones(() => chosen);
-          setTicketPrinter(ticketPrinter);
-          setKitchenPrinter(mainPrinter);
+          choosePrinters({ kitchenPrinterRoutes: chosen, printerCaisse: ticketPrinter, printerKitchen: mainPrinter });
           setMode("advanced");
           setWizardOpen(false);
           showOverview();
