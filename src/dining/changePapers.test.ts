@@ -958,14 +958,29 @@ describe.each([
     expect(more).toEqual([]);
   });
 
-  // Our back end writes that ticket.
-  it.runIf(plain)("what is given back of yesterday's order is not left out of today's with its number", async () => {
-    const order = await cooking([FRITES]);
-    await tellTakenBack({ ...order, createdAt: new Date(Date.parse(order.createdAt) - 86_400_000).toISOString() });
-    const number = getDisplayOrderNumber(order);
+  it("what is taken off yesterday's order is not left out of today's with its number", async () => {
+    const { id, createdAt } = await cooking([FRITES, TEA, COLA]);
+    const yesterday = new Date(Date.parse(createdAt) - 86_400_000).toISOString();
+    kinds(backEnd.context.store).orders.patch(restaurantId, id, { createdAt: yesterday });
+
+    const takeOff = async (position: number) => {
+      const order = await fetchOrder(id);
+      const { id: line = "" } = order.items[position] ?? {};
+      await withKitchenPaper({ orderIds: [id] }, () => adjustOrder(id, { remove: [line] }, uuid()));
+      return getDisplayOrderNumber(order);
+    };
+
+    const number = await takeOff(0);
     expect(await papers()).toEqual([
-      expect.stringMatching(new RegExp(`N° ${number} du \\d\\d/\\d\\d .*RETIRE: Frites`)),
+      expect.stringMatching(new RegExp(`N° ${number} \\(\\d\\d/\\d\\d\\) .*RETIRE: Frites`)),
     ]);
+    if (!plain) return;
+
+    // Without a printer somebody tells the cooks.
+    deviceSettingsStore.setState({ printerKitchen: null });
+    await takeOff(0);
+    await vi.waitFor(() => expect(notifStore.getState().notifs.at(-1)?.message).toContain("annulé : 1x Thé"));
+    expect(notifStore.getState().notifs.at(-1)?.message).toMatch(new RegExp(`^#${number} \\(\\d\\d/\\d\\d\\) : `));
   });
 
   if (plain) it("was asked for nothing that it does not have", () => expect(backEnd.missed).toEqual([]));

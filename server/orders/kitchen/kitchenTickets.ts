@@ -1,8 +1,10 @@
+import { numberWithDay } from "@/core/business/displayOrderNumber";
 import type { PaperLine } from "@/core/kitchen/changePaper";
 import { onTicketOf } from "@/core/kitchen/ticketTable";
 import type { Call } from "../../kernel/api";
 import type { Kind, Store } from "../../kernel/store";
 import type { OrderRecord } from "../../model";
+import { businessDate } from "../numbers";
 import type { Desk } from "../rights/desk";
 import { leavesChanges } from "../saidByTill";
 import { ticketTableOf, whereEaten } from "../whereEaten";
@@ -190,7 +192,9 @@ function placeOf(
   order: OrderRecord,
 ): { about: string; label: string; covers?: number; orderNumber?: string; kitchenNote?: string } {
   const { table, covers } = whereEaten(desk, order);
-  const { id, displayOrderNumber: orderNumber, kitchenNote } = order;
+  const { id, displayOrderNumber, createdAt, kitchenNote } = order;
+  const dayOf = (moment: Date) => businessDate(desk, moment);
+  const orderNumber = numberWithDay(displayOrderNumber, dayOf(new Date(createdAt)), dayOf(desk.now));
   if (!table) return { about: id, label: `#${orderNumber}`, orderNumber, ...(kitchenNote ? { kitchenNote } : {}) };
   return { about: `table ${table}`, label: table, ...(covers ? { covers } : {}) };
 }

@@ -18,6 +18,7 @@ export const printingScreensTexts = {
   "Adresse de l'imprimante": "Printer address",
   "Adresse du tiroir": "Drawer address",
   "Adresse ou réseau à scanner": "Address or network to scan",
+  "Dossier : rien ne sort sur papier": "Folder: nothing comes out on paper",
   "Adresse saisie à la main": "Address entered by hand",
   "Afficher l'adresse": "Show the address",
   "Afficher le SIRET": "Show the SIRET",

@@ -1,4 +1,5 @@
-import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { getDisplayOrderNumber, numberWithDay } from "@/core/business/displayOrderNumber";
+import { businessDayOf, businessToday } from "@/core/business/today";
 import { knowsAdditions } from "@/core/http/additions";
 import { wasSilent } from "@/core/http/health";
 import { changePaper, type CookedOrder, NOW, type PaperLine } from "@/core/kitchen/changePaper";
@@ -9,7 +10,6 @@ import { uuid } from "@/core/lib/ids";
 import { isPaidPriceLine, type Order, type OrderItem } from "@/core/orders/order";
 import { supportsDirectPrinting } from "@/core/platform/platform";
 import { currentTime } from "@/core/time/clock";
-import { formatDay } from "@/i18n";
 import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
 import { askToTellChange } from "@/kitchen/spoken/kitchenReach";
@@ -19,7 +19,6 @@ import {
   keepTakenBack,
   noteTimes,
   papersOf,
-  SAME_NUMBER_MS,
   withoutTakenBack,
 } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
@@ -83,14 +82,7 @@ function paperOf(change: MadeChange, made: readonly MadeChange[]): PaperLine[] {
   return table?.name ? lines.map((line) => ({ ...line, orderNumber: getDisplayOrderNumber(after) })) : lines;
 }
 
-/** The order's number on its first ticket, with its day where another order may have the same by now. */
-function numberForCooks({ id, createdAt, ...order }: Order): string {
-  const number = firstTicketNumber(id) ?? getDisplayOrderNumber(order);
-  const isOld = currentTime().getTime() - Date.parse(createdAt) > SAME_NUMBER_MS;
-  return isOld ? `${number} du ${formatDay(createdAt)}` : number;
-}
-
-/** What stands on top, and what the queue calls the order's first ticket: the change comes out after that one. */
+/** What stands on top, and what messages call it. */
 function headOf({ after, said: { table } }: MadeChange): {
   head: Pick<KitchenOrder, "kitchenTableName" | "displayOrderNumber" | "covers" | "kitchenNote">;
   label: string;
@@ -98,8 +90,9 @@ function headOf({ after, said: { table } }: MadeChange): {
   if (table?.name)
     return { head: { kitchenTableName: table.name, displayOrderNumber: "", covers: table.covers }, label: table.name };
 
-  const label = getDisplayOrderNumber(after);
-  const number = numberForCooks(after);
+  const day = businessDayOf(new Date(after.createdAt));
+  const label = numberWithDay(getDisplayOrderNumber(after), day, businessToday());
+  const number = firstTicketNumber(after.id) ?? label;
   // An allergy is for every dish of the order, and the first ticket is long gone from the pass.
   const { kitchenTableName: tableName, covers, kitchenNote } = ticketToReprint(after);
 

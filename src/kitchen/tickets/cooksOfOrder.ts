@@ -136,7 +136,7 @@ export const isTicketOut = (orderId: string): boolean =>
   );
 
 /** After that, an order's number may be another customer's, whose dishes the cooks would leave. */
-export const SAME_NUMBER_MS = 12 * 60 * MINUTE_MS;
+const SAME_NUMBER_MS = 12 * 60 * MINUTE_MS;
 
 export const awaitedOrders = (): string[] =>
   knownOrders().flatMap(({ orderId, awaitedSince = 0 }) => (Date.now() - awaitedSince < SAME_NUMBER_MS ? orderId : []));

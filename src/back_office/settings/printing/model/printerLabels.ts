@@ -1,11 +1,14 @@
 import { withoutLabelMark } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
+import { isFolder } from "@/settings/printers/printerPaths";
 
 const withoutScheme = (path: string) => path.replace(/^[a-z]+:\/\//i, "");
 
 /** How the printer is connected, in words. */
 export function printerPathKindLabel(path: string): string {
+  if (isFolder(path)) return tr("Dossier : rien ne sort sur papier");
+
   const plain = withoutLabelMark(path);
   const host = /^tcp:\/\/([^:/]+)/.exec(plain)?.[1];
   if (host) return tr("Réseau · {{p0}}", { p0: host });
