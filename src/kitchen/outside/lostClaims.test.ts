@@ -139,22 +139,41 @@ describe.each([
     ]);
   });
 
-  it("leaves a customer's order to the till that has a paper for its cooks", async () => {
+  describe("where only the bar has papers here", () => {
     const { setPrinters, setKitchenPrinterRoutes } = deviceSettingsStore.getState();
     const bar = { id: "bar", name: "Bar", printerPath: KITCHEN, categoryIds: ["boissons"], productIds: [] };
-    setPrinters(COUNTER, NO_PRINTER);
-    setKitchenPrinterRoutes([{ ...bar, copies: 1, enabled: true, allMenu: false }]);
-    const { order } = (
-      await otherTill("POST", "/api/outside/orders", {
-        source: "TABLE_QR",
-        idempotencyKey: "qr-food",
-        items: [{ productId: "frites", quantity: 1 }],
-      })
-    ).body;
+    beforeEach(() => {
+      setPrinters(COUNTER, NO_PRINTER);
+      setKitchenPrinterRoutes([{ ...bar, copies: 1, enabled: true, allMenu: false }]);
+    });
+    afterEach(() => setKitchenPrinterRoutes([]));
 
-    await printExternalOrderKitchenTicket(await fetchOrder(order.id));
-    setKitchenPrinterRoutes([]);
-    expect((await otherTill("POST", `/api/orders/${order.id}/kitchen-print-claim`)).body.data.granted).toBe(true);
+    it("leaves what a waiter orders to the cooks' till", async () => {
+      const { id } = announceWaiterTicket(backEnd.context, COMPTOIR.id, {
+        label: "5",
+        kind: "COMMANDE",
+        lines: [{ productId: "frites", categoryId: null, name: "Frites", quantity: 1 }],
+      });
+      const calls: string[] = [];
+      backEnd.faults.dropAnswer = ({ url }) => url.includes(id) && calls.push(url) < 0;
+      await claimWaiterKitchenTicket(id);
+      await catchUpWaiterKitchenTickets();
+      // Once asked for, and given back.
+      expect([calls.length, await claimAtOtherTill(id)]).toEqual([2, true]);
+    });
+
+    it("leaves a customer's order to the cooks' till", async () => {
+      const { order } = (
+        await otherTill("POST", "/api/outside/orders", {
+          source: "TABLE_QR",
+          idempotencyKey: "qr-food",
+          items: [{ productId: "frites", quantity: 1 }],
+        })
+      ).body;
+
+      await printExternalOrderKitchenTicket(await fetchOrder(order.id));
+      expect((await otherTill("POST", `/api/orders/${order.id}/kitchen-print-claim`)).body.data.granted).toBe(true);
+    });
   });
 
   it("prints a customer's order once when the answer to its claim is lost", async () => {

@@ -25,6 +25,7 @@ import {
   releaseKitchenClaim,
   TABLE_BILL_EVENTS_PATH,
 } from "@/kitchen/queue/waiterTicketClaims";
+import { forgetKitchenChange } from "@/kitchen/spoken/kitchenReach";
 import { firstTicketNumber } from "@/kitchen/tickets/cooksOfOrder";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
@@ -165,6 +166,7 @@ async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Ta
   if (!claim.token) {
     // The till that has it may be switched off before it prints: then somebody else has to.
     isSomeLeft = true;
+    kitchenPrintClaims.forget(ticketId);
     return undefined;
   }
 
@@ -177,8 +179,11 @@ async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Ta
     if (lines.length === 0) return { printed: markKitchenPrintDone(ticketId) };
 
     const order = buildWaiterKitchenOrder(eventId, asText(claim.at) ?? new Date().toISOString(), { ...ticket, lines });
-    if (printer.planKitchenTickets(order).length > 0) return { printed: printClaimed(eventId, order, printer) };
+    const papers = printer.planKitchenTickets(order);
+    if (papers.some(({ copies }) => copies > 0)) return { printed: printClaimed(eventId, order, printer) };
 
+    // No cook reads it here. Asked for again, it would be kept from the till that has a paper for it.
+    if (papers.length > 0) forgetKitchenChange(eventId);
     await releaseKitchenClaim(eventId);
     return undefined;
   } catch (error) {
@@ -201,13 +206,13 @@ async function takeTicket(eventId: string): Promise<Taken | undefined> {
 
   try {
     const printer = await automaticPrinter();
-    return printer && (await claimTicket(eventId, printer));
+    if (printer) return await claimTicket(eventId, printer);
   } catch (error) {
     reportFailure("claim", error);
-    return undefined;
-  } finally {
-    kitchenPrintClaims.forget(ticketId);
   }
+
+  kitchenPrintClaims.forget(ticketId);
+  return undefined;
 }
 
 /** Prints one ticket, if the server grants it to this till. */

@@ -134,6 +134,12 @@ async function tellIfUntaken(eventId: string, place: string): Promise<void> {
   toast(withSpokenLines(message, ticket.lines), "warning", { about: `untold-change:${eventId}` });
 }
 
+/** The restaurant wants no paper of it: nobody misses one. */
+export function forgetKitchenChange(eventId: string): void {
+  clearTimeout(watched.get(eventId));
+  watched.delete(eventId);
+}
+
 /** What was changed here of an order that the kitchen has: whoever changed it hears when no till prints that. */
 export function watchKitchenChange(eventId: string, place: string): void {
   if (!getPrinterSettings().autoPrintKitchen) return;
