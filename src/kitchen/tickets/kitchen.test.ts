@@ -114,9 +114,13 @@ describe("the plan of an order", () => {
       ["Bar@p-Bar [cola]", "Grill@p-Grill [burger]", "Bar@p-Bar [tarte]"],
     ],
     [
-      "no paper for the rest, but for a dish that was typed in",
-      plan(orderOf(line("burger"), line("tarte"), line("custom-1")), [GRILL, BAR], NO_PRINTER),
-      ["Grill@p-Grill [burger custom-1]", "Cuisine@ [tarte]"],
+      "no paper for the rest, but for a dish that was typed in, by a waiter too",
+      plan(
+        orderOf(line("burger"), line("tarte"), line("custom-1"), { ...line(""), name: "daube" }),
+        [GRILL, BAR],
+        NO_PRINTER,
+      ),
+      ["Grill@p-Grill [burger custom-1 daube]", "Cuisine@ [tarte]"],
     ],
     [
       "a product that its zone leaves out",

@@ -236,9 +236,14 @@ export function routeKitchenTickets(
     (printerPath === main.printerPath ? "main" : zones.find((zone) => zone.printerPath === printerPath)) ??
     (zoneId ? undefined : "main");
 
-  /** No zone can be given what was typed in at the register. It may be a dish, also where the rest gets no paper. */
-  const restOf = ({ menuItemId }: RoutedLine): Cook =>
-    (mainPrinter === NO_PRINTER && menuItemId.startsWith(CUSTOM_ITEM_PREFIX) && serving[0]) || "main";
+  /**
+   * No zone can be given what is not on the menu: typed in, or called otherwise by a delivery service. It may be a
+   * dish, also where the rest gets no paper.
+   */
+  const restOf = ({ menuItemId }: RoutedLine): Cook => {
+    const isOnMenu = menuItemId !== "" && !menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
+    return (mainPrinter === NO_PRINTER && !isOnMenu && serving[0]) || "main";
+  };
 
   /** Whoever has a paper of it. Where nobody has it yet, or its reader prints no more, whoever makes it now. */
   const cooksOf: Kitchen["cooksOf"] = ({ papers }, product) => {
