@@ -210,6 +210,19 @@ it("writes what is changed at a table at one moment on one ticket, and what come
   expect(papers).toEqual([`Terrasse été / ${line} / ${line}`, `Terrasse été / ${line}`]);
 });
 
+it("writes a new ticket beside one that a till without a paper for it gave back", async () => {
+  const order = await orderIn("at a table");
+  const papers = await papersOf(async () => {
+    await ACTS["take a dish off"](order);
+    const path = `/api/admin/table-bill-events/${tickets().at(-1)?.id}/kitchen-claim`;
+    await call("POST", path);
+    await call("DELETE", path);
+    await ACTS["take a dish off"](order);
+  });
+
+  expect(papers).toHaveLength(2);
+});
+
 it("says which of two alike dishes is meant that the guests of a table ordered one after the other", async () => {
   const rare = { productId: "bavette", quantity: 1, selectedOptions: [{ id: "saignant" }, { id: "g-frites" }] };
   const orders = [

@@ -87,13 +87,14 @@ export class KitchenTickets {
     });
   }
 
-  /** Puts lines on the ticket of the same moment, while no till has it. */
+  /** Puts lines on the ticket of the same moment, before any till has it: one that gave it back asks no more. */
   extend(restaurantId: string, now: Date, about: string, lines: readonly PaperLine[]): KitchenTicketRecord | undefined {
     const recent = this.kind.list(restaurantId, { state: WAITING, from: ago(now, LONGEST_MS) });
     const open = recent.find(
       (ticket) =>
         ticket.about === about &&
         ticket.claimedBy === null &&
+        ticket.returnedBy === undefined &&
         (ticket.grownAt ?? ticket.createdAt) >= ago(now, TOGETHER_MS),
     );
 
