@@ -138,22 +138,6 @@ it("names one sum for what a table owes, on whatever screen", async () => {
   expect(onPlan).toContain("4.30 €");
 });
 
-it("tells other tills at which table an order is owed, though their own plans have no such table", async () => {
-  const page = await openTillPage(backEnd);
-  const [{ businessStore }, { orderedElsewhere }, { normalizeOrder }] = await Promise.all([
-    import("@/core/business/businessStore"),
-    import("@/tables/otherTills/orderedElsewhere"),
-    import("@/core/orders/service/normalizeOrder"),
-  ]);
-
-  businessStore.getState().applyFeaturesUpdate({ sharedFloorPlan: false });
-  page.store().openSession(TABLE, 2);
-  page.store().addLinesToTable(TABLE, [SOUPS]);
-  await page.send(() => true);
-  const owed = orderedElsewhere(orders().map(normalizeOrder), { tables: [], sessions: {} }, new Date());
-  expect(owed.map(({ tableName }) => tableName)).toEqual(["5"]);
-});
-
 it("tells guests who have paid at their table's till what a colleague has taken to them", async () => {
   const page = await tableWith(dish("curry", "Curry", 15.9));
   page.store().addLinesToTable(TABLE, [dish("expresso", "Expresso", 2.2)]);

@@ -37,15 +37,6 @@ function formerOrders(session: TableSession | undefined): string[] {
   return readUnpaidOrders().flatMap((order) => (unpaid.includes(order.id) ? [numberOfDay(order)] : []));
 }
 
-/**
- * Where each device has a plan of its own, others may lack this table. The dash tells them that it is one, and no
- * remark of a cashier ("Table pressée").
- */
-function placeNote(tableName: string, said: string, session: TableSession | undefined): string {
-  const note = tableNote(tableName, said, formerOrders(session));
-  return businessStore.getState().features.sharedFloorPlan || note.includes("—") ? note : `${note} —`;
-}
-
 export function tableOrderInput(send: OpenSend): RegisterOrderInput {
   const { restaurantId, pressed: items, customer, kitchenNote, tableName } = send;
   const tableId = tableOf(send);
@@ -53,7 +44,7 @@ export function tableOrderInput(send: OpenSend): RegisterOrderInput {
   const billId = session?.externalBillIds?.at(-1);
   const { posId } = authStore.getState();
   const said = joinOrderNotes([kitchenNote, ...items.map(({ orderNote }) => orderNote)]);
-  const note = tableName ? placeNote(tableName, said, session) : said;
+  const note = tableName ? tableNote(tableName, said, formerOrders(session)) : said;
 
   return {
     restaurantId,

@@ -37,19 +37,14 @@ it("gathers what a table owes, the oldest order first, also what was handed over
       order("starter", "7", { status: "COMPLETED", displayOrderNumber: "1" }),
       order("drinks", "9"),
       order("terrace", "Terrasse 2"),
+      order("veranda", null, { kitchenNote: tableNote("Véranda", "") }),
     ),
   ).toEqual([
     ["t7", "7", "starter", "dessert"],
     ["t9", "Table 9", "drinks"],
     [undefined, "Terrasse 2", "terrace"],
+    [undefined, "Véranda", "veranda"],
   ]);
-  // Without a remark, "Table Véranda" could be what a cashier says of customers: the next order tells.
-  expect(
-    found(
-      order("starter", null, { displayOrderNumber: "1", kitchenNote: tableNote("Véranda", "") }),
-      order("dessert", null, { createdAt: "2027-03-12T19:40:00Z", kitchenNote: tableNote("Véranda", "", ["1"]) }),
-    ),
-  ).toEqual([[undefined, "Véranda", "starter", "dessert"]]);
 });
 
 it("keeps what was ordered at a table before its guests left it for another apart from what its new guests owe", () => {

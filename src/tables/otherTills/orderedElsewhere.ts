@@ -18,15 +18,24 @@ export interface OrderedElsewhere {
 /** Nobody orders nothing for longer: what is unpaid since then is a debt, and no guest of now. */
 const LONGEST_MEAL_MS = 6 * 3600_000;
 
-/** Nobody sits for longer. The numbers of orders begin again each day: one from the day before is of other guests. */
+/** Nobody sits for longer. */
 const LONGEST_VISIT_MS = 12 * 3600_000;
 
-/** An order of the same guests says that they owed this one already. */
-export function isNamedBy(order: Order, later: Order): boolean {
-  const passed = Date.parse(later.createdAt) - Date.parse(order.createdAt);
-  const isOfVisit = passed >= 0 && passed <= LONGEST_VISIT_MS;
-  return isOfVisit && readTableNote(later.kitchenNote).formerOrders.includes(numberOfDay(order));
-}
+const timeOf = ({ createdAt }: Order): number => Date.parse(createdAt);
+
+/**
+ * What the guests of this order owed already when they ordered it, as it says itself. Numbers begin anew at midnight:
+ * it means the last order of that number before it.
+ */
+export const owedBefore = (order: Order, among: readonly Order[]): Order[] =>
+  readTableNote(order.kitchenNote).formerOrders.flatMap((number) => {
+    const passed = (former: Order) => timeOf(order) - timeOf(former);
+    const found = among.filter(
+      (former) => numberOfDay(former) === number && passed(former) >= 0 && passed(former) <= LONGEST_VISIT_MS,
+    );
+
+    return found.sort((a, b) => passed(a) - passed(b))[0] ?? [];
+  });
 
 /** A server writes an order and what it tells the kitchen within this time. */
 const SAME_MOMENT_MS = 2000;
@@ -48,26 +57,15 @@ export function orderedElsewhere(orders: readonly Order[], floor: Floor, now: Da
     !served.has(order.id) &&
     !order.externalTableBillId &&
     !order.due?.payAt;
-  const open = orders.filter(isOpen).sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
-  // The latest order of the same guests says where they sit, and which ones are theirs. Numbers begin anew at midnight:
-  // it means the last one before it.
-  const latest = new Map(
-    open.flatMap((order, place) =>
-      readTableNote(order.kitchenNote).formerOrders.map((number) => {
-        const named = open.slice(0, place).findLast((former) => numberOfDay(former) === number);
-        return [named?.id, order] as const;
-      }),
-    ),
-  );
-  const isOfNow = ({ createdAt }: Order) => now.getTime() - Date.parse(createdAt) <= LONGEST_MEAL_MS;
+  const open = orders.filter(isOpen).sort((a, b) => timeOf(a) - timeOf(b));
+  // The latest order of the same guests says where they sit, and which ones are theirs.
+  const latest = new Map(open.flatMap((order) => owedBefore(order, open).map(({ id }) => [id, order] as const)));
+  const isOfNow = (order: Order) => now.getTime() - timeOf(order) <= LONGEST_MEAL_MS;
   const found = new Map<string, OrderedElsewhere>();
 
   for (const order of open) {
-    const later = latest.get(order.id);
-    const isOfVisit = later && Date.parse(later.createdAt) - Date.parse(order.createdAt) <= LONGEST_VISIT_MS;
-    const last = isOfVisit ? later : order;
-    // The first order of a table that this plan lacks may be told by the next one alone.
-    const tableName = tableOfOrder(last, floor).tableName ?? tableOfOrder(order, floor).tableName;
+    const last = latest.get(order.id) ?? order;
+    const { tableName } = tableOfOrder(last, floor);
     if (!tableName || !isOfNow(last)) continue;
 
     const table = floor.tables.find(({ name }) => tableKey(name) === tableKey(tableName));

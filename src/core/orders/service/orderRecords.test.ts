@@ -149,8 +149,8 @@ it("sends an order without what the server works out by itself", () => {
 });
 
 it.each([
-  [undefined, "Table Terrasse 2"],
-  ["Table 3", "Table Terrasse 2"],
+  [undefined, "Table Terrasse 2 —"],
+  ["Table 3", "Table Terrasse 2 —"],
   ["Table 3 — sans sel — bien cuit", "Table Terrasse 2 — sans sel — bien cuit"],
   ["Table 3\nsans sel", "Table Terrasse 2 — sans sel"],
   ["Sans sel", "Table Terrasse 2 — Sans sel"],

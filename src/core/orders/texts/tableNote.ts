@@ -36,12 +36,13 @@ export const tableKey = (tableName: string): string => nameInNote(tableName).toL
 
 /**
  * What was said of a table's dishes, behind the table's name: every server keeps that text, and every till reads it
- * back.
+ * back. The dash stands there without a remark too: a till whose plan has no such table knows by it that it is one, and
+ * no word of a cashier ("Table pressée").
  */
 export function tableNote(tableName: string, said: string, formerOrders: readonly string[] = []): string {
   const numbers = formerOrders.length > 0 ? `(#${formerOrders.join(", #")})` : "";
   const rest = [numbers, said].filter(Boolean).join(" ");
-  return `Table ${nameInNote(tableName)}${rest && ` — ${rest}`}`;
+  return `Table ${nameInNote(tableName)} — ${rest}`.trim();
 }
 
 /** The same note for dishes that go to another table. */

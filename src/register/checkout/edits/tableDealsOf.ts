@@ -10,7 +10,7 @@ import { fetchOrder, reapplyFormulas } from "@/core/orders/service/orderService"
 import { currentTime } from "@/core/time/clock";
 import { dealsNow } from "@/pricing/dealsNow";
 import { formulasStore } from "@/pricing/formulasStore";
-import { isNamedBy, orderedElsewhere } from "@/tables/otherTills/orderedElsewhere";
+import { orderedElsewhere, owedBefore } from "@/tables/otherTills/orderedElsewhere";
 import { fieldsOf } from "@/tables/rules/orderLines";
 import { dealtTogether, isAnyBeingCollected } from "@/tables/server/tableDeals";
 import { sessionOfOrder, tableStore } from "@/tables/store/tableStore";
@@ -28,8 +28,10 @@ function savingAlone(orders: readonly Order[]): number {
 }
 
 /** Guests have paid an order that was on the bill beside this one. */
-const isPaidBeside = (order: Order): boolean =>
-  readLatestOrders().some((other) => isPaid(other) && (isNamedBy(order, other) || isNamedBy(other, order)));
+function isPaidBeside(order: Order): boolean {
+  const paid = readLatestOrders().filter(isPaid);
+  return owedBefore(order, paid).length > 0 || paid.some((other) => owedBefore(other, [order]).length > 0);
+}
 
 /** The orders that make deals together with this one, or would, if it had none with dishes that are paid. */
 function dealtAtTableOf(order: Order): readonly Order[] {
