@@ -231,10 +231,14 @@ it.each([
   stop();
 });
 
-it("has a manager's discount on what a waiter without that right has sent, once the manager is back", async () => {
+it.each([
+  ["once the manager is back", true],
+  ["once the counter has given it", false],
+])("has a manager's discount on what a waiter without that right has sent, %s", async (_when, isBack) => {
   const page = await soupAndSalmon();
-  const [{ tellPrices }, { authStore }] = await Promise.all([
+  const [{ tellPrices }, { readTableBill }, { authStore }] = await Promise.all([
     import("./shared/tellPrices"),
+    import("./settlement/service/tableBillStore"),
     import("@/core/session/authStore"),
   ]);
   const { store, sessions } = backEnd.context;
@@ -250,10 +254,19 @@ it("has a manager's discount on what a waiter without that right has sent, once 
   await page.send(() => true);
   await tellPrices();
   expect(orders().map(({ total }) => total)).toEqual([27.72, 4.2]);
+  expect(await readTableBill(TABLE)).toBeNull();
 
-  authStore.setState(owner);
-  await tellPrices();
+  if (isBack) {
+    authStore.setState(owner);
+    await tellPrices();
+  } else {
+    const discount = { type: "percent", value: 10 };
+    await demoClient(backEnd, "claire", "counter")("PATCH", `/api/orders/${orders()[1]?.id}/discount`, { discount });
+  }
+
   expect(orders().map(({ total }) => total)).toEqual([27.72, 3.78]);
+  // The waiter can settle the table.
+  expect((await readTableBill(TABLE))?.map(({ total }) => total)).toEqual([27.72, 3.78]);
 });
 
 const OFFERED = { type: "free", value: 0 } as const;

@@ -55,6 +55,7 @@ export const ordersTexts = {
     "If a part was paid by card, the rest is collected at the table.",
   "Si une part a été payée par carte, le reste s’encaisse à la table : demande à {{p0}}.":
     "If a part was paid by card, the rest is collected at the table: ask {{p0}}.",
+  "La remise de {{p0}} % n’est pas encore sur {{p1}}.": "The {{p0}} % discount is not on {{p1}} yet.",
   "Carte integree": "Integrated card",
   "Cloturee automatiquement": "Closed automatically",
   "Confirmer — rendu": "Confirm — change",

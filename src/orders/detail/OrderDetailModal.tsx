@@ -17,6 +17,7 @@ import { CustomerHistoryButton, OrderCustomer } from "./customer/OrderCustomer";
 import { BalanceDue, EditOrderButton } from "./edit/EditOrderButton";
 import { GivingBack } from "./GivingBack";
 import { type KeepPanel, useKeptPanel } from "./keepPanel";
+import { MissingDiscount } from "./MissingDiscount";
 import { OrderContents } from "./OrderContents";
 import { OrderHeader } from "./OrderHeader";
 import { creditableAmount } from "./orderMoney";
@@ -164,6 +165,7 @@ function Panel({
                 onCounter={() => openDrawerFirst(() => payment.choose("COUNTER"))}
               />
             )}
+            {canPay && !isPaidHere && payment.money.parts.length === 0 && <MissingDiscount orders={[order]} />}
             {canPay && payment.money.parts.length === 0 && (
               <PaymentChoices
                 {...card}

@@ -18,6 +18,7 @@ import { MessagesAbout } from "@/ui/toasts";
 import { takerOf } from "../money/takerOf";
 import { CashChangeKeypad } from "./CashChangeKeypad";
 import { type KeepPanel, useKeptPanel } from "./keepPanel";
+import { MissingDiscount } from "./MissingDiscount";
 import { OwedBadge, PanelHeader } from "./OrderHeader";
 import { paidApartText } from "./orderTexts";
 import { PanelFrame, type PanelVariant } from "./PanelFrame";
@@ -123,6 +124,7 @@ export function WholeTable({
               </span>
               <strong className="font-display text-3xl tabular-nums">{orUnknown(due, formatMoney)}</strong>
             </p>
+            {mayPay && !isPaying && <MissingDiscount orders={orders} />}
             {mayPay && (isPaying || orders.every(isPaidPlainly)) && (
               <PaymentChoices
                 isWholeTable

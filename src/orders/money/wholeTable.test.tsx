@@ -1,13 +1,16 @@
-import { cleanup, fireEvent, render, screen } from "@testing-library/react";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { round2 } from "@/core/lib/money";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { createOrder, fetchOrder } from "@/core/orders/service/orderService";
 import { tableNote } from "@/core/orders/texts/tableNote";
+import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { SALES_RULES_DEFAULTS } from "@/pricing/salesRules/salesRules";
+import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
@@ -204,6 +207,27 @@ it.each<{ what: string; happens: Act; told: RegExp; change: string }>([
   await press(new RegExp(`^Confirmer — rendu ${change.replace(",", ".")}`));
   await vi.waitFor(() => expect(booked(orders)).toEqual([15.9, 2.2, 4.9]), 10_000);
   await vi.waitFor(() => expect(toasts()).toContain(`${change} € à rendre en espèces (Terrasse ${table})`), 10_000);
+});
+
+it("has a table's 10 % on what was ordered after the manager had left, once somebody who may gives it", async () => {
+  const orders = await orderThrice();
+  const [first = expect.unreachable(), ...later] = orders;
+  await colleague("PATCH", `/api/orders/${first.id}/discount`, { discount: { type: "percent", value: 10 } });
+  await fetchOrder(first.id);
+  const manager = authStore.getState();
+  authStore.setState({ user: manager.user && { ...manager.user, role: "CASHIER" } });
+  salesRulesStore.setState({ rules: { ...SALES_RULES_DEFAULTS, discountRoles: "OWNER" } });
+  onTestFinished(() => salesRulesStore.setState({ rules: SALES_RULES_DEFAULTS }));
+
+  render(<HistoryOrderPanel order={first} table={orders} onClose={cleanup} onChanged={() => undefined} />);
+  const numbers = later.map((order) => `#${getDisplayOrderNumber(order)}`).join(", ");
+  await screen.findByText(new RegExp(`^La remise de 10 % n’est pas encore sur ${numbers}\\. .* avec son code\\.$`));
+  expect(screen.queryByRole("button", { name: "Appliquer" })).toBeNull();
+  act(() => authStore.setState(manager));
+  await press("Appliquer");
+  await screen.findByText(/^20,70\s€$/);
+  await press("TPE externe");
+  await vi.waitFor(() => expect(booked(orders)).toEqual([14.31, 1.98, 4.41]), 10_000);
 });
 
 it("takes no cash for a table that a colleague collects while it is counted", async () => {

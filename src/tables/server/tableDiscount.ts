@@ -68,12 +68,12 @@ async function giveShare(order: Order, share: OrderDiscount | null, table: Disco
   }
 
   const own = ownDiscount(order, table);
-  // Whoever only looks at the bill again, or collects it, may have no right to give a discount.
-  const isThere = wasGiven(order) && markOn(order) === markOf(share);
-  if (isThere || own > tableDiscountAmount(worthOf(order), share)) return;
+  const isThere = markOn(order) === markOf(share);
+  if (isThere ? wasGiven(order) : own > tableDiscountAmount(worthOf(order), share)) return;
 
   givenShares.put({ orderId: order.id, mark: markOf(share) });
-  await setOrderDiscount(order.id, share);
+  // Whoever only looks at the bill, or collects it, may have no right to give what a colleague has given elsewhere.
+  if (!share || !isThere) await setOrderDiscount(order.id, share);
 }
 
 /** Puts the discount of a whole table on its orders, an amount by their worth. Fails with the first call that does. */
