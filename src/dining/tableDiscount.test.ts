@@ -231,10 +231,8 @@ it.each([
   stop();
 });
 
-it.each([
-  ["once the manager is back", true],
-  ["once the counter has given it", false],
-])("has a manager's discount on what a waiter without that right has sent, %s", async (_when, isBack) => {
+/** Only the owner may discount. They give this on the table and leave, and a waiter sends one more dish. */
+async function colaAfterDiscount(discount: { type: "percent" | "amount"; value: number }) {
   const page = await soupAndSalmon();
   const [{ tellPrices }, { readTableBill }, { authStore }] = await Promise.all([
     import("./shared/tellPrices"),
@@ -245,7 +243,7 @@ it.each([
   store.saveSetting(COMPTOIR.id, "sales-rules", { discountRoles: "OWNER" });
   onTestFinished(() => void store.saveSetting(COMPTOIR.id, "sales-rules", {}));
   const owner = authStore.getState();
-  page.store().setSessionDiscount(TABLE, { type: "percent", value: 10 });
+  page.store().setSessionDiscount(TABLE, discount);
   await tellPrices();
 
   const token = sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, "lea"), page.deviceId);
@@ -253,20 +251,35 @@ it.each([
   page.store().addLinesToTable(TABLE, [dish("cola", "Cola", 4.2)]);
   await page.send(() => true);
   await tellPrices();
+
+  return {
+    ownerIsBack: () => {
+      authStore.setState(owner);
+      return tellPrices();
+    },
+    /** What whoever is at the till can have the guests pay; null where the server refuses. */
+    bill: async () => (await readTableBill(TABLE))?.map(({ total }) => total) ?? null,
+  };
+}
+
+it.each([
+  ["once the owner is back", true],
+  ["once the counter has given it", false],
+])("has an owner's 10 %% on what a waiter without that right has sent, %s", async (_when, isBack) => {
+  const { ownerIsBack, bill } = await colaAfterDiscount({ type: "percent", value: 10 });
   expect(orders().map(({ total }) => total)).toEqual([27.72, 4.2]);
-  expect(await readTableBill(TABLE)).toBeNull();
+  expect(await bill()).toBeNull();
 
-  if (isBack) {
-    authStore.setState(owner);
-    await tellPrices();
-  } else {
-    const discount = { type: "percent", value: 10 };
-    await demoClient(backEnd, "claire", "counter")("PATCH", `/api/orders/${orders()[1]?.id}/discount`, { discount });
-  }
-
+  const discount = { type: "percent", value: 10 };
+  if (isBack) await ownerIsBack();
+  else await demoClient(backEnd, "claire", "counter")("PATCH", `/api/orders/${orders()[1]?.id}/discount`, { discount });
   expect(orders().map(({ total }) => total)).toEqual([27.72, 3.78]);
-  // The waiter can settle the table.
-  expect((await readTableBill(TABLE))?.map(({ total }) => total)).toEqual([27.72, 3.78]);
+  expect(await bill()).toEqual([27.72, 3.78]);
+});
+
+it("lets a waiter without that right settle a table that has an amount off, whatever it has ordered since", async () => {
+  const { bill } = await colaAfterDiscount({ type: "amount", value: 5 });
+  expect(await bill()).toEqual([25.8, 4.2]);
 });
 
 const OFFERED = { type: "free", value: 0 } as const;

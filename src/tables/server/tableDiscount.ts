@@ -3,6 +3,7 @@ import { knowsAdditions } from "@/core/http/additions";
 import { askAdditions, getClient } from "@/core/http/client";
 import { uuid } from "@/core/lib/ids";
 import { isRecord } from "@/core/lib/json";
+import { isSameAmount } from "@/core/lib/money";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { toast } from "@/core/notify/notifStore";
 import type { Order, OrderDiscount } from "@/core/orders/order";
@@ -83,6 +84,11 @@ export async function spreadTableDiscount(
   table: DiscountedTable = {},
 ): Promise<void> {
   const orders = await Promise.all(orderIds.map(fetchOrder));
+  // An amount that is on the orders stays where it is, whatever was ordered since: a waiter who may give no discount
+  // could not share it out anew, and so not settle the table.
+  const given = orders.reduce((sum, order) => sum + (wasGiven(order) ? (order.discountAmount ?? 0) : 0), 0);
+  if (discount.type === "amount" && isSameAmount(given, discount.value)) return;
+
   const shares = spreadAmountDiscount(
     orders.map((order) => ({ id: order.id, base: worthOf(order) })),
     discount,
