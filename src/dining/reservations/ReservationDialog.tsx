@@ -45,7 +45,7 @@ function TableOptions({ chosen }: { chosen: string }) {
     <>
       <option value="">{tr("Non assignee")}</option>
       {chosen && !tables.some(({ id }) => id === chosen) && (
-        <option value={chosen}>{tr("Table supprimée du plan")}</option>
+        <option value={chosen}>{tr("Table absente de ce plan")}</option>
       )}
       {rooms.map((room) => {
         const own = tables.filter((table) => table.roomId === room.id);

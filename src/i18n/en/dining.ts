@@ -29,7 +29,7 @@ export const diningTexts = {
   Source: "Source",
   Notes: "Notes",
   "Non assignee": "Not assigned",
-  "Table supprimée du plan": "Table removed from the plan",
+  "Table absente de ce plan": "Table not on this plan",
   "Allergie, occasion speciale...": "Allergy, special occasion...",
   "Duree moy.": "Avg. duration",
   "Historique des tables": "Table history",

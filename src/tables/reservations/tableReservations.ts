@@ -55,15 +55,13 @@ export function notedGuests(
   now: Date,
 ): Reservation[] {
   const isHere = (reservation: Reservation) => reservation.tableId === tableId;
-  const others = new Set<string | null>(tables.flatMap(({ id }) => (id === tableId ? [] : [id])));
+  const isAtOther = (reservation: Reservation) =>
+    !isHere(reservation) && tables.some(({ id }) => id === reservation.tableId);
 
   return reservations
     .filter(
       (reservation) =>
-        reservation.notes &&
-        !others.has(reservation.tableId) &&
-        isKept(reservation, now) &&
-        isReservationDue(reservation, now),
+        reservation.notes && !isAtOther(reservation) && isKept(reservation, now) && isReservationDue(reservation, now),
     )
     .sort((a, b) => Number(isHere(b)) - Number(isHere(a)) || Math.abs(waitMs(a, now)) - Math.abs(waitMs(b, now)));
 }
