@@ -282,6 +282,19 @@ it("lets a waiter without that right settle a table that has an amount off, what
   expect(await bill()).toEqual([25.8, 4.2]);
 });
 
+it("has an amount off that took the place of a percentage, though it came to the same", async () => {
+  const page = await soupAndSalmon();
+
+  for (const [type, value] of [
+    ["percent", 10],
+    ["amount", 3.08],
+  ] as const) {
+    page.store().setSessionDiscount(TABLE, { type, value });
+    expect(await page.left()).toBe(27.72);
+    expect(orders()[0]?.discountType).toBe(type);
+  }
+});
+
 const OFFERED = { type: "free", value: 0 } as const;
 const WITHOUT_EFFECT = "Remise sans effet : avec la formule, le client paie le même prix.";
 

@@ -77,6 +77,17 @@ async function giveShare(order: Order, share: OrderDiscount | null, table: Disco
   if (!share || !isThere) await setOrderDiscount(order.id, share);
 }
 
+/**
+ * An amount that is on the orders stays where it is, whatever was ordered since: a waiter who may give no discount
+ * could not share it out anew, and so not settle the table.
+ */
+function hasAmount(orders: readonly Order[], { type, value }: TableDiscount): boolean {
+  const given = orders.filter((order) => order.discountAmount && wasGiven(order));
+  const sum = given.reduce((total, { discountAmount }) => total + (discountAmount ?? 0), 0);
+  const isAmount = type === "amount" && given.every(({ discountType }) => discountType === "amount");
+  return isAmount && sum > 0 && isSameAmount(sum, value);
+}
+
 /** Puts the discount of a whole table on its orders, an amount by their worth. Fails with the first call that does. */
 export async function spreadTableDiscount(
   orderIds: readonly string[],
@@ -84,10 +95,7 @@ export async function spreadTableDiscount(
   table: DiscountedTable = {},
 ): Promise<void> {
   const orders = await Promise.all(orderIds.map(fetchOrder));
-  // An amount that is on the orders stays where it is, whatever was ordered since: a waiter who may give no discount
-  // could not share it out anew, and so not settle the table.
-  const given = orders.reduce((sum, order) => sum + (wasGiven(order) ? (order.discountAmount ?? 0) : 0), 0);
-  if (discount.type === "amount" && isSameAmount(given, discount.value)) return;
+  if (hasAmount(orders, discount)) return;
 
   const shares = spreadAmountDiscount(
     orders.map((order) => ({ id: order.id, base: worthOf(order) })),
