@@ -1252,7 +1252,8 @@ it("leaves the ways to pay where they were when a guest's dishes are touched, at
 it("leaves free what the next guest's payment is touched by, whatever is said of the one before", async () => {
   await page.setViewportSize(TABLET);
   const messages = page.locator(".toasts > *");
-  const allSaid = () => expect.poll(() => messages.count(), { timeout: 20_000 }).toBe(0);
+  // What is given back stays for 20 seconds when nobody presses anything.
+  const allSaid = () => expect.poll(() => messages.count(), { timeout: 25_000 }).toBe(0);
   await allSaid();
   await ring("Dame blanche");
   await sellForCash();
