@@ -1,5 +1,7 @@
+import type { Product } from "@/core/menu/menu";
 import type { TableBill } from "@/tables/store/billData";
 import type { FloorTable } from "@/tables/store/floorData";
+import { orderedOptions } from "./options";
 import { COMPTOIR, demoPassword } from "./signIn";
 
 /** What plays somebody else from the command line, while the till runs. */
@@ -8,23 +10,30 @@ export interface DemoCommand {
   say: (line: string) => void;
 }
 
-interface Item {
-  productId: string;
-  quantity: number;
-  selectedOptions?: Array<{ id: string }>;
-  note?: string;
-}
-
 export const plain = (text: string): string => text.trim().toLowerCase();
 
+/** Found by its id, or by a part of its name. */
+function named<T extends { id: string; name: string }>(list: readonly T[], word: string): T {
+  const found =
+    list.find(({ id }) => id === word) ?? list.find(({ id, name }) => plain(`${id} ${name}`).includes(plain(word)));
+
+  if (!found) throw new Error(`"${word}" is not on the menu. "npm run waiter -- menu" lists the dishes.`);
+  return found;
+}
+
+type Dish = Pick<Product, "id" | "name" | "optionGroups">;
+
 /** "2xburger:saignant,s-mayo=sans sel" */
-function readItem(text: string, find: (word: string) => string): Item {
-  const [, count, dish = "", options, note] = /^(?:(\d+)x)?([^:=]+)(?::([^=]*))?(?:=(.*))?$/.exec(text) ?? [];
+function readItem(text: string, dishes: readonly Dish[]) {
+  const [, count, word = "", options, note] = /^(?:(\d+)x)?([^:=]+)(?::([^=]*))?(?:=(.*))?$/.exec(text) ?? [];
+  const { id: productId, optionGroups } = named(dishes, word);
+  const items = optionGroups.flatMap((group) => group.items);
+  const wanted = options ? options.split(",").map((option) => named(items, option)) : [];
 
   return {
-    productId: find(dish),
+    productId,
     quantity: Number(count ?? 1),
-    ...(options ? { selectedOptions: options.split(",").map((id) => ({ id })) } : {}),
+    selectedOptions: orderedOptions(optionGroups, (group) => wanted.filter((item) => group.items.includes(item))),
     ...(note ? { note } : {}),
   };
 }
@@ -53,22 +62,11 @@ export async function signInToDemo(url: string) {
   token = (await call<{ token: string }>("POST", "/api/auth/login", { email: member?.email, password: demoPassword() }))
     .token;
 
-  const menu = async () =>
-    (await call<{ products: Array<{ id: string; name: string }> }>("GET", `/api/menu/${COMPTOIR.id}`)).products;
+  const menu = async () => (await call<{ products: Dish[] }>("GET", `/api/menu/${COMPTOIR.id}`)).products;
 
-  const readItems = async (texts: readonly string[]): Promise<Item[]> => {
+  const readItems = async (texts: readonly string[]) => {
     const dishes = await menu();
-
-    const find = (word: string) => {
-      const dish =
-        dishes.find(({ id }) => id === word) ??
-        dishes.find(({ id, name }) => plain(`${id} ${name}`).includes(plain(word)));
-
-      if (!dish) throw new Error(`"${word}" is not on the menu. "npm run waiter -- menu" lists it.`);
-      return dish.id;
-    };
-
-    return texts.map((text) => readItem(text, find));
+    return texts.map((text) => readItem(text, dishes));
   };
 
   const tables = async () =>

@@ -33,6 +33,9 @@ export const CATEGORIES: readonly DemoCategory[] = [
   { id: "cocktails", name: "Apéritifs et cocktails" },
 ];
 
+/** An id as long as those that the editor gives: a rule that joins several, and cuts the end off, is found out. */
+export const longId = (name: string): string => name.padEnd(36, "-");
+
 type Art = readonly [drawing: Drawing, ground: string, ...colours: string[]];
 type Extra = Partial<ProductRecord> & { art?: Art };
 type Row = readonly [id: string, name: string, price: number, description: string, extra?: Extra];
@@ -230,6 +233,19 @@ const MENU: Readonly<Record<string, readonly Row[]>> = {
         art: ["burger", "#dfe8cf", "#b98a3e", "#e9efc6"],
       },
     ],
+    // Made as owners make theirs: fillings and a sauce that it usually has, and sides that are articles themselves.
+    [
+      longId("pita"),
+      "Pita d'agneau",
+      13.9,
+      "Épaule grillée, pain cuit sur place",
+      {
+        takeawayPrice: 12.5,
+        optionGroupIds: ["crudites-pita", "sauce-pita", "avec-pita"].map(longId),
+        allergens: ["gluten", "lait", "sesame"],
+        art: ["pita", "#ead9dc", "#8a4632"],
+      },
+    ],
   ],
   salades: [
     [
@@ -289,6 +305,13 @@ const MENU: Readonly<Record<string, readonly Row[]>> = {
       4.2,
       "Vinaigrette à la moutarde",
       { allergens: ["moutarde"], isVegan: true, art: ["salad", "#e1ecd6", "#9cc77e", "#7fb96a", "#dff0cf"] },
+    ],
+    [
+      longId("potatoes"),
+      "Potatoes",
+      5.5,
+      "Au paprika, une sauce offerte",
+      { takeawayPrice: 5, optionGroupIds: ["sauces"], art: ["fries", "#dbe2ec", "#d98a3d", "#4f6a8f"] },
     ],
   ],
   desserts: [
@@ -560,7 +583,8 @@ export const productsOf = (createdAt: string): ProductRecord[] =>
     }),
   );
 
-type Choice = readonly [id: string, name: string, price?: number, isDefault?: boolean];
+/** A choice that is an article of the menu costs what the article does, and is asked for its options. */
+type Choice = readonly [id: string, name: string, price?: number, isDefault?: boolean, productId?: string];
 type Group = readonly [id: string, name: string, rules: Partial<OptionGroupRecord>, choices: readonly Choice[]];
 
 const ONE = { type: "SINGLE", minSelect: 1, maxSelect: 1 } as const;
@@ -632,12 +656,42 @@ const GROUPS: readonly Group[] = [
     ],
   ],
   [
+    longId("crudites-pita"),
+    "Crudités",
+    { type: "MULTIPLE" },
+    [
+      [longId("pita-salade"), "Salade", 0, true],
+      [longId("pita-tomates"), "Tomates", 0, true],
+      [longId("pita-oignons"), "Oignons rouges", 0, true],
+      [longId("pita-feta"), "Feta", 1.5],
+    ],
+  ],
+  [
+    longId("sauce-pita"),
+    "Sauce",
+    { type: "SINGLE", maxSelect: 1 },
+    [
+      [longId("pita-blanche"), "Sauce blanche", 0, true],
+      [longId("pita-harissa"), "Harissa"],
+      [longId("pita-tahini"), "Tahini"],
+    ],
+  ],
+  [
+    longId("avec-pita"),
+    "Accompagnement",
+    { type: "SINGLE", maxSelect: 1 },
+    [
+      [longId("pita-frites"), "Frites maison", 4.9, false, "frites"],
+      [longId("pita-potatoes"), "Potatoes", 5.5, false, longId("potatoes")],
+    ],
+  ],
+  [
     "parfums",
-    "Deux parfums",
+    "Parfums",
     { type: "QUANTITY", minSelect: 2, maxSelect: 2 },
     [
-      ["p-vanille", "Vanille"],
-      ["p-chocolat", "Chocolat"],
+      ["p-vanille", "Vanille", 0, true],
+      ["p-chocolat", "Chocolat", 0, true],
       ["p-fraise", "Fraise"],
       ["p-citron", "Citron"],
       ["p-pistache", "Pistache"],
@@ -707,18 +761,20 @@ export const optionGroupsOf = (createdAt: string): OptionGroupRecord[] =>
     order,
     createdAt,
     ...rules,
-    items: choices.map(([itemId, itemName, price = 0, isDefault = rules.type === "INGREDIENT"], place) => ({
-      id: itemId,
-      name: itemName,
-      price,
-      image: null,
-      isDefault,
-      active: true,
-      order: place,
-      productId: null,
-      maxQuantity: null,
-      catalogId: null,
-    })),
+    items: choices.map(
+      ([itemId, itemName, price = 0, isDefault = rules.type === "INGREDIENT", productId = null], place) => ({
+        id: itemId,
+        name: itemName,
+        price,
+        image: null,
+        isDefault,
+        active: true,
+        order: place,
+        productId,
+        maxQuantity: null,
+        catalogId: null,
+      }),
+    ),
   }));
 
 const step = (
@@ -726,12 +782,13 @@ const step = (
   name: string,
   order: number,
   products: ReadonlyArray<string | readonly [string, number]>,
+  count = 1,
 ) => ({
   id,
   name,
   order,
-  minSelect: 1,
-  maxSelect: 1,
+  minSelect: count,
+  maxSelect: count,
   products: products.map((entry) => {
     const [productId, extraPrice] = typeof entry === "string" ? ([entry, 0] as const) : entry;
     return { id: `${id}-${productId}`, productId, extraPrice };
@@ -770,6 +827,22 @@ export const combosOf = (createdAt: string): ComboRecord[] => [
       step("mb-burger", "Burger", 0, ["burger-comptoir", "burger-poulet", "burger-vegetal", ["burger-bleu", 1]]),
       step("mb-garniture", "Accompagnement", 1, ["frites", "salade-verte", "legumes"]),
       step("mb-boisson", "Boisson", 2, ["cola", "limonade", "eau-plate", ["blanche", 1.5]]),
+    ],
+    createdAt,
+  },
+  {
+    id: longId("burgers-a-deux"),
+    name: "Burgers à deux",
+    description: "Deux burgers et de quoi grignoter",
+    price: 34,
+    image: picture("burger", "#dbe2ec", "#8a4632", "#f0a04b"),
+    active: true,
+    vatRate: 10,
+    categoryId: "burgers",
+    order: 2,
+    steps: [
+      step("bd-burgers", "Deux burgers", 0, ["burger-comptoir", "burger-poulet", "burger-vegetal"], 2),
+      step("bd-partage", "À partager", 1, [longId("potatoes"), "salade-verte"]),
     ],
     createdAt,
   },

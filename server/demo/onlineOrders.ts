@@ -42,7 +42,7 @@ const isChannel = (word: string): word is Channel => Object.hasOwn(CHANNELS, wor
 
 const GUESTS = ["Jeanne", "Malik", "Sofia", "Arthur", "Inès"];
 const TABLES = ["4", "T2", "8", "T5"];
-const RUSH_DISHES = [["2xfrites", "limonade"], ["curry"], ["saumon", "the"], ["fondant", "2xexpresso"]];
+const RUSH_DISHES = [["2xfrites", "limonade"], ["pita:potatoes"], ["saumon", "the"], ["fondant", "2xexpresso"]];
 
 const turn = <T>(list: readonly T[], index: number): T => list[index % list.length] as T;
 

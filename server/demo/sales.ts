@@ -1,5 +1,7 @@
 import { round2 } from "@/core/lib/money";
+import type { OptionGroup, OptionItem } from "@/core/menu/menu";
 import { businessDateOf, instantOf, shiftDateKey } from "@/core/time";
+import { usualItems } from "@/pricing/options";
 import { SALES_RULES_DEFAULTS } from "@/pricing/salesRules/salesRules";
 import { Till } from "../cash/till";
 import type { Context } from "../kernel/api";
@@ -10,12 +12,13 @@ import { moveOrder } from "../orders/kitchen/kitchen";
 import { accountOf } from "../orders/money/loyalty";
 import { confirmPayment, startPayment } from "../orders/money/payments";
 import { refundOrder } from "../orders/money/refund";
-import { type NewOrderRequest, newOrder } from "../orders/requests";
+import { type ChosenOption, type NewOrderRequest, newOrder } from "../orders/requests";
 import { Desk } from "../orders/rights/desk";
 import { businessSettings } from "../settings/business";
 import type { ImportedReport, ReviewRecord } from "../stats/imported";
 import { CUSTOMERS } from "./comptoir";
 import { importedReport } from "./importedReport";
+import { orderedOptions } from "./options";
 import { pick, type Random, randomOf } from "./random";
 import { COMPTOIR } from "./signIn";
 
@@ -71,7 +74,7 @@ function sourceOf(moment: Moment, isTakeaway: boolean, draw: number) {
 interface Choice {
   productId: string;
   quantity: number;
-  selectedOptions: Array<{ id: string }>;
+  selectedOptions: ChosenOption[];
   lineDiscount?: { type: "free"; value: number };
 }
 
@@ -111,17 +114,31 @@ class DemoSales {
     });
   }
 
-  private choice(categoryId: string): Choice {
+  private choice(categoryId: string, now: Date): Choice {
     const product = pick(this.random, this.byCategory.get(categoryId) ?? []);
-    const selectedOptions = this.catalogue.groupsOf(product).flatMap((group) => {
-      const count = Math.max(group.minSelect, group.type === "INGREDIENT" ? 0 : Math.floor(this.random() * 1.3));
+    return { productId: product.id, quantity: 1, selectedOptions: this.options(product, now) };
+  }
 
-      return Array.from({ length: Math.min(count, group.maxSelect ?? count) }, () => ({
-        id: pick(this.random, group.items).id,
-      }));
+  private options(product: ProductRecord, now: Date): ChosenOption[] {
+    const { optionGroups } = this.catalogue.sold(product, now);
+
+    return orderedOptions(optionGroups, (group) => this.wanted(group)).map((option) => {
+      const article = option.productId ? this.catalogue.product(option.productId) : undefined;
+      return article ? { ...option, subOptions: this.options(article, now) } : option;
     });
+  }
 
-    return { productId: product.id, quantity: 1, selectedOptions };
+  private wanted(group: OptionGroup): OptionItem[] {
+    const usual = usualItems(group);
+
+    // Of a burger's vegetables some guests leave one out.
+    if (usual.length > 1 && group.type !== "QUANTITY") {
+      const left = this.random() < 0.15 ? pick(this.random, usual) : undefined;
+      return usual.filter((item) => item !== left);
+    }
+
+    const count = Math.max(group.minSelect, Math.floor(this.random() * 1.3));
+    return Array.from({ length: Math.min(count, group.maxSelect ?? count) }, () => pick(this.random, group.items));
   }
 
   /** Whoever has saved enough takes five euros off a whole meal. */
@@ -148,7 +165,7 @@ class DemoSales {
     const { random } = this;
     const guests = moment === "afternoon" ? 1 + Math.floor(random() * 2) : 1 + Math.floor(random() * 4);
     const items = Array.from({ length: guests }, () =>
-      COURSES[moment].filter(() => random() < 0.72).map((course) => this.choice(pick(random, course))),
+      COURSES[moment].filter(() => random() < 0.72).map((course) => this.choice(pick(random, course), now)),
     ).flat();
     const isTakeaway = moment === "lunch" && random() < 0.2;
     // Some come every other day, others came once.
@@ -160,7 +177,7 @@ class DemoSales {
       items.push({ productId: "expresso", quantity: 1, selectedOptions: [], lineDiscount: { type: "free", value: 0 } });
     const request = newOrder.parse({
       restaurantId: COMPTOIR.id,
-      items: items.length > 0 ? items : [this.choice("chauds")],
+      items: items.length > 0 ? items : [this.choice("chauds", now)],
       applyFormulas: true,
       serviceMode: isTakeaway ? "TAKEAWAY" : "DINE_IN",
       ...(customerId ? { customerId } : {}),

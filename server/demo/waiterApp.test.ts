@@ -1,6 +1,9 @@
 // @vitest-environment node
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { kinds, optionNames } from "../model";
 import { startTestServer, type TestServer } from "../testing/testServer";
+import { longId } from "./comptoir";
+import { COMPTOIR } from "./signIn";
 import { playWaiter } from "./waiterApp";
 
 let server: TestServer;
@@ -23,4 +26,17 @@ it("serves a table from the command line", async () => {
     "T5          bill asked for, 2 guests, 21.40 to pay",
   ]);
   await expect(play("order", "T99", "frites")).rejects.toThrow("There is no table");
+});
+
+it("orders a dish with what it usually has, unless something else of it is named", async () => {
+  await playWaiter(["order", "T4", "pita", "pita:tomates,harissa"], { url: server.url, say: () => undefined });
+  const pitas = kinds(server.context.store)
+    .orders.list(COMPTOIR.id)
+    .flatMap(({ items }) => items)
+    .filter(({ productId }) => productId === longId("pita"));
+
+  expect(pitas.map(optionNames)).toEqual([
+    ["Salade", "Tomates", "Oignons rouges", "Sauce blanche"],
+    ["Tomates", "Sans Salade", "Sans Oignons rouges", "Harissa"],
+  ]);
 });

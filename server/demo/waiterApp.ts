@@ -54,7 +54,7 @@ export async function playWaiter(args: readonly string[], { url, say }: DemoComm
 
     case "menu":
       for (const { id, name } of await menu())
-        if (!tableName || plain(`${id} ${name}`).includes(plain(tableName))) say(`${id.padEnd(24)}${name}`);
+        if (!tableName || plain(`${id} ${name}`).includes(plain(tableName))) say(`${id.padEnd(38)}${name}`);
       return;
 
     case "order": {
