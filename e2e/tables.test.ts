@@ -40,6 +40,12 @@ async function order(page: Page, category: string, ...dishes: RegExp[]) {
 
 const line = (page: Page, name: RegExp) => page.getByRole("article", { name });
 
+/** Presses these in the options of a dish, one after the other. */
+async function choose(page: Page, ...names: RegExp[]) {
+  for (const name of names)
+    await page.getByRole("dialog", { name: "Options du produit" }).last().getByRole("button", { name }).click();
+}
+
 it("serves a table for four and settles it part by part, though the last answer is lost and the till reloaded", async () => {
   const page = await openTill(till);
   await page.goto(`${till.server.url}/#/tables`);
@@ -50,6 +56,8 @@ it("serves a table for four and settles it part by part, though the last answer 
   const errors = watchErrors(page);
 
   await order(page, "Entrées", /Soupe/i, /Soupe/i, /Terrine/i);
+  await order(page, "Burgers", /Pita/i);
+  await choose(page, /^Oignons/, /^Accompagnement/, /^Potatoes/, /^Mayonnaise/, /^Valider/, /^Ajouter/);
   await order(page, "Plats", /saumon/i, /Risotto/i);
   for (const main of [/saumon/i, /Risotto/i]) await line(page, main).getByRole("button", { name: "Plus tard" }).click();
   await order(page, "Apéritifs", /Spritz/i);
@@ -66,10 +74,14 @@ it("serves a table for four and settles it part by part, though the last answer 
   await line(page, /Terrine/)
     .getByRole("textbox")
     .fill("sans pain");
-  await page.getByRole("button", { name: "Envoyer en cuisine (4)" }).click();
+  await page.getByRole("button", { name: "Envoyer en cuisine (5)" }).click();
   await expect
     .poll(() => tickets("cuisine"))
-    .toEqual([expect.stringMatching(/2x Soupe.*1x Terrine.*sans pain.*1x Spritz.*sans glaçon/)]);
+    .toEqual([
+      expect.stringMatching(
+        /2x Soupe.*1x Terrine.*sans pain.*1x Pita d'agneau > SANS OIGNONS ROUGES > Accompagnement: Potatoes · Mayonnaise 1x Spritz.*sans glaçon/,
+      ),
+    ]);
   // What would be typed there now would reach nobody.
   await line(page, /Terrine/)
     .getByText("Note : sans pain")
@@ -85,22 +97,26 @@ it("serves a table for four and settles it part by part, though the last answer 
     .click();
   await page.getByRole("dialog", { name: "Annuler un article" }).getByText("Produit indisponible").click();
   await page.getByRole("button", { name: "Annuler 1 article(s)" }).click();
-  await page.getByRole("button", { name: "Envoyer les modifications (1)" }).click();
+  await page.getByRole("button", { name: "Modifier les options" }).click();
+  await choose(page, /^Tomates/, /^Accompagnement/, /^Frites/, /^Valider/);
+  await page.getByRole("button", { name: "Envoyer les modifications (2)" }).click();
   await page.getByRole("button", { name: "Envoyer les 2 en attente" }).click();
   await expect
     .poll(() => tickets("cuisine").slice(1))
     .toEqual([
-      expect.stringMatching(/RETIRE: Terrine.*Produit indisponible/),
+      expect.stringMatching(
+        /1x Pita d'agneau.* - Accompagnement: Potatoes.* \+ SANS Tomates.* \+ Accompagnement: Frites.*RETIRE: Terrine.*Produit indisponible/,
+      ),
       expect.stringMatching(/saumon.*Risotto/),
     ]);
 
   await page.getByRole("button", { name: "Appeler l'addition" }).click();
   const bill = page.getByRole("dialog", { name: "Addition de la table" });
-  await bill.getByText("66,20 €", { exact: true }).waitFor();
+  await bill.getByText("85,00 €", { exact: true }).waitFor();
   for (const dish of [/^.*Soupe/, /saumon/]) await bill.getByRole("button", { name: dish }).first().click();
   await bill.getByRole("button", { name: /^Espèces/ }).click();
   await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
-  await bill.getByText("35,40 €", { exact: true }).waitFor();
+  await bill.getByText("54,20 €", { exact: true }).waitFor();
 
   await bill.getByRole("button", { name: /^Partager par montant/ }).click();
   const shares = page.getByRole("dialog", { name: "Paiement scindé" });
@@ -127,9 +143,9 @@ it("serves a table for four and settles it part by part, though the last answer 
         .reduce((sum, { amount }) => sum + amount, 0) * 100,
     ) / 100;
 
-  expect([taken("CASH"), taken("COUNTER")]).toEqual([48.5, 17.7]);
+  expect([taken("CASH"), taken("COUNTER")]).toEqual([57.9, 27.1]);
   await vi.waitFor(
-    () => expect(tickets("comptoir").filter((ticket) => ticket.includes("TOTAL TTC: 66.20 €"))).toHaveLength(1),
+    () => expect(tickets("comptoir").filter((ticket) => ticket.includes("TOTAL TTC: 85.00 €"))).toHaveLength(1),
     10_000,
   );
   expect(errors.filter((error) => !/ERR_EMPTY_RESPONSE|Failed to load|Till:/.test(error))).toEqual([]);
