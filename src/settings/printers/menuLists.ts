@@ -14,6 +14,8 @@ export interface FlatProduct {
   categoryName: string;
   /** The products that can be chosen in a formula. */
   choiceProductIds?: string[];
+  /** It has such choices, and somebody cooks it all the same: a steak whose side is an article. */
+  isDish?: true;
 }
 
 export const flattenMenuCategories = (categories: readonly MenuCategory[], depth = 0): FlatCategory[] =>
@@ -29,6 +31,10 @@ export function choiceProductIdsOf(product: Pick<Product, "optionGroups">): stri
 
   return ids.length > 0 ? [...new Set(ids)] : undefined;
 }
+
+/** More is chosen of it than articles, such as how it is cooked. */
+const isDish = ({ optionGroups = [] }: Pick<Product, "optionGroups">): boolean =>
+  optionGroups.some(({ items }) => items.length > 0 && !items.some(({ productId }) => productId));
 
 interface Listing {
   product: Product;
@@ -55,7 +61,7 @@ export function flattenMenuProducts(categories: readonly MenuCategory[]): FlatPr
       name: product.name,
       categoryId: category.id,
       categoryName: category.name,
-      ...(choiceProductIds ? { choiceProductIds } : {}),
+      ...(choiceProductIds ? { choiceProductIds, ...(isDish(product) ? { isDish: true } : {}) } : {}),
     });
   }
 

@@ -200,6 +200,17 @@ it("proposes what each station prepares", () => {
     suggestStationPrinter("Cuisine", [folder, ...printers]),
   ]).toEqual(["b", null, null, "virtual://cuisine", null]);
   expect([...choiceOnlyCategories(CATEGORIES, PRODUCTS)]).toEqual(["deals"]);
+
+  // A steak with an article for its side is no formula: it needs a cook.
+  const groupOf = (...productIds: Array<string | null>) => ({ items: productIds.map((productId) => ({ productId })) });
+  const dish = (id: string, ...optionGroups: object[]) => ({ id, name: id, categoryId: id, optionGroups });
+  const sold = [
+    dish("steak", groupOf(null), groupOf("frites", "salade")),
+    dish("menu", groupOf("burger"), groupOf("cola")),
+  ];
+  const shelves = sold.map((item) => ({ id: item.id, name: item.id, items: [item] })) as never;
+  const formulas = choiceOnlyCategories(flattenMenuCategories(shelves), flattenMenuProducts(shelves));
+  expect([...formulas]).toEqual(["menu"]);
 });
 
 it("keeps people on a step of the wizard until the station can print", () => {

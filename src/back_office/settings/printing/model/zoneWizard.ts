@@ -108,7 +108,9 @@ export function choiceOnlyCategories(
   products: readonly FlatProduct[],
 ): ReadonlySet<string> {
   const index = categoryChainIndex(categories, products);
-  const formulas = new Set(products.filter(({ choiceProductIds }) => choiceProductIds).map(({ id }) => id));
+  const formulas = new Set(
+    products.filter(({ choiceProductIds, isDish }) => choiceProductIds && !isDish).map(({ id }) => id),
+  );
   const isOnlyFormulas = (ids: readonly string[]) => ids.length > 0 && ids.every((id) => formulas.has(id));
   return new Set(categories.filter(({ id }) => isOnlyFormulas(index.productsOf(id))).map(({ id }) => id));
 }
