@@ -31,11 +31,8 @@ describe("what the kitchen hears of a changed order", () => {
     const tea = ["Sucre", "Glaçons"].map((groupName) => ({ ...usual("Normal"), groupName }));
     expect(kitchenLineKey(line("p1", 1, { options: tea }))).toBe("p1|note:");
 
-    const cup = [usual("Chocolat"), option("Fraise"), option("Vanille", { removed: true })];
-    const flavours = cup.map((flavour) => ({ ...flavour, groupName: "Parfums" }));
-    expect(kitchenLineKey(line("p1", 1, { options: flavours }))).toBe(
-      "p1|Parfums: Chocolat|Parfums: Fraise|SANS Vanille|note:",
-    );
+    const sauces = [usual("Blanche"), option("Harissa")].map((sauce) => ({ ...sauce, groupName: "Sauce" }));
+    expect(kitchenLineKey(line("p1", 1, { options: sauces }))).toBe("p1|Sauce: Blanche|Sauce: Harissa|note:");
   });
 
   it("says which of two groups a choice is of, and which usual one comes in the place of another", () => {

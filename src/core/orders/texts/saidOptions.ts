@@ -7,17 +7,16 @@ export const optionGroupName = (groupName: string | null | undefined): string =>
 type SaidOption = Pick<OrderItemOption, "name" | "groupName" | "isDefault" | "removed" | "productId">;
 
 /**
- * What has to be said of a dish. A choice that it is made with anyway goes without saying, but not one that is a dish
- * itself, which another cook may make, nor what was taken twice. "Normal" of the sugar and of the ice are two choices.
- * Where strawberry has taken the place of vanilla, the chocolate that stays is said too.
+ * What has to be said of a dish. What it is made with anyway goes without saying, unless something else of its group was
+ * chosen beside it: who reads one sauce alone puts no other one on the kebab. Nor does a choice that is a dish itself,
+ * which another cook may make, or one that was taken twice. "Normal" of the sugar and of the ice are two choices.
  */
 export function optionsToSay<T extends SaidOption>(options: readonly T[]): T[] {
   const isSaid = ({ name, groupName, isDefault, removed, productId }: T) => {
     if (!isDefault || removed || productId) return true;
     const group = options.filter((other) => other.groupName === groupName);
-    const isExchanged =
-      group.some((other) => other.removed) && group.some((other) => !other.isDefault && !other.removed);
-    return (groupName && isExchanged) || group.filter((other) => other.name === name).length > 1;
+    const hasOther = groupName && group.some((other) => !other.isDefault && !other.removed);
+    return hasOther || group.filter((other) => other.name === name).length > 1;
   };
 
   return options.filter(isSaid);
