@@ -83,6 +83,16 @@ it("tells whoever opens the table what its guests said when they booked", async 
   within(screen.getByRole("dialog")).getByText("Allergie aux noix");
 });
 
+it("tells what a colleague has noted since the plan was opened", async () => {
+  for (const { id: other } of reservations().list(COMPTOIR.id)) reservations().remove(COMPTOIR.id, other);
+  expectGuests(1, "table-8");
+  open();
+  await screen.findByRole("button", { name: /^8.*Réservée/ });
+  expectGuests(1, "table-2", "Allergie aux noix");
+  fireEvent.click(screen.getByRole("button", { name: /^2.*Libre/ }));
+  await within(screen.getByRole("dialog")).findByText("Allergie aux noix");
+});
+
 it("tells what all have said who may sit down there now, each with the time, and nothing of others", async () => {
   for (const { id: other } of reservations().list(COMPTOIR.id)) reservations().remove(COMPTOIR.id, other);
   expectGuests(1, "table-2", "Gâteau");

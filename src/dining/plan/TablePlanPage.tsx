@@ -60,8 +60,6 @@ export function TablePlanPage() {
   const [view, setView] = useTablePickerView();
   const [isHistoryShown, setHistoryShown] = useState(false);
 
-  const reservations = useTodayReservations();
-  const reservationByTableId = useMemo(() => reservationsByTable(reservations, now), [reservations, now]);
   const bills = useActiveTableBills();
   const billByTableId = useMemo(() => byPlanTable(bills, tables), [bills, tables]);
   const otherTillByTableId = useOtherTills();
@@ -79,6 +77,8 @@ export function TablePlanPage() {
     [billByTableId],
   );
   const { opened, elsewhere, choose, find, cancel, confirm } = useTableOpening(takeOver, onOtherTill);
+  const reservations = useTodayReservations(opened?.id);
+  const reservationByTableId = useMemo(() => reservationsByTable(reservations, now), [reservations, now]);
 
   const { currentRoom, tablesInRoom, decorInRoom } = useMemo(
     () => selectRoomView(rooms, currentRoomId, tables, decor, sessions),

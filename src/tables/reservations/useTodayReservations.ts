@@ -13,9 +13,10 @@ const ASK_AGAIN_MS = 60_000;
 
 /**
  * The guests who are expected today, and those who have come. Without the list no table shows as reserved: tables open
- * all the same, and the list is asked for again once the server is back.
+ * all the same, and the list is asked for again once the server is back, and with each other table that is opened:
+ * a colleague may have noted an allergy a moment ago.
  */
-export function useTodayReservations(): readonly Reservation[] {
+export function useTodayReservations(openedTableId?: string): readonly Reservation[] {
   const isOffered = useStore(businessStore, (state) => state.features.reservations);
   const retryTick = useStore(ConnectionStore, (state) => state.retryTick);
   const [reservations, setReservations] = useState<readonly Reservation[]>([]);
@@ -42,6 +43,6 @@ export function useTodayReservations(): readonly Reservation[] {
       clearInterval(timer);
       stopWatching();
     };
-  }, [isOffered, retryTick]);
+  }, [isOffered, retryTick, openedTableId]);
   return reservations;
 }
