@@ -122,7 +122,10 @@ export function applySinglePrinterFallback(
   const paths = new Set([printerCaisse, printerKitchen, ...zones].map((path) => path?.trim()).filter(Boolean));
   const [only] = paths;
   // Receipts would come out as labels, and no drawer hangs on it.
-  return only && paths.size === 1 && !isLabelPrinterPath(only) ? { printerCaisse: only, printerKitchen: only } : chosen;
+  if (!only || paths.size > 1 || isLabelPrinterPath(only)) return chosen;
+  // A bar wants its drinks on paper, and nothing else.
+  const isRestUnwanted = printerKitchen === NO_PRINTER && zones.some(Boolean);
+  return { printerCaisse: only, printerKitchen: isRestUnwanted ? NO_PRINTER : only };
 }
 
 interface TillPrinters extends PrinterChoice {

@@ -97,6 +97,7 @@ it.each<[string, Array<string | null>, string[], Array<string | null>]>([
   ["a printer that only prints labels", [COUNTER, KITCHEN, "tspl:a"], ["a"], [null, null, "tspl:a"]],
   ["one of two printers", ["a", KITCHEN, BAR], ["a", "b"], ["a", null, ""]],
   ["no paper for what is in no zone", ["a", NO_PRINTER, BAR], ["a", "b"], ["a", NO_PRINTER, ""]],
+  ["the same with one printer", ["a", NO_PRINTER, "a"], ["a"], ["a", NO_PRINTER, "a"]],
 ])("leaves nothing in a folder beside a real printer: %s", (_what, [caisse, kitchen, bar], known, expected) => {
   const { printerCaisse, printerKitchen, kitchenPrinterRoutes } = printersInUse(
     {

@@ -2,7 +2,7 @@ import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
-import { printersInUse } from "@/settings/printers/printerRoles";
+import { NO_PRINTER, printersInUse } from "@/settings/printers/printerRoles";
 
 /**
  * Where receipts and the kitchen's tickets come out, whatever was ticked: a till with one printer prints everything on
@@ -20,7 +20,7 @@ export function usePrintersInUse() {
         printerCaisse,
         printerKitchen,
         canDropTicketPrinter: !printersInUse({ ...settings, printerCaisse: null }, known).printerCaisse,
-        canDropKitchenPrinter: !printersInUse({ ...settings, printerKitchen: null }, known).printerKitchen,
+        canDropKitchenPrinter: !printersInUse({ ...settings, printerKitchen: NO_PRINTER }, known).printerKitchen,
       };
     }),
   );
