@@ -47,8 +47,8 @@ export function timeWork({ times, steps = 675_000, reads = 45_000 }: Work): numb
 }
 
 /**
- * How long that takes on a page at this moment. The brake stops the page for moments that are as long as the work: a few
- * times alone come to half as much, or twice.
+ * How long that takes on a page at this moment. The brake stops the page for moments that are as long as the work: a
+ * few times alone come to half as much, or twice.
  */
 export const paceOf = async (page: QuietPage): Promise<number> =>
   percentile(await page.run(timeWork, { times: 45 }), 0.5);

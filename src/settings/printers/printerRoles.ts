@@ -123,6 +123,7 @@ export function applySinglePrinterFallback(
   const [only] = paths;
   // Receipts would come out as labels, and no drawer hangs on it.
   if (!only || paths.size > 1 || isLabelPrinterPath(only)) return chosen;
+
   // A bar wants its drinks on paper, and nothing else.
   const isRestUnwanted = printerKitchen === NO_PRINTER && zones.some(Boolean);
   return { printerCaisse: only, printerKitchen: isRestUnwanted ? NO_PRINTER : only };
