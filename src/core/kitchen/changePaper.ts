@@ -12,6 +12,7 @@ import {
   beyond,
   kitchenLineKey,
   kitchenOptionLines,
+  madeWith,
   REMOVED_LINE_PREFIX,
   type TicketLine,
   type TicketOption,
@@ -88,6 +89,9 @@ const noteOf = ({ note }: OrderItem): TicketOption[] => (note?.trim() ? [word(no
 /** What the cook has read of a dish. */
 const wordsOf = (dish: OrderItem): TicketOption[] => [...kitchenOptionLines(dish), ...noteOf(dish)];
 
+/** What a dish has, whether the cook had to read it or not. */
+const madeOf = (dish: OrderItem): TicketOption[] => [...madeWith(dish), ...noteOf(dish)];
+
 /**
  * Which dish is meant, where the change alone could be said of another one too: of two rare steaks, the one with the
  * salad is wanted well done. One that has nothing of its own is told by what the other one has beside it. `now`: none
@@ -95,11 +99,11 @@ const wordsOf = (dish: OrderItem): TicketOption[] => [...kitchenOptionLines(dish
  */
 function toTellApart(was: OrderItem, now: OrderItem | undefined, cooked: readonly OrderItem[]): TicketOption[] {
   const own = wordsOf(was);
-  const gone = beyond(now ? wordsOf(now) : [], own);
+  const gone = now ? beyond(madeOf(now), madeOf(was)) : own;
   const couldBe = cooked
     .filter((dish) => dish.menuItemId === was.menuItemId && kitchenLineKey(dish) !== kitchenLineKey(was))
-    .map(wordsOf)
-    .filter((words) => beyond([...words, ...noteOf(was)], gone).length === 0);
+    .map(madeOf)
+    .filter((made) => beyond([...made, ...noteOf(was)], gone).length === 0);
 
   if (couldBe.length === 0) return [];
 
@@ -109,8 +113,8 @@ function toTellApart(was: OrderItem, now: OrderItem | undefined, cooked: readonl
   };
 
   const others = couldBe
-    .filter((words) => beyond(words, own).length === 0)
-    .flatMap((words) => beyond(own, words).map((option) => `AUTRE QUE: ${timesIn(words, option)}`));
+    .filter((made) => beyond(made, own).length === 0)
+    .flatMap((made) => beyond(madeOf(was), made).map((option) => `AUTRE QUE: ${timesIn(made, option)}`));
   const stays = now ? beyond(gone, own).map(({ name }) => name) : [];
   return [...stays, ...new Set(others)].map((name) => ({ ...word(name), isKept: true }));
 }
